@@ -197,7 +197,7 @@ async function measurePageOpening(): Promise<number> {
     tap.click();
     forceLayout(await waitForElement(element, 'section:last-of-type [data-testid="row 29"]'));
     const durationMs = performance.now() - start;
-    app.navigation.closeTopWithoutAskingGuards();
+    app.navigation.closeTopPageOrOverlayWithoutAskingGuards();
     app.pages.endTransition();
     return durationMs;
   };

@@ -18,7 +18,7 @@ export async function compareTrayOpeningWithDialog(): Promise<number> {
     opener.click();
     forceLayout(await waitForElement(element, 'dialog[open]'));
     const durationMs = performance.now() - start;
-    app.navigation.closeTopWithoutAskingGuards();
+    app.navigation.closeTopPageOrOverlayWithoutAskingGuards();
     while (element.querySelector('dialog[open]')) await new Promise((resolve) => setTimeout(resolve, 20));
     return durationMs;
   };

@@ -70,11 +70,11 @@ test.each(examples)('example of %s, "%s": a tap has an effect and causes no erro
     '/product',
     Object.fromEntries(answers.map(([address, answer]) => [address, () => Response.json(answer)])),
   );
-  const { loadPhone, openExternally, openAppStore, closeWindowOrThrow, visitSiteAndWaitForReturn, secrets } =
+  const { loadPhone, openExternallyOrThrow, openAppStore, closeWindowOrThrow, visitSiteAndWaitForReturn, secrets } =
     testDevice();
   Object.assign(app.device, {
     loadPhone,
-    openExternally,
+    openExternally: openExternallyOrThrow,
     openAppStore,
     closeWindowOrThrow,
     visitSiteAndWaitForReturn,
@@ -92,7 +92,7 @@ test.each(examples)('example of %s, "%s": a tap has an effect and causes no erro
     address: location.href,
     text: app.element.textContent,
     places: all('*').map(({ scrollTop }) => scrollTop),
-    phone: [openExternally, openAppStore, closeWindowOrThrow, visitSiteAndWaitForReturn, loadPhone].map(
+    phone: [openExternallyOrThrow, openAppStore, closeWindowOrThrow, visitSiteAndWaitForReturn, loadPhone].map(
       ({ mock }) => mock.calls.length,
     ),
     postCount: app.requests.filter(({ method, url }) => method === 'POST' && !url.endsWith('/flags')).length,

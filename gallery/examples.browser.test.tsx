@@ -2,7 +2,7 @@ import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ThemeScope } from '../src/design/ThemeScope';
-import { findBuiltInThemeOrDefault } from '../src/design/theme';
+import { getBuiltInThemeOrDefaultInMode } from '../src/design/theme';
 import { PageHost } from '../src/engine/pages/PageHost';
 import { groups, loadTopic } from './catalogue';
 import { openExample } from './openExample';
@@ -37,7 +37,7 @@ test.each(examples)('example of %s, "%s": a press has an effect and causes no er
   document.body.append(element);
   const root = createRoot(element);
   root.render(
-    <ThemeScope theme={findBuiltInThemeOrDefault()}>
+    <ThemeScope theme={getBuiltInThemeOrDefaultInMode()}>
       <overlays.Around>
         <PageHost controller={page} />
       </overlays.Around>

@@ -2,7 +2,7 @@ import { type ReactNode, useSyncExternalStore } from 'react';
 import { createRoot } from 'react-dom/client';
 import '../src/design/fonts.css';
 import { ThemeScope } from '../src/design/ThemeScope';
-import { findBuiltInThemeOrDefault } from '../src/design/theme';
+import { getBuiltInThemeOrDefaultInMode } from '../src/design/theme';
 import { loadTopic, topicNameFromUrlPath } from './catalogue';
 import { rootSettings } from './family';
 import { Gallery } from './Gallery';
@@ -18,7 +18,9 @@ function Themed({ children }: { children: ReactNode }): ReactNode {
     },
     () => darkness.matches,
   );
-  return <ThemeScope theme={findBuiltInThemeOrDefault('pavov1', isDark ? 'dark' : 'light')}>{children}</ThemeScope>;
+  return (
+    <ThemeScope theme={getBuiltInThemeOrDefaultInMode('pavov1', isDark ? 'dark' : 'light')}>{children}</ThemeScope>
+  );
 }
 
 /**

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readBannerData } from '../src/services/consent/Banner';
 import {
-  fetchContactPreferences,
+  fetchContactChoicesAndAddMissing,
   fetchTextsAndPurposes,
   readConsentServiceConfig,
 } from '../src/services/consent/consentService';
@@ -46,7 +46,7 @@ test('the app’s requests to the consent service match the manual, and it under
   const config = readConsentServiceConfig(section, device.store);
   const culture = await fetchTextsAndPurposes('en', config);
   expect(readBannerData(culture)?.categories).toHaveLength(1);
-  const choices = await fetchContactPreferences('alex', listAllContactOptions(culture), config);
+  const choices = await fetchContactChoicesAndAddMissing('alex', listAllContactOptions(culture), config);
   expect(createPurposesWithChoices(culture, choices)[0]?.channels).toMatchObject([
     { label: 'Email', choice: { enabled: 1 } },
   ]);
@@ -71,7 +71,7 @@ test('the app reports events to outside services as the manual says, and uses th
   expect(app.device.tabStore.read('fraud_detection_id')).toBe(documents.installationId);
 
   await services.track('Order Placed', { total: 12 });
-  await services.flush();
+  await services.sendAllowedNow();
   const anyText = expect.any(String);
   const [call] = documents.calls;
   expect(sentRequests.map(({ request }) => JSON.parse(String(request.body)))).toContainEqual({

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { testDevice } from '../src/platform/testing';
-import { Sections } from '../src/services/configuration/sections';
+import { SettingsSections } from '../src/services/configuration/sections';
 import { decideFlags } from './flags';
 
 test('the app decrypts the settings that the flag service has encrypted', async () => {
@@ -10,7 +10,8 @@ test('the app decrypts the settings that the flag service has encrypted', async 
     return new Response(decideFlags({ ...call, fields: Object.fromEntries(body) }));
   });
   const settings = { flagServiceUrl: '', flagKey, sectionPassphrase };
-  const start = () => new Sections({ settings, device: testDevice({ 'persistent:country': 'US' }), report: vi.fn() });
+  const start = () =>
+    new SettingsSections({ settings, device: testDevice({ 'persistent:country': 'US' }), report: vi.fn() });
   const sections = start();
   expect(await sections.readAfterDueRefresh('privacy_config')).toMatchObject({
     client_secret: 'sample-consent-secret',

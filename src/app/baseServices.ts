@@ -14,7 +14,7 @@ import { loadRoutesUnlessNewerThan } from '../services/actions/resources';
 import type { AppServices } from '../services/appServices';
 import { createDeviceAndAnalyticsHeaders } from '../services/configuration/deviceAndAnalyticsHeaders';
 import { createNetworkSettings } from '../services/configuration/networkSettings';
-import { Sections } from '../services/configuration/sections';
+import { SettingsSections } from '../services/configuration/sections';
 import { Navigation } from '../services/navigation/navigation';
 import { Incidents } from '../services/outside/incidents';
 import { Session } from '../services/session/session';
@@ -59,7 +59,7 @@ export function createBaseServices(logError: (error: unknown) => void): BaseServ
   const { language, country } = readStoredLocale(device.store);
   if (!language || !country) storeLocale(device.store, build.defaultLocale);
 
-  const sections = new Sections({ settings: build, device, report });
+  const sections = new SettingsSections({ settings: build, device, report });
   const session = new Session({ device, sections, settings: build, report });
   // The build replaces this condition with true or false. Builds for shoppers therefore don't contain the tools.
   const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? createDeveloperLogs() : undefined;

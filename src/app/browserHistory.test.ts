@@ -112,7 +112,7 @@ test('going back skips the entries of a web page in a frame', () => {
   const { navigation, addresses, goOnInFrame } = createConnectedBrowser('/home', '/payment');
   goOnInFrame();
   goOnInFrame();
-  navigation.closeTopWithoutAskingGuards();
+  navigation.closeTopPageOrOverlayWithoutAskingGuards();
   vi.advanceTimersByTime(100);
   expect(addresses()).toEqual(['/home?x=1']);
 });
@@ -126,7 +126,7 @@ test.each<[what: string, next: (navigation: Navigation) => void]>([
     (navigation) => {
       const payment = navigation.current?.id ?? '';
       navigation.openPageUnlessJustOpened(thanks);
-      navigation.closePageOrOverlay(payment);
+      navigation.closeOverlayOrPageUnlessLast(payment);
     },
   ],
 ])('the entries of a web page in a frame disappear when its page %s', (_, next) => {
@@ -147,7 +147,7 @@ test('without the Navigation API, the browser goes back when the entries of a cl
   new BrowserHistory(navigation, { ...browser, navigation: undefined, length: 1 }).startSyncing();
   goOnInFrame();
   goOnInFrame();
-  navigation.closeTopWithoutAskingGuards();
+  navigation.closeTopPageOrOverlayWithoutAskingGuards();
   await vi.advanceTimersByTimeAsync(300);
   closeFrame();
   await vi.advanceTimersByTimeAsync(2000);
@@ -158,7 +158,7 @@ test('each page has a history entry, whether the app or the browser opens and cl
   const { navigation, addresses, paths, go } = createConnectedBrowser('/home', '/a');
   expect(addresses()).toEqual(['/home?x=1', '/a?x=1']);
   open(navigation, '/b');
-  navigation.closeTopWithoutAskingGuards();
+  navigation.closeTopPageOrOverlayWithoutAskingGuards();
   vi.advanceTimersByTime(100);
   expect(addresses()).toEqual(['/home?x=1', '/a?x=1']);
   go(-1);
@@ -170,7 +170,7 @@ test('each page has a history entry, whether the app or the browser opens and cl
 test.each<[name: string, change: (navigation: Navigation) => void, left: readonly string[]]>([
   [
     'closes a page and opens another one at once',
-    (navigation) => [navigation.closeTopWithoutAskingGuards(), open(navigation, '/d')],
+    (navigation) => [navigation.closeTopPageOrOverlayWithoutAskingGuards(), open(navigation, '/d')],
     ['/home', '/a', '/d'],
   ],
   ['replaces all pages', (navigation) => navigation.replaceAll({ path: '/d', address: '/d', parameters: {} }), ['/d']],

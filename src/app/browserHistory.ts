@@ -73,7 +73,7 @@ export class BrowserHistory {
 
   /** Opens the pages that were open before a reload. Returns false if there were none. */
   restorePagesAfterReload(): boolean {
-    const pages = this.reuseOpenOrCreatePages(this.readStoredPagesOrEmpty());
+    const pages = this.reuseOpenOrCreatePages(this.readPagesOfHistoryEntryOrEmpty());
     // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
     if (pages.length > 0) this.navigation.restoreEntriesUnlessGuarded([...pages, ...this.navigation.stack]);
     return pages.length > 0;
@@ -85,7 +85,7 @@ export class BrowserHistory {
    */
   startSyncing(): void {
     this.browser.history.scrollRestoration = 'manual';
-    this.continueHistoryFromBeforeReloadIfComplete();
+    this.reuseHistoryIdFromBeforeReloadIfComplete();
     this.browser.addEventListener('popstate', () => {
       // The browser sends the same event when the app has gone back and when the shopper has pressed a browser button.
       if (this.backNavigation) this.endBackNavigation(this.backNavigation);
@@ -97,9 +97,9 @@ export class BrowserHistory {
   }
 
   /** After a reload, reuses the earlier history entries if the browser still has all of them, back to the first page. */
-  private continueHistoryFromBeforeReloadIfComplete(): void {
-    const stepsToFirstPage = this.readStoredPagesOrEmpty().length - 1;
-    const firstEntry = this.findEarlierEntryOfDocument(stepsToFirstPage);
+  private reuseHistoryIdFromBeforeReloadIfComplete(): void {
+    const stepsToFirstPage = this.readPagesOfHistoryEntryOrEmpty().length - 1;
+    const firstEntry = this.findEntryIfInSameDocument(stepsToFirstPage);
     if (firstEntry && this.storedHistoryId) this.historyId = this.storedHistoryId;
   }
 
@@ -108,7 +108,7 @@ export class BrowserHistory {
    * another history entry, which lists the pages to show.
    */
   private followBrowserButton(): void {
-    const storedPages = this.readStoredPagesOrEmpty();
+    const storedPages = this.readPagesOfHistoryEntryOrEmpty();
     // This version of the app can't read the history entry. The open pages stay, and `updateHistoryToMatchOpenPages`
     // writes them into the entry.
     if (storedPages.length === 0) return;
@@ -121,14 +121,14 @@ export class BrowserHistory {
    * reload, so the entry may list the wrong pages. Its list is ignored, and only the top page closes.
    */
   private closeTopPageOrLeaveApp(): void {
-    const remainingPages = this.pagesWithEntry.slice(0, -1);
+    const remainingPages = this.pagesClosedByBackButton.slice(0, -1);
     if (remainingPages.length > 0) this.navigation.restoreEntriesUnlessGuarded(remainingPages);
     // The shopper has gone back from the only open page, but the browser is still at an entry of the app.
     else this.browser.history.back();
   }
 
   /** The open pages and dialogs that have an entry in the browser's history. */
-  private get pagesWithEntry(): readonly PageOrOverlay[] {
+  private get pagesClosedByBackButton(): readonly PageOrOverlay[] {
     return this.navigation.stack.filter(isClosedByBackButton);
   }
 
@@ -139,13 +139,13 @@ export class BrowserHistory {
   private updateHistoryToMatchOpenPages(): void {
     // The browser is still going back. When it is done, the `popstate` listener calls this function again.
     if (this.backNavigation) return;
-    const wanted = this.pagesWithEntry.map(toStoredPage);
+    const wanted = this.pagesClosedByBackButton.map(toStoredPage);
     // An entry from before a reload is overwritten, because the entries before and after it are unknown.
-    const current = this.isInCurrentHistory ? this.readStoredPagesOrEmpty() : [];
+    const current = this.isInCurrentHistory ? this.readPagesOfHistoryEntryOrEmpty() : [];
     if (deepEqual(current, wanted)) return;
     const stepsBack = countStepsToGoBack(current, wanted, this.hasFrames);
     // When the browser has gone back, the `popstate` listener calls this function again to add the new entries.
-    if (stepsBack > 0) this.navigation.historyUpdate = this.goBackAtMost(stepsBack);
+    if (stepsBack > 0) this.navigation.historyUpdate = this.goBackAllStepsOrOnlyOne(stepsBack);
     // A browser tab always has a current entry, so there is at least one to overwrite.
     else this.replaceLastAndAddEntries(wanted, Math.max(current.length, 1));
   }
@@ -169,13 +169,13 @@ export class BrowserHistory {
    * Makes the browser go back, and resolves when it has reached an earlier entry. Without the Navigation API, the
    * browser goes back only one step.
    */
-  private goBackAtMost(stepsBack: number): Promise<void> {
+  private goBackAllStepsOrOnlyOne(stepsBack: number): Promise<void> {
     const { navigation } = this.browser;
     return new Promise((onEnd) => {
       const backNavigation = { hasEnded: false, onEnd };
       this.backNavigation = backNavigation;
       if (navigation) void this.goBackOrBeginNewHistory(navigation, stepsBack, backNavigation);
-      else void this.goBackOneStepAfterFramesAreRemoved(backNavigation);
+      else void this.goBackAfterFrameDelayUnlessEnded(backNavigation);
     });
   }
 
@@ -187,7 +187,7 @@ export class BrowserHistory {
   ): Promise<void> {
     // `history.go` would also count the entries of web pages in frames. If the earlier entry is missing, the browser
     // refuses the empty key, and the `catch` block begins a new history.
-    const { key = '' } = this.findEarlierEntryOfDocument(stepsBack) ?? {};
+    const { key = '' } = this.findEntryIfInSameDocument(stepsBack) ?? {};
     try {
       const { committed, finished } = navigation.traverseTo(key);
       await Promise.all([committed, finished]);
@@ -204,7 +204,7 @@ export class BrowserHistory {
    * Goes back one step. `back()` also stops at the entries of frames in the closed page, so this waits until the browser
    * has removed these entries together with the frames.
    */
-  private async goBackOneStepAfterFramesAreRemoved(backNavigation: BackNavigation): Promise<void> {
+  private async goBackAfterFrameDelayUnlessEnded(backNavigation: BackNavigation): Promise<void> {
     if (this.hasFrames) await delay(frameRemovalMs);
     if (!backNavigation.hasEnded) this.browser.history.back();
   }
@@ -219,7 +219,7 @@ export class BrowserHistory {
    * Returns the history entry `stepsBack` steps before the current one, if it belongs to the loaded document. Going to
    * any other entry would reload the app or leave it.
    */
-  private findEarlierEntryOfDocument(stepsBack: number): NavigationHistoryEntry | undefined {
+  private findEntryIfInSameDocument(stepsBack: number): NavigationHistoryEntry | undefined {
     const { navigation } = this.browser;
     const currentIndex = navigation?.currentEntry?.index ?? 0;
     const entry = navigation?.entries()[currentIndex - stepsBack];
@@ -246,7 +246,7 @@ export class BrowserHistory {
    * Returns the pages and dialogs in the browser's current history entry, or an empty list if another version of the
    * app has written the entry in another format.
    */
-  private readStoredPagesOrEmpty(): readonly StoredPage[] {
+  private readPagesOfHistoryEntryOrEmpty(): readonly StoredPage[] {
     try {
       return listOf(StoredPage).read(this.browser.history.state?.steps);
     } catch {

@@ -14,7 +14,7 @@ import { Listeners } from '../engine/state/listeners';
 import { StateEngine } from '../engine/state/stateEngine';
 import { ChunkLoadError, retryWhileCodeFailsToLoad } from '../platform/loadChunk';
 import { RetryTimer } from '../platform/retryTimer';
-import { readSessionKeys, readStoredLocale } from '../platform/settings';
+import { readShopperStoreAndCountry, readStoredLocale } from '../platform/settings';
 import { isLocalhost } from '../records/url';
 import { applyResult } from '../services/actions/applyResult';
 import { ActionDispatcher } from '../services/actions/dispatcher';
@@ -30,10 +30,10 @@ import { takeStoredForm } from '../services/session/storedForm';
 import { AppLifecycle } from '../services/start/appLifecycle';
 import { readStoredFirstPageOfShopper } from '../services/start/storedFirstPage';
 import type { BaseServices } from './baseServices';
-import { explainMissingCodeOrOffline } from './errorPage';
-import { followSessionAndLocaleOfOtherTabs } from './followSessionAndLocaleOfOtherTabs';
+import { getOfflineOrLoadingFailureText } from './errorPage';
 import { handleAppWideEvents } from './handleAppWideEvents';
 import { OpenPages } from './openPages';
+import { reloadOrSignOutLikeOtherTabs } from './reloadOrSignOutLikeOtherTabs';
 import { readScrollPositionOfLastPage } from './storedScrollPosition';
 
 export interface App extends AppServices {
@@ -73,7 +73,10 @@ export function createApp(baseServices: BaseServices): App {
   const openPage = (link: string) => {
     if (leadsToAppPage(link, app)) openLinkInAppOrBrowserOrPostpone(link, app).catch(report);
   };
-  const messages = new Messages({ navigation, run: (action) => runOnPage(action, navigation.overlayOnTop) });
+  const messages = new Messages({
+    navigation,
+    run: (action) => runOnPage(action, navigation.topOverlayClosedByBackButton),
+  });
   const app: AppServices = {
     ...connectionServices,
     messages,
@@ -91,7 +94,7 @@ export function createApp(baseServices: BaseServices): App {
 
   const dispatcher = new ActionDispatcher(app, tools && developerActions(tools), tools?.events.record);
   const explainObstacle = isLocalhost(location) ? explainInConsole : undefined;
-  const queue = new CallQueue(dispatcher.dispatch, report, () => readSessionKeys(store), explainObstacle);
+  const queue = new CallQueue(dispatcher.dispatch, report, () => readShopperStoreAndCountry(store), explainObstacle);
   const pages = new OpenPages(navigation, (page) =>
     createPageController(page, {
       app,
@@ -104,7 +107,7 @@ export function createApp(baseServices: BaseServices): App {
     }),
   );
   const retryTimer = new RetryTimer(() => pages.resendFailedCallsAndReloadOutdatedPages());
-  followSessionAndLocaleOfOtherTabs(app, queue);
+  reloadOrSignOutLikeOtherTabs(app, queue);
   listenToInputAndErrors(baseServices);
   handleAppWideEvents(app, pages, queue);
   if (tools) {
@@ -160,7 +163,7 @@ function createPageController(
       report(new Error(`galvor:renderer: ${formatProblem(problem)}`, { cause: problem.error }));
       const { error } = problem;
       if (error instanceof ChunkLoadError)
-        messages.show({ type: 'banner', message: explainMissingCodeOrOffline(error.retry !== undefined) });
+        messages.showOrPostpone({ type: 'banner', message: getOfflineOrLoadingFailureText(error.retry !== undefined) });
     },
     applyResultBeyondPage(result, call) {
       // The timer doesn't retry a page that the backend has refused. Such a page is requested again when the shopper

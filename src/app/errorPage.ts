@@ -1,4 +1,4 @@
-import { reloadAppNowOrWhenOnline } from '../platform/connectivity';
+import { reloadAppOnceItCanLoad } from '../platform/connectivity';
 import { appText } from '../platform/texts/appText';
 
 /**
@@ -9,10 +9,10 @@ export function createErrorPageWithRetryButton(): HTMLElement {
   const page = document.createElement('main');
   page.className = 'failed-start';
   const text = document.createElement('p');
-  text.textContent = explainMissingCodeOrOffline(false);
+  text.textContent = getOfflineOrLoadingFailureText(false);
   const button = document.createElement('button');
   button.textContent = appText('offlineRetryButton');
-  button.onclick = reloadAppNowOrWhenOnline;
+  button.onclick = reloadAppOnceItCanLoad;
   page.append(text, button);
   return page;
 }
@@ -20,7 +20,7 @@ export function createErrorPageWithRetryButton(): HTMLElement {
 /**
  * Explains that a part of the app is missing. `isRetrying` means that its download has failed and is being repeated.
  */
-export function explainMissingCodeOrOffline(isRetrying: boolean): string {
+export function getOfflineOrLoadingFailureText(isRetrying: boolean): string {
   if (!navigator.onLine) return appText('offlineMessageTitle');
   return appText(isRetrying ? 'offlineMessageDescription' : 'refusedMessage');
 }

@@ -5,10 +5,10 @@ import { applyResult } from '../services/actions/applyResult';
 import type { AppServices } from '../services/appServices';
 import {
   continueAfterJourney,
-  type ReturnedJourney,
-  startExchangingReturnedSignInForSession,
+  type JourneyWithPendingResult,
+  startExchangeAfterReturnFromSignIn,
 } from '../services/session/journeyReturn';
-import { treatDeliveryAddressChecksAsFailedForNow } from '../services/start/onboarding';
+import { skipDeliveryAddressChecksForNow } from '../services/start/onboarding';
 
 /**
  * Finishes the sign-in of a shopper who returns from the sign-in server, and opens the pages. The sign-in comes first, so
@@ -21,7 +21,7 @@ export async function finishSignInOrTimeOutAndOpenPages(
 ): Promise<void> {
   // The sign-in may want to run actions on the page, but no page is open yet.
   const postponedActions: ActionItem[] = [];
-  const signIn = startExchangingReturnedSignInForSession({
+  const signIn = startExchangeAfterReturnFromSignIn({
     ...app,
     runOnPage: (action) => postponedActions.push(action),
   });
@@ -31,7 +31,7 @@ export async function finishSignInOrTimeOutAndOpenPages(
   const isFinishedInTime = (await withTimeout(signIn.result, timeLimits.signIn)) !== undefined;
   // Choosing the first page would mean waiting for the delivery address. The shopper has already waited long enough, so
   // the first page is chosen without the address.
-  if (!isFinishedInTime) treatDeliveryAddressChecksAsFailedForNow(app);
+  if (!isFinishedInTime) skipDeliveryAddressChecksForNow(app);
   await openPages();
   const runPostponedActions = () => {
     for (const action of postponedActions) app.runOnPage(action);
@@ -43,7 +43,7 @@ export async function finishSignInOrTimeOutAndOpenPages(
 
 /** Handles the result of the sign-in as if the top page had started the sign-in and had just received this result. */
 async function applySignInToOpenPages(
-  signIn: ReturnedJourney,
+  signIn: JourneyWithPendingResult,
   app: AppServices,
   arePagesLoadedAfterSignIn: boolean,
 ): Promise<void> {

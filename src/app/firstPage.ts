@@ -4,10 +4,10 @@ import { journeyAnswerKey } from '../platform/settings';
 import { loadTemplates } from '../services/actions/resources';
 import { bannerPausedKey } from '../services/consent/permissions';
 import { resolveOrPostponeLink } from '../services/links/links';
-import { type AppAddress, parseUntrustedLink } from '../services/navigation/appAddress';
+import { type AppAddress, parseLinkWithoutParametersForApp } from '../services/navigation/appAddress';
 import type { OpenPage } from '../services/navigation/navigation';
 import { returnPath } from '../services/session/dependencies';
-import { findFirstPathAndUpdateConfiguration } from '../services/start/findFirstPathAndUpdateConfiguration';
+import { chooseFirstPathAndCorrectItAfterRefresh } from '../services/start/chooseFirstPathAndCorrectItAfterRefresh';
 import { readStoredFirstTheme } from '../services/start/storedFirstPage';
 import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
@@ -40,7 +40,7 @@ function allowConsentBannerAfterSignOut(store: KeyValueStore): void {
  */
 async function restoreOrOpenPages(app: App, resources: Promise<unknown> | undefined): Promise<void> {
   loadTemplates(app).catch(app.report);
-  const firstPath = await findFirstPathAndUpdateConfiguration(app, resources);
+  const firstPath = await chooseFirstPathAndCorrectItAfterRefresh(app, resources);
   resendStoredChangesAndShowStoredMessages(app, app.queues, () => app.pages.topPage?.reloadNowOrLater('quietly'));
   const history = new BrowserHistory(app.navigation, window);
   if (!history.restorePagesAfterReload()) await openFirstAndLinkedPage(firstPath, app);
@@ -76,7 +76,7 @@ function openPagesBelowOverlays(addresses: readonly AppAddress[], { navigation, 
  */
 function parseFirstPath(firstPath: string, query = ''): AppAddress {
   return firstPath.startsWith('/')
-    ? parseUntrustedLink(firstPath + query)
+    ? parseLinkWithoutParametersForApp(firstPath + query)
     : { path: firstPath, address: '/', query: {} };
 }
 

@@ -8,12 +8,9 @@ import type { AppServices } from '../services/appServices';
 import { isConsentKey } from '../services/consent/permissions';
 import { sendUnsentContactChoicesIfAny } from '../services/consent/sendUnsentContactChoicesIfAny';
 import { openLinkInAppOrBrowserOrPostpone } from '../services/links/links';
-import { applyConsentToOutsideServices } from '../services/start/afterFirstPage';
-import {
-  sendAppLeftEventUnlessRecent,
-  sendAppOpenedEventUnlessOfflineRecentOrSigningIn,
-} from '../services/start/lifecycleEvents';
-import { replaceFirstPageIfWrong } from '../services/start/startRoute';
+import { startAllowedServicesAndTrackAppStart } from '../services/start/afterFirstPage';
+import { sendAppLeftEventIfDue, sendAppOpenedEventIfDue } from '../services/start/lifecycleEvents';
+import { replaceOnlyPageIfWrong } from '../services/start/startRoute';
 import { createNewVersionCheck } from './appUpdates';
 import type { OpenPages } from './openPages';
 import { storeScrollPositionOfTopPage } from './storedScrollPosition';
@@ -80,12 +77,12 @@ function sendAndStoreChanges(app: AppServices, pages: OpenPages, queue: CallQueu
 /** Reports to analytics that the shopper has left the app. */
 function reportEndOfVisit(app: AppServices): void {
   const { navigation } = app;
-  sendAppLeftEventUnlessRecent(app);
+  sendAppLeftEventIfDue(app);
   // Resets the source of the visit when the shopper leaves, not when they come back: a link that brings them back may
   // set a new source before the app is visible.
   if (navigation.pagesInStack.length === 1) navigation.mediaSource = undefined;
   // Sends the collected events now, because the phone may end the app in the background.
-  app.outsideServices().then((services) => services?.flush(), app.report);
+  app.outsideServices().then((services) => services?.sendAllowedNow(), app.report);
 }
 
 /**
@@ -105,7 +102,7 @@ function finishSignInAfterGoingForward({ device, lifecycle, runOnPage }: AppServ
  */
 function applyConsentChangesOfAllTabs(app: AppServices): void {
   const { consentChanges, report } = app;
-  consentChanges.add(() => void applyConsentToOutsideServices(app).catch(report));
+  consentChanges.add(() => void startAllowedServicesAndTrackAppStart(app).catch(report));
   // The browser sends this event when another tab has changed a setting.
   window.addEventListener('storage', ({ key }) => {
     if (isConsentKey(key)) consentChanges.notify();
@@ -113,7 +110,7 @@ function applyConsentChangesOfAllTabs(app: AppServices): void {
 }
 
 async function resumePages(app: AppServices, pages: OpenPages): Promise<void> {
-  sendAppOpenedEventUnlessOfflineRecentOrSigningIn(app);
+  sendAppOpenedEventIfDue(app);
   sendUnsentContactChoicesIfAny(app).catch(app.report);
-  if (!(await replaceFirstPageIfWrong(app))) pages.sendChangesAndRunLifecycleActions('onAppResumed');
+  if (!(await replaceOnlyPageIfWrong(app))) pages.sendChangesAndRunLifecycleActions('onAppResumed');
 }

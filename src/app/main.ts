@@ -7,7 +7,7 @@ import { returnPath } from '../services/session/dependencies';
 import { type BaseServices, createBaseServices } from './baseServices';
 import type { App } from './createApp';
 import { createErrorPageWithRetryButton } from './errorPage';
-import { registerServiceWorker, unregisterServiceWorkers } from './registerServiceWorker';
+import { registerAndUpdateServiceWorker, unregisterServiceWorkers } from './registerServiceWorker';
 
 /**
  * How long to wait after the first page before registering the service worker, which then downloads the whole app. An
@@ -28,7 +28,7 @@ function omitNeedlessStack(error: unknown): unknown {
 }
 const report = (error: unknown) => console.error(omitNeedlessStack(error));
 
-// `registerServiceWorker.ts` also runs this file in a worker, so that the browser compiles and caches its code. A
+// `registerAndUpdateServiceWorker.ts` also runs this file in a worker, so that the browser compiles and caches its code. A
 // worker has no document.
 if ('document' in self) start().catch(showFailure);
 
@@ -48,15 +48,18 @@ async function start(): Promise<void> {
   const app = (await appCode).createApp(baseServices);
   const { finishAnySignInAndOpenPages } = await firstPageCode;
   // The pages open and request their content while `screenCode`, which draws them, is still loading.
-  const [{ renderAppWhenReady }] = await Promise.all([screenCode, finishAnySignInAndOpenPages(app, resources)]);
-  await renderAppWhenReady(app, showFailure);
+  const [{ renderAppWhenFirstPageAndThemeReady }] = await Promise.all([
+    screenCode,
+    finishAnySignInAndOpenPages(app, resources),
+  ]);
+  await renderAppWhenFirstPageAndThemeReady(app, showFailure);
   removeSplash();
   await startServicesThatWaitForFirstPage(app);
 }
 
 /** Starts the services that would slow down the first page if they were started earlier. */
 async function startServicesThatWaitForFirstPage(app: App): Promise<void> {
-  const setUpServiceWorker = import.meta.env.DEV ? unregisterServiceWorkers : registerServiceWorker;
+  const setUpServiceWorker = import.meta.env.DEV ? unregisterServiceWorkers : registerAndUpdateServiceWorker;
   if ('serviceWorker' in navigator) setTimeout(() => setUpServiceWorker().catch(report), serviceWorkerDelayMs);
   const { markFirstPageShownAndStartServices } = await import('../services/start/afterFirstPage');
   markFirstPageShownAndStartServices(app);

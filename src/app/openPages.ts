@@ -35,7 +35,7 @@ export class OpenPages {
     private readonly navigation: Navigation,
     private readonly create: (page: OpenPage) => PageController,
   ) {
-    navigation.subscribe(() => this.updatePagesAfterNavigation());
+    navigation.subscribe(() => this.closePauseAndResumePagesAfterNavigation());
   }
 
   get topPage(): PageController | undefined {
@@ -93,10 +93,10 @@ export class OpenPages {
    * Loads, draws and closes pages after the shopper or the app has opened or closed some. The order of the steps
    * matters.
    */
-  private updatePagesAfterNavigation(): void {
+  private closePauseAndResumePagesAfterNavigation(): void {
     const previousPages = this.pages;
     this.pages = this.navigation.pagesInStack;
-    const closedControllers = this.removeClosedControllers();
+    const closedControllers = this.removeAndReturnClosedControllers();
     const [previousTop, top] = [previousPages.at(-1), this.pages.at(-1)];
     const isGoingBack = top !== undefined && includesPage(previousPages, top);
 
@@ -112,7 +112,7 @@ export class OpenPages {
       if (previousTop) this.transition = { from: previousTop, to: top, isGoingBack };
       // If the previous page was closed, it has no controller here any more.
       if (previousTop) this.controllers.get(previousTop.id)?.pauseAndSendChanges();
-      this.resumeOrStartPage(top, isGoingBack);
+      this.resumeOrStartPage(top, !isGoingBack);
     }
     this.updateDrawnPages();
 
@@ -124,19 +124,21 @@ export class OpenPages {
   }
 
   /** Removes the controllers of the pages that are no longer open, and returns them by the ids of their pages. */
-  private removeClosedControllers(): ReadonlyMap<string, PageController> {
+  private removeAndReturnClosedControllers(): ReadonlyMap<string, PageController> {
     const openPages = this.openPagesOfAllTabs;
     const closed = [...this.controllers].filter(([id]) => !openPages.some((page) => page.id === id));
     for (const [id] of closed) this.controllers.delete(id);
     return new Map(closed);
   }
 
-  /** Loads the page if it is on top for the first time, and otherwise resumes it. */
-  private resumeOrStartPage(page: OpenPage, isGoingBack: boolean): void {
+  /**
+   * Loads the page if it is on top for the first time, and otherwise resumes it. A resumed page reloads if the shopper
+   * has switched to it from another tab instead of going back.
+   */
+  private resumeOrStartPage(page: OpenPage, reloadsIfResumed: boolean): void {
     const existing = this.controllers.get(page.id);
     if (existing) {
-      // The shopper has switched to the page from another tab.
-      if (!isGoingBack) existing.markForLaterReload('quietly');
+      if (reloadsIfResumed) existing.markForLaterReload('quietly');
       existing.resumeAndReloadIfNeeded();
       return;
     }

@@ -39,7 +39,7 @@ test('without a network, each press shows a message, and that of an order stays 
 
 test('the message about a missing network disappears when the network is back', async () => {
   const { messages, close } = await startApp('/home');
-  messages.show({ type: 'banner', message: appText('offlineMessageTitle') });
+  messages.showOrPostpone({ type: 'banner', message: appText('offlineMessageTitle') });
   dispatchEvent(new Event('online'));
   expect(messages.current()).toBeUndefined();
   await close();

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { themeMode } from '../design/enumerations';
-import { findBuiltInThemeOrDefault, isBuiltInTheme, type Theme } from '../design/theme';
+import { getBuiltInThemeOrDefaultInMode, isBuiltInTheme, type Theme } from '../design/theme';
 import { retryWhileCodeFailsToLoad } from '../platform/loadChunk';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
 import type { JsonMap } from '../records/codecs';
@@ -20,7 +20,7 @@ export function usePageTheme(
 ): Theme {
   const isDark = useSyncExternalStore(subscribeToDarkMode, () => darkModeQuery.matches);
   const wantedMode = themeMode.names.find((known) => known === mode) ?? (isDark ? 'dark' : 'light');
-  const builtIn = useMemo(() => findBuiltInThemeOrDefault(name, wantedMode), [name, wantedMode]);
+  const builtIn = useMemo(() => getBuiltInThemeOrDefaultInMode(name, wantedMode), [name, wantedMode]);
   const isBuiltIn = name === '' || isBuiltInTheme(name);
   const stored = useStoredTheme(isBuiltIn ? undefined : name, app, currentTheme);
   return stored ?? builtIn;

@@ -8,7 +8,10 @@ import { Listeners } from '../engine/state/listeners';
 import { Messages } from '../services/messages/messages';
 import { Notices } from '../services/messages/Notices';
 import { Navigation } from '../services/navigation/navigation';
-import { ignoreTapsMeantForCachedPage, redirectOrBlockTapsOnMovedContent } from './redirectOrBlockTapsOnMovedContent';
+import {
+  redirectOrBlockTapsOnMovedContent,
+  rememberControlsWhenCachedPageIsReplaced,
+} from './redirectOrBlockTapsOnMovedContent';
 
 redirectOrBlockTapsOnMovedContent();
 
@@ -111,7 +114,10 @@ test('a tap that was meant for the cached first page presses no other button on 
   const open = () => {
     shown = { remembered: {} } as Content;
     show('Add cola', 'data-remembered inert');
-    ignoreTapsMeantForCachedPage({ current: () => shown, subscribe: (listener) => listeners.add(listener) });
+    rememberControlsWhenCachedPageIsReplaced({
+      current: () => shown,
+      subscribe: (listener) => listeners.add(listener),
+    });
   };
   open();
   expect(tapAt(6000, () => bring('Add wine'))).toBe('');
@@ -170,10 +176,10 @@ test('a tap just after a message has appeared or disappeared presses the button 
   };
   const pressed = (...times: readonly number[]) => times.map((time) => tapAt(start + time));
   const message = 'It is sold out';
-  at(0, () => messages.show({ type: 'banner', message }));
+  at(0, () => messages.showOrPostpone({ type: 'banner', message }));
   expect(pressed(100, 1000)).toEqual(['Order', message]);
-  at(2000, () => messages.show({ type: 'banner', message }));
-  at(4000, () => messages.hideAllNotices());
+  at(2000, () => messages.showOrPostpone({ type: 'banner', message }));
+  at(4000, () => messages.removeAllNotices());
   expect(pressed(4100, 5000)).toEqual(['Close', 'Order']);
   clock.mockRestore();
   root.unmount();

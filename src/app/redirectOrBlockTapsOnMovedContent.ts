@@ -55,7 +55,9 @@ export function redirectOrBlockTapsOnMovedContent(): void {
  * Ignores taps that were meant for the cached copy of the first page, but hit the new page that has just replaced it.
  * Returns a function that stops watching for the new page.
  */
-export function ignoreTapsMeantForCachedPage(content: Pick<PageContent, 'current' | 'subscribe'>): () => void {
+export function rememberControlsWhenCachedPageIsReplaced(
+  content: Pick<PageContent, 'current' | 'subscribe'>,
+): () => void {
   const unsubscribe = content.subscribe(() => {
     if (content.current().remembered) return;
     unsubscribe();

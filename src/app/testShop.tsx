@@ -14,7 +14,7 @@ import { PageHost } from '../engine/pages/PageHost';
 import { CauseChain } from '../engine/state/causeChain';
 import { createNetwork, type Network } from '../network/network';
 import { appInfo } from '../platform/appInfo';
-import { readSessionKeys } from '../platform/settings';
+import { readShopperStoreAndCountry } from '../platform/settings';
 import { delay, timeLimits } from '../platform/timeLimits';
 import { applyResult } from '../services/actions/applyResult';
 import { testApp } from '../services/testing';
@@ -113,7 +113,7 @@ export async function openTestShop(request: Network['request']) {
 
 async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Network['request']) {
   app.network.request.mockImplementation(request);
-  const queue = new CallQueue(app.dispatcher.dispatch, app.report, () => readSessionKeys(app.device.store));
+  const queue = new CallQueue(app.dispatcher.dispatch, app.report, () => readShopperStoreAndCountry(app.device.store));
   const endedCalls: string[] = [];
   const pages = new OpenPages(
     app.navigation,
@@ -162,7 +162,7 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
     back() {
       const [below] = app.navigation.pagesInStack;
       if (below) app.navigation.updatePage(below.id, { valid: false });
-      app.navigation.closeTopWithoutAskingGuards();
+      app.navigation.closeTopPageOrOverlayWithoutAskingGuards();
       pages.endTransition();
     },
     /** Finds elements on the top page. */

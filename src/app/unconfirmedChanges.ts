@@ -6,7 +6,7 @@ import type { Device } from '../platform/device';
 import { isRecent } from '../platform/isRecent';
 import { randomId } from '../platform/randomId';
 import { runWhenVisible } from '../platform/runWhenVisible';
-import { readSessionKeys } from '../platform/settings';
+import { readShopperStoreAndCountry } from '../platform/settings';
 import { applyResult, createUnsureMessage } from '../services/actions/applyResult';
 import type { AppServices } from '../services/appServices';
 import type { MessageContent } from '../services/messages/messages';
@@ -156,7 +156,7 @@ async function showMissedMessages(
   // A message may say that an order might have reached the shop. The shopper then looks at the page to find out, so the
   // page must be up to date.
   if (missedMessages.length > 0) reloadPage();
-  for (const message of missedMessages) messages.show(message);
+  for (const message of missedMessages) messages.showOrPostpone(message);
 }
 
 /**
@@ -184,5 +184,5 @@ async function resendChange(
 }
 
 function shopperKey(store: Device['store']): string {
-  return JSON.stringify(readSessionKeys(store));
+  return JSON.stringify(readShopperStoreAndCountry(store));
 }

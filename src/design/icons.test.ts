@@ -1,20 +1,20 @@
 import { expect, test } from 'vitest';
-import { findIcon, findIconByCodePoint } from './icons';
+import { createIconFromCodePoint, createIconFromName } from './icons';
 
 test.each([
-  [findIcon('add', 'MaterialIcons'), '/icons/MaterialIcons/add.svg'],
-  [findIcon('add_shopping_cart'), undefined],
-  [findIcon('Check'), undefined],
-  [findIcon('../../secret', 'FeatherIcons'), undefined],
-  [findIcon('', 'MaterialIcons'), undefined],
-  [findIconByCodePoint(0xf0004, 'MaterialCommunityIcons'), '/icons/MaterialCommunityIcons/u-f0004.svg'],
+  [createIconFromName('add', 'MaterialIcons'), '/icons/MaterialIcons/add.svg'],
+  [createIconFromName('add_shopping_cart'), undefined],
+  [createIconFromName('Check'), undefined],
+  [createIconFromName('../../secret', 'FeatherIcons'), undefined],
+  [createIconFromName('', 'MaterialIcons'), undefined],
+  [createIconFromCodePoint(0xf0004, 'MaterialCommunityIcons'), '/icons/MaterialCommunityIcons/u-f0004.svg'],
 ])('%o has the URL %s', (icon, url) => {
   expect(icon?.url).toBe(url);
 });
 
 test('the app’s own icons are found by name and by code point', () => {
-  expect(findIcon('alarm_clock')).toEqual({ lines: expect.stringMatching(/^M/) });
-  expect(findIconByCodePoint(0xf101, 'PavoIcons')).toEqual(findIcon('alarm_clock'));
-  expect(findIconByCodePoint(0xf1c5, 'PavoIcons')).toEqual(findIcon('zoom_out'));
-  expect(findIconByCodePoint(0xf1c6, 'PavoIcons')).toBeUndefined();
+  expect(createIconFromName('alarm_clock')).toEqual({ lines: expect.stringMatching(/^M/) });
+  expect(createIconFromCodePoint(0xf101, 'PavoIcons')).toEqual(createIconFromName('alarm_clock'));
+  expect(createIconFromCodePoint(0xf1c5, 'PavoIcons')).toEqual(createIconFromName('zoom_out'));
+  expect(createIconFromCodePoint(0xf1c6, 'PavoIcons')).toBeUndefined();
 });

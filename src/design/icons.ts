@@ -20,13 +20,13 @@ interface Icon {
  * Returns the icon with this name, or undefined if there is none. Only the names in the app's own icon set are checked.
  * The other sets are too large to list, so an unknown name leads to a missing file (see `detectMissingIcon`).
  */
-export function findIcon(name: string, family: IconFontFamily = 'PavoIcons'): Icon | undefined {
+export function createIconFromName(name: string, family: IconFontFamily = 'PavoIcons'): Icon | undefined {
   if (family === 'PavoIcons') return findPavoIcon(name);
   return /^[a-z0-9_]+$/.test(name) ? createIconFromFile(family, name) : undefined;
 }
 
 /** Returns the icon with this code point in the icon font `family`. */
-export function findIconByCodePoint(codePoint: number, family: IconFontFamily): Icon | undefined {
+export function createIconFromCodePoint(codePoint: number, family: IconFontFamily): Icon | undefined {
   if (family === 'PavoIcons') return findPavoIcon(Object.keys(ownLines)[codePoint - firstPavoCodePoint] ?? '');
   return createIconFromFile(family, `u-${codePoint.toString(16)}`);
 }

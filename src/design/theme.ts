@@ -28,7 +28,7 @@ export function isBuiltInTheme(name: string): boolean {
  * Returns the built-in theme with this name, or the default theme if there is none. Without a mode, the theme keeps its
  * own.
  */
-export function findBuiltInThemeOrDefault(name?: string | undefined, mode?: ThemeMode | undefined): Theme {
+export function getBuiltInThemeOrDefaultInMode(name?: string | undefined, mode?: ThemeMode | undefined): Theme {
   return copyWith(builtInThemes.get(name ?? '') ?? builtInTheme, { mode });
 }
 

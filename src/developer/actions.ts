@@ -28,7 +28,7 @@ export const developerActions = ({ requests, choice }: DeveloperTools): Readonly
     async ({ newUrl, header }, app) => {
       const address = newUrl.trim();
       if (!/^https?:\/\/\w/.test(address)) {
-        app.messages.show({ type: 'banner', style: 'error', message: `"${address}" is no web address.` });
+        app.messages.showOrPostpone({ type: 'banner', style: 'error', message: `"${address}" is no web address.` });
         return;
       }
       Object.assign(choice, { configurationAddress: address, serviceId: header });
@@ -41,7 +41,7 @@ export const developerActions = ({ requests, choice }: DeveloperTools): Readonly
     const problem = findJsonError(page_content);
     if (problem) {
       // The editor stays open, so that the typed text isn't lost.
-      app.messages.show({ type: 'banner', style: 'error', message: problem });
+      app.messages.showOrPostpone({ type: 'banner', style: 'error', message: problem });
       return;
     }
     app.navigation.closeOverlays();

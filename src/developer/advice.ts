@@ -1,6 +1,6 @@
 import { PaddingDefinition } from '../components/layout/padding';
 import { createRegistryWithFirstPageLoaded } from '../components/registry';
-import { findIcon } from '../design/icons';
+import { createIconFromName } from '../design/icons';
 import { ThemeDocument } from '../design/themeDocument';
 import { ActionResponse } from '../engine/actions/response';
 import { isAppActionUrl } from '../engine/actions/roles';
@@ -18,13 +18,13 @@ import { ReadError } from '../records/errors';
 import { type Fields, type RecordType, recordTypeOf } from '../records/record';
 import { deepEqual, parseJsonOrThrow } from '../records/values';
 import { findActionMistakes } from './adviceOnActions';
-import { describeTextCountedAsFalse, type StateEntries } from './adviceOnBooleans';
+import { describeTextMistakenForFalse, type StateEntries } from './adviceOnBooleans';
 import {
   describeDuplicateFormIds,
   describeNode,
+  findDuplicateValuesWithNodeNames,
   findNodesOnPage,
   groupNodesShownTogether,
-  listSharedValuesWithNodeNames,
 } from './adviceOnNames';
 import {
   describeNonNumericOperand,
@@ -74,7 +74,7 @@ export class ResponseChecker {
    * The ids of states that were changed by a response which also contained a page. Such a state may belong to a page
    * that opens later, so a missing state isn't reported as a mistake.
    */
-  private readonly sharedStates = new Set<unknown>();
+  private readonly sharedStateIds = new Set<unknown>();
   /** The entries of states that pages use in calculations, such as "cart.total". */
   private readonly calculatedEntries = new Set<string>();
   private readonly nodeIds = new Set<unknown>();
@@ -104,7 +104,7 @@ export class ResponseChecker {
     // The parts of a response can refer to each other in any order, so all of it is remembered before the checks.
     this.rememberNodesAndStates(response);
     this.rememberRoutes([...knownRoutes, ...mapsInList(isMap(save) && save.routes)]);
-    if (render) this.rememberSharedStates(reactions);
+    if (render) this.rememberSharedStateIds(reactions);
     const actionsForThisPage = {
       ...otherActions,
       reactions: this.omitChangesProbablyForOtherPages(reactions, Boolean(render)),
@@ -135,8 +135,8 @@ export class ResponseChecker {
     this.routes = new Set([...this.routes, ...routes.map(({ path }) => path)]);
   }
 
-  private rememberSharedStates(changes: readonly JsonMap[]): void {
-    for (const { targetId } of changes) this.sharedStates.add(numberToText(targetId));
+  private rememberSharedStateIds(changes: readonly JsonMap[]): void {
+    for (const { targetId } of changes) this.sharedStateIds.add(numberToText(targetId));
   }
 
   private checkConfiguration(configuration: JsonMap): readonly string[] {
@@ -158,7 +158,7 @@ export class ResponseChecker {
   private omitChangesProbablyForOtherPages(changes: readonly JsonMap[], isSentWithPage: boolean): readonly JsonMap[] {
     return changes.filter(({ targetId, path }) => {
       const state = this.findRememberedState({ id: targetId });
-      if (!state) return !this.sharedStates.has(numberToText(targetId));
+      if (!state) return !this.sharedStateIds.has(numberToText(targetId));
       // If a response with a page changes an entry that the state doesn't have, the change is probably meant for a
       // later page, whose state has the same id.
       return !isSentWithPage || state.has(numberToText(path));
@@ -239,7 +239,7 @@ export class ResponseChecker {
 
   private rememberDuplicateNodeIds(nodes: readonly JsonMap[]): void {
     for (const { parameters } of nodes) this.duplicateNodeIds.delete(numberToText((parameters as JsonMap).nodeId));
-    for (const [id, names] of listSharedValuesWithNodeNames(nodes, 'nodeId')) this.duplicateNodeIds.set(id, names);
+    for (const [id, names] of findDuplicateValuesWithNodeNames(nodes, 'nodeId')) this.duplicateNodeIds.set(id, names);
   }
 
   private async checkRecursively(
@@ -262,7 +262,7 @@ export class ResponseChecker {
   /** Checks only the object itself, not the objects in it. It may be a node, an action, a reaction or an update. */
   private async checkObjectItself(object: JsonMap, { isHeightLimited, isInNode }: Place): Promise<readonly string[]> {
     return [
-      ...(this.isNodeOfKnownType(object) ? await this.checkNode(object) : []),
+      ...(this.isNodeOfKnownType(object) ? await this.checkNodeWithoutChildren(object) : []),
       ...(isHeightLimited ? [] : findBoxWithoutHeight(object)),
       ...(await findActionMistakes(object)),
       // In the parameters of a node, such as a "webView", the "url" is not a route.
@@ -284,7 +284,7 @@ export class ResponseChecker {
   }
 
   /** Checks a node and its parameters, but not the nodes inside it. Each message begins with the name of the node. */
-  private async checkNode(node: JsonMap): Promise<readonly string[]> {
+  private async checkNodeWithoutChildren(node: JsonMap): Promise<readonly string[]> {
     const type = String(node.type);
     const parameters = isMap(node.parameters) ? node.parameters : {};
     await this.components.loadIfMissing(type);
@@ -293,7 +293,7 @@ export class ResponseChecker {
     const name = describeNode(node);
     const mistakes = [
       ...findMisplacedProperties(node, component),
-      ...this.describeInvalidReactivePaths(parameters),
+      ...this.describeReactivePathsMissingInState(parameters),
       ...findImpossibleAmounts(component.definition, parameters, this.findRememberedState(parameters.context)),
       ...findMissingRadioValue(parameters),
     ];
@@ -375,11 +375,13 @@ export class ResponseChecker {
   private checkPropertiesOfNestedRecords(parsed: unknown, value: unknown, place: string): readonly string[] {
     // If the lists differ in length, some items couldn't be read. The indexes of the other items then don't match.
     if (Array.isArray(parsed) && Array.isArray(value) && parsed.length === value.length)
-      return parsed.flatMap((item, index) => this.checkNestedRecord(item, value[index], `${place} ${index}`));
-    return this.checkNestedRecord(parsed, value, place);
+      return parsed.flatMap((item, index) =>
+        this.findPropertyMistakesIfRecord(item, value[index], `${place} ${index}`),
+      );
+    return this.findPropertyMistakesIfRecord(parsed, value, place);
   }
 
-  private checkNestedRecord(parsed: unknown, value: unknown, place: string): readonly string[] {
+  private findPropertyMistakesIfRecord(parsed: unknown, value: unknown, place: string): readonly string[] {
     const record = recordTypeOf(parsed);
     if (!record || !isMap(value) || record.name === 'NodeDefinition') return [];
     this.nestedRecords.add(value);
@@ -398,7 +400,7 @@ export class ResponseChecker {
    * Finds properties that are bound to a state although the node has no state, or to an entry that the state doesn't
    * have.
    */
-  private describeInvalidReactivePaths({ context, ...properties }: JsonMap): readonly string[] {
+  private describeReactivePathsMissingInState({ context, ...properties }: JsonMap): readonly string[] {
     const entries = this.findRememberedState(context);
     return Object.entries(properties).flatMap(([key, value]) => {
       if (!isMap(value) || !('reactivePath' in value)) return [];
@@ -427,9 +429,9 @@ export class ResponseChecker {
   private checkStateUseOrNodeUpdate(value: JsonMap): readonly string[] {
     const { fromContext, widget } = value;
     if (typeof fromContext === 'string')
-      return fromContext.split(',').flatMap((id) => this.describeMissingState(id.trim()));
+      return fromContext.split(',').flatMap((id) => this.explainIfNoPageHadState(id.trim()));
     const updateMistakes = isMap(widget) ? this.checkExactlyOneUpdateTarget(widget, targetNodeIdOf(value)) : [];
-    return updateMistakes.length > 0 ? updateMistakes : this.checkStateEntriesUsedIn(value);
+    return updateMistakes.length > 0 ? updateMistakes : this.checkUseOfState(value);
   }
 
   private checkExactlyOneUpdateTarget(newNode: JsonMap, nodeId: unknown): readonly string[] {
@@ -442,7 +444,7 @@ export class ResponseChecker {
     return duplicates ? [`${duplicates} have the same "nodeId" "${nodeId}". Only the last one is replaced.`] : [];
   }
 
-  private describeMissingState(stateId: string): readonly string[] {
+  private explainIfNoPageHadState(stateId: string): readonly string[] {
     return this.states.has(stateId) ? [] : [`No page has had a state with the id "${stateId}".`];
   }
 
@@ -451,23 +453,23 @@ export class ResponseChecker {
    * the state in "targetId" and the name of the entry in "path", and only a change has an "expression". Other objects
    * have no "targetId".
    */
-  private checkStateEntriesUsedIn(use: JsonMap): readonly string[] {
+  private checkUseOfState(use: JsonMap): readonly string[] {
     const [stateId, path] = [numberToText(use.targetId), numberToText(use.path)];
     // The app itself reports a path that is not a text.
     if (typeof stateId !== 'string' || typeof path !== 'string') return [];
     const entries = this.states.get(stateId);
-    if (!entries) return this.describeMissingState(stateId);
+    if (!entries) return this.explainIfNoPageHadState(stateId);
     const unknownEntry = listEntriesUsedIn(use).find((entry) => !entries.has(entry));
     if (unknownEntry !== undefined) return [`The state "${stateId}" has no entry "${unknownEntry}".`];
     if (isCalculation(use)) return findNonNumericOperands(use, entries);
-    return isMap(use.expression) ? this.findIneffectiveOrNonNumericChange(use, use.expression, entries) : [];
+    return isMap(use.expression) ? this.describeIneffectiveChangeOrInvalidOperand(use, use.expression, entries) : [];
   }
 
   /**
    * Finds a change that has no effect, or that stores something other than a number in an entry that pages use in
    * calculations.
    */
-  private findIneffectiveOrNonNumericChange(
+  private describeIneffectiveChangeOrInvalidOperand(
     change: JsonMap,
     expression: JsonMap,
     entries: StateEntries,
@@ -555,7 +557,7 @@ function findPropertyMistake(
     return `"${key}" can't have a "reactivePath". Only its "value" counts.`;
   if (Array.isArray(value) && value.length > 1 && recordTypeOf(parsed))
     return `"${key}" takes a single node, but has ${value.length}. Only the first is drawn. Put all of them into a "column".`;
-  return describeTextCountedAsFalse(record, key, value, state);
+  return describeTextMistakenForFalse(record, key, value, state);
 }
 
 /** Returns the id of the node that an update replaces. Responses call it "targetNodeId" or "nodeId". */
@@ -678,7 +680,7 @@ function findIneffectiveExpression(
 }
 
 function findMissingIcon({ iconName: name, iconFontFamily: family = 'PavoIcons' }: JsonMap): readonly string[] {
-  if (typeof name !== 'string' || name === '' || family !== 'PavoIcons' || findIcon(name)) return [];
+  if (typeof name !== 'string' || name === '' || family !== 'PavoIcons' || createIconFromName(name)) return [];
   return [`There is no icon "${name}".`];
 }
 

@@ -40,7 +40,7 @@ function findObjectsShownTogether(value: unknown): readonly JsonMap[] {
 
 /** Describes form fields with the same name, of which only one is sent. */
 export function describeDuplicateFormIds(nodes: readonly JsonMap[]): readonly string[] {
-  return listSharedValuesWithNodeNames(nodes.filter(isSentWithOthers), 'formId').map(
+  return findDuplicateValuesWithNodeNames(nodes.filter(isSentWithOthers), 'formId').map(
     ([name, nodes]) => `${nodes} have the same "formId" "${name}". Only one of them is sent.`,
   );
 }
@@ -49,7 +49,7 @@ export function describeDuplicateFormIds(nodes: readonly JsonMap[]): readonly st
  * Finds values of a parameter that several nodes share. Returns each of these values with a description of the last two
  * nodes that have it.
  */
-export function listSharedValuesWithNodeNames(
+export function findDuplicateValuesWithNodeNames(
   nodes: readonly JsonMap[],
   parameterName: string,
 ): readonly (readonly [string, string])[] {

@@ -147,7 +147,7 @@ function editorControls(content: string): JsonMap {
 }
 
 /** Shows the configuration that the app uses, section by section. */
-export function createConfigurationPage(sections: JsonMap): JsonMap {
+export function createPageWithSettingsAsJson(sections: JsonMap): JsonMap {
   return createPage(
     'Configuration',
     Object.entries(sections).map(([name, section]) => tileToCopy(name, JSON.stringify(section, null, 2))),

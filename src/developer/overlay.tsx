@@ -4,7 +4,7 @@ import { Button } from '../components/buttons/Button';
 import { UnstyledButton } from '../components/buttons/UnstyledButton';
 import { cssClass } from '../design/cssClass';
 import { ThemeScope } from '../design/ThemeScope';
-import { findBuiltInThemeOrDefault } from '../design/theme';
+import { getBuiltInThemeOrDefaultInMode } from '../design/theme';
 import type { NodeScope } from '../engine/nodes/nodeScope';
 import { loadVisibleComponentsWithTimeout } from '../engine/pages/loadComponents';
 import { PageHost } from '../engine/pages/PageHost';
@@ -16,9 +16,9 @@ import { sectionNames } from '../services/configuration/sections';
 import { isClosedByBackButton, isPage } from '../services/navigation/navigation';
 import { subscribeToDeveloperMessages } from './developerMessages';
 import {
-  createConfigurationPage,
   createEventPage,
   createEventsPage,
+  createPageWithSettingsAsJson,
   createRequestsAndEnvironmentPage,
 } from './developerPages';
 import type { DeveloperTools } from './developerTools';
@@ -54,7 +54,7 @@ function Overlay({ parts }: { parts: OverlayDependencies }): ReactNode {
   const show = async (createPage: PageCreator) => openDeveloperPage(await createPage(), scope);
   const surface = cssClass({ background: 'qx-custom-component-surface' });
   return (
-    <ThemeScope theme={findBuiltInThemeOrDefault(undefined, 'light')}>
+    <ThemeScope theme={getBuiltInThemeOrDefaultInMode(undefined, 'light')}>
       <aside className={`${css.overlay} ${surface}`} aria-label="Developer tools" hidden={!isPageOnTop}>
         {event && (
           <UnstyledButton className={css.event} onPress={() => void show(() => createEventPage(event)).catch(report)}>
@@ -93,7 +93,7 @@ function listPages({ events, requests, sections, configurationUrl }: OverlayDepe
       const sectionEntries = await Promise.all(
         sectionNames.map(async (name) => [name, await sections.readAfterDueRefresh(name)] as const),
       );
-      return createConfigurationPage(maskSecrets(Object.fromEntries(sectionEntries)));
+      return createPageWithSettingsAsJson(maskSecrets(Object.fromEntries(sectionEntries)));
     },
   };
 }

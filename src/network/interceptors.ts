@@ -51,7 +51,7 @@ const interceptors: readonly ((interception: Interception) => unknown)[] = [
  * Applies everything in a response except its page, such as new routes, settings and themes. If one part fails, the
  * error is reported and the other parts are still applied.
  */
-export async function applyResponseToApp(
+export async function runResponseInterceptors(
   freshResponse: FreshResponse,
   dependencies: NetworkDependencies,
 ): Promise<void> {

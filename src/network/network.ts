@@ -17,7 +17,7 @@ import { sessionKey } from '../platform/settings';
 import { appText } from '../platform/texts/appText';
 import { withTimeout } from '../platform/timeLimits';
 import {
-  addParentKeyToReports,
+  createReportWithParentKey,
   integer,
   isMap,
   type JsonMap,
@@ -27,8 +27,8 @@ import {
 import { ReadError } from '../records/errors';
 import { formatWithoutQuotes, parseJsonOrThrow } from '../records/values';
 import type { NetworkDependencies, OutgoingRequest, Texts } from './dependencies';
-import { applyResponseToApp } from './interceptors';
-import { normalizePageNodes } from './normalizePageNodes';
+import { runResponseInterceptors } from './interceptors';
+import { makeKeysUniqueAndLimitDepth } from './makeKeysUniqueAndLimitDepth';
 import { isOwnBackend, mayReceiveSecrets, removeInstructionsForApp } from './ownBackend';
 import { fillParameters, omitSecrets } from './parameters';
 import { findRoute } from './routes';
@@ -120,7 +120,7 @@ async function requestWithoutErrors(
     return response;
   };
   // Error reports contain the URL without its query, because a query can contain what the shopper has entered.
-  const report = addParentKeyToReports(call.url.replace(/[?#].*/s, ''), dependencies.report);
+  const report = createReportWithParentKey(call.url.replace(/[?#].*/s, ''), dependencies.report);
   const result = await request(call, { ...dependencies, fetch, report }, state).catch((error) => {
     report(error);
     // A `ReadError` means that the response couldn't be read, so the backend did respond.
@@ -164,7 +164,7 @@ async function request(
   if (hasSignedOut) return resultAfterSignOut(result, call);
   // Reactions are changes to the state of a page. They run only once, so not again for a cached response.
   if (cacheState) return { ...result, outdated: cacheState === 'outdated', reactions: [] };
-  await applyResponseToApp({ document, response, cacheKey, cacheValidSince, knownVersions }, dependencies);
+  await runResponseInterceptors({ document, response, cacheKey, cacheValidSince, knownVersions }, dependencies);
   freshCacheKeys?.add(cacheKey);
   return result;
 }
@@ -345,7 +345,7 @@ function parseDocument(
   { method }: BackendCall,
   { report }: NetworkDependencies,
 ): JsonMap {
-  const document = text === '' ? {} : normalizePageNodes(map.read(parseJsonOrThrow(text)));
+  const document = text === '' ? {} : makeKeysUniqueAndLimitDepth(map.read(parseJsonOrThrow(text)));
   const responseCode =
     readNestedAndReportOrThrow(integer, document.responseCode ?? status, 'responseCode', report) ?? status;
   // If a gateway reports a failure, the backend may still have made the change. The status is only reliable if the

@@ -1,5 +1,5 @@
 import type { Position } from '../platform/phone/position';
-import { isSecretSetting } from '../platform/settings';
+import { isSettingProtectedFromPages } from '../platform/settings';
 import { anyValue, isMap, type JsonMap, listOf, real } from '../records/codecs';
 import { formatWithoutQuotes, parseJsonOrThrow } from '../records/values';
 import type { NetworkDependencies, Texts } from './dependencies';
@@ -70,7 +70,7 @@ function readSettings(parameters: Texts, { device }: Sources, defaults: Texts): 
     if (!prefix) continue;
     const name = key.replaceAll(prefix, '');
     // Pages must not be able to read the shopper's tokens.
-    const setting = isSecretSetting(name) ? undefined : device.store.read(name);
+    const setting = isSettingProtectedFromPages(name) ? undefined : device.store.read(name);
     settings.set(name, setting || value || defaults[name] || '');
   }
   return Object.fromEntries(settings);
@@ -80,11 +80,11 @@ function readSettings(parameters: Texts, { device }: Sources, defaults: Texts): 
 async function readCoordinates(parameters: Texts, sources: Sources): Promise<Texts> {
   const keys = Object.keys(parameters).filter((key) => key.startsWith('geo:'));
   if (keys.length === 0) return {};
-  const { findPosition } = await sources.device.loadPhone();
+  const { findPositionIfPermittedOrThrow } = await sources.device.loadPhone();
   // Parameters such as "geo:silent_lat" never ask for permission. They are only filled in if the shopper has already
   // allowed the app to use the position.
   const isSilent = keys.every((key) => key.startsWith('geo:silent_'));
-  const position = await findPosition(isSilent).catch(sources.report);
+  const position = await findPositionIfPermittedOrThrow(isSilent).catch(sources.report);
   const values = new Map<string, string>();
   for (const key of keys) {
     const name = key.replaceAll('geo:', '');

@@ -34,7 +34,7 @@ export const licensesPath = '/licenses';
  * Returns the time at which the backend last sent a complete list of routes, in milliseconds since 1970. The time is 0
  * if it has sent none since the app was opened.
  */
-export function getLastRoutesReplacementTime(store: DocumentStore): number {
+export function getLastRoutesReplacementTimeInThisRun(store: DocumentStore): number {
   return replacementTimes.get(store) ?? 0;
 }
 
@@ -46,16 +46,16 @@ export async function addOrReplaceRoutes(store: DocumentStore, routes: readonly 
 }
 
 /**
- * Stores routes and deletes all others, except for the offline page and the pages in `pathsToKeep`. These are the first
+ * Stores routes and deletes all others, except for the offline page and the pages in `pathsToKeepIfMissing`. These are the first
  * pages of the shop, without which the app could not open any page.
  */
 export async function replaceRoutes(
   store: DocumentStore,
   routes: readonly Route[],
-  pathsToKeep: readonly string[],
+  pathsToKeepIfMissing: readonly string[],
 ): Promise<void> {
   const documents = createDocuments(routes);
-  for (const path of [offlinePath, ...pathsToKeep]) {
+  for (const path of [offlinePath, ...pathsToKeepIfMissing]) {
     const document = documents.get(path) ?? (await store.get(path));
     if (document) documents.set(path, document);
   }

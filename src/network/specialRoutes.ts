@@ -56,7 +56,7 @@ export function hasStoredAllStartRoutes(store: KeyValueStore): boolean {
 }
 
 /** Returns the paths of the special pages, with defaults for those that the stored configuration doesn't name. */
-export function readSpecialRoutes(store: KeyValueStore) {
+export function readSpecialRoutesOrDefaults(store: KeyValueStore) {
   const path = (name: keyof typeof specialRouteKeys) => store.read(specialRouteKeys[name][0]);
   const offline = store.read(offlineSetting) ?? offlinePath;
   return {
@@ -81,12 +81,12 @@ export function readSpecialRoutes(store: KeyValueStore) {
  * Whether this is one of the two start pages: the one for signed-in shoppers, or the one for everybody else. Without a
  * configuration, there is no start page.
  */
-export function isStartPage(path: string, store: KeyValueStore): boolean {
-  const { home, entrance, offline } = readSpecialRoutes(store);
+export function isHomeOrEntrancePage(path: string, store: KeyValueStore): boolean {
+  const { home, entrance, offline } = readSpecialRoutesOrDefaults(store);
   return [home, entrance].includes(path) && path !== offline;
 }
 
 /** Whether this is the page for shoppers who have deleted their account. Opening it ends the session. */
 export function isPageShownAfterUserDeletion(path: string, store: KeyValueStore): boolean {
-  return path === readSpecialRoutes(store).userDeleted;
+  return path === readSpecialRoutesOrDefaults(store).userDeleted;
 }

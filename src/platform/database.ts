@@ -17,7 +17,7 @@ type Values = ReadonlyMap<string, unknown>;
  * Opens an IndexedDB database when it is first used, and again after an error or after the browser has closed it. If
  * the browser can't store a value, the table stays in memory until the app is closed.
  */
-export function createDatabaseWithMemoryFallback(name: string, tables: readonly string[]) {
+export function createLazyDatabaseWithMemoryFallback(name: string, tables: readonly string[]) {
   let opening: Promise<IDBDatabase> | undefined;
   const openAgainWhenUsed = () => {
     opening = undefined;

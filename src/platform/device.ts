@@ -4,7 +4,7 @@ import { isOnline } from './connectivity';
 import { type DocumentStores, openDocumentDatabase } from './documentStores';
 import { browserFileCache, type FileCache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, type KeyValueStore, tabKeyValueStore } from './keyValueStore';
-import { openAppStore, openExternally } from './openExternally';
+import { openAppStore, openExternallyOrThrow } from './openExternally';
 import type { Phone } from './phone/phone';
 import { runNowIfHiddenAndWheneverHidden } from './runNowIfHiddenAndWheneverHidden';
 import { createEncryptedOrMemorySecretStore, type SecretStore } from './secretStore';
@@ -33,11 +33,11 @@ export interface Device {
   /** Runs a task while no other tab runs one with the same name. */
   readonly withLock: typeof withLock;
   readonly systemVersion: typeof systemVersion;
-  readonly openExternally: typeof openExternally;
+  readonly openExternallyOrThrow: typeof openExternallyOrThrow;
   readonly openAppStore: typeof openAppStore;
-  /** Opens another site in the same tab, for example to sign in. `goBackPastVisitedSite` returns to the app's page. */
+  /** Opens another site in the same tab, for example to sign in. `restoreAddressAndGoBackPastVisitedSite` returns to the app's page. */
   readonly visitSiteAndWaitForReturn: (address: string) => Promise<boolean>;
-  readonly goBackPastVisitedSite: () => Promise<void>;
+  readonly restoreAddressAndGoBackPastVisitedSite: () => Promise<void>;
   readonly setDocumentLanguageAndDirection: typeof setDocumentLanguageAndDirection;
   readonly fetchTranslations: typeof fetchTranslations;
   readonly closeWindowOrThrow: typeof closeWindowOrThrow;
@@ -58,13 +58,14 @@ export function createDeviceServices(): Device {
     runNowIfHiddenAndWheneverHidden,
     withLock,
     systemVersion,
-    openExternally,
+    openExternallyOrThrow,
     openAppStore,
     async visitSiteAndWaitForReturn(address) {
       const { href } = location;
       return (await import('./visitSite')).visitSiteAndWaitForReturn(address, href);
     },
-    goBackPastVisitedSite: async () => (await import('./visitSite')).goBackPastVisitedSite(),
+    restoreAddressAndGoBackPastVisitedSite: async () =>
+      (await import('./visitSite')).restoreAddressAndGoBackPastVisitedSite(),
     setDocumentLanguageAndDirection,
     fetchTranslations,
     closeWindowOrThrow,

@@ -56,7 +56,7 @@ const chosenStoreKey = 'poc_id';
  * Returns the values that identify the current shopper, store and country. If they differ from an earlier result,
  * somebody else has signed in, or another store or country was chosen.
  */
-export function readSessionKeys(store: KeyValueStore): readonly (string | undefined)[] {
+export function readShopperStoreAndCountry(store: KeyValueStore): readonly (string | undefined)[] {
   const session = store.read(sessionKey) === undefined ? undefined : 'signed in';
   return [
     session,
@@ -108,12 +108,12 @@ export function parseJsonArrayOrEmpty(text = ''): readonly unknown[] {
 }
 
 /** Whether a setting is protected from pages. They must not sign anybody in or out, or read tokens. */
-export function isSecretSetting(key: string): boolean {
-  return secretKeys.has(key.replace('persistent:', '').toLowerCase());
+export function isSettingProtectedFromPages(key: string): boolean {
+  return protectedKeys.has(key.replace('persistent:', '').toLowerCase());
 }
 
 const tokens = ['token', 'token_type', 'refresh_token', 'token_journey', 'token_id'];
-const secretKeys: ReadonlySet<string> = new Set([
+const protectedKeys: ReadonlySet<string> = new Set([
   ...tokens,
   ...tokens.map((key) => `old_${key}`),
   sessionKey,

@@ -20,10 +20,10 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     // Tests have no other tabs.
     withLock: <T>(_: string, task: () => Promise<T>) => task(),
     systemVersion: vi.fn(async () => '14.0.0'),
-    openExternally: vi.fn(),
+    openExternallyOrThrow: vi.fn(),
     openAppStore: vi.fn(),
     visitSiteAndWaitForReturn: vi.fn(async (_: string) => true),
-    goBackPastVisitedSite: vi.fn(async () => {}),
+    restoreAddressAndGoBackPastVisitedSite: vi.fn(async () => {}),
     setDocumentLanguageAndDirection: vi.fn(),
     fetchTranslations: vi.fn(async (_: string) => translations),
     closeWindowOrThrow: vi.fn(),
@@ -39,7 +39,7 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
 function testPhone() {
   const mocked = vi.mockObject(phone);
   const { files, push } = mocked;
-  mocked.findPosition.mockResolvedValue({ latitude: 4, longitude: -74.1 });
+  mocked.findPositionIfPermittedOrThrow.mockResolvedValue({ latitude: 4, longitude: -74.1 });
   mocked.isPermitted.mockResolvedValue(true);
   mocked.askForPermission.mockResolvedValue(true);
   mocked.showProgressOf.mockImplementation((transfer) => transfer((content) => content));

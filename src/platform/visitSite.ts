@@ -60,7 +60,7 @@ function waitForReturn(): Promise<boolean> {
  * going back isn't possible, the current history entry is changed to that page, and the promise resolves. Otherwise it
  * never resolves, because the browser leaves this page.
  */
-export async function goBackPastVisitedSite(): Promise<void> {
+export async function restoreAddressAndGoBackPastVisitedSite(): Promise<void> {
   const { place, state, address }: Departure = JSON.parse(tabKeyValueStore().read(departureKey) ?? '{}');
   history.replaceState(state, '', address);
   if (place === undefined || history.length >= maxHistoryLength) return;

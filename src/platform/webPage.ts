@@ -37,7 +37,7 @@ export class WebPage {
     private readonly options: WebPageOptions,
   ) {
     this.pageFrame = document.createElement('iframe');
-    outerFrame.addEventListener('load', () => this.setUpPageFrame(), { once: true });
+    outerFrame.addEventListener('load', () => this.addPageFrameAndStartLoading(), { once: true });
     const sources = options.allowedHosts.flatMap((host) =>
       /^[\w.-]+$/.test(host) ? [`http://${host}:*`, `https://${host}:*`] : [],
     );
@@ -81,7 +81,7 @@ export class WebPage {
   }
 
   /** Adds the frame of the page to the outer frame, and starts to load the page. */
-  private setUpPageFrame(): void {
+  private addPageFrameAndStartLoading(): void {
     const { pageFrame, outerFrame, options } = this;
     const { contentWindow: outerWindow, contentDocument: outerDocument } = outerFrame;
     if (!outerWindow || !outerDocument) return;
@@ -128,7 +128,7 @@ export class WebPage {
     }
     // The shopper may have loaded the page again before the phone reported that it is online.
     removeEventListener('online', this.reloadOrLoadInitialUrlIfOtherOrigin);
-    this.updateBackSteps();
+    this.countBackStepsAfterLoad();
     this.sameOriginUrl = content === 'page' ? page?.location.href : undefined;
     if (content === 'empty page') {
       options.onRefused();
@@ -142,7 +142,7 @@ export class WebPage {
    * Adds a step if the history has become longer: the shopper has opened another page in the frame. Otherwise the
    * shopper has gone back, and a step is removed.
    */
-  private updateBackSteps(): void {
+  private countBackStepsAfterLoad(): void {
     const hasNewEntry = history.length > this.historyLength;
     this.historyLength = history.length;
     if (!this.isFirstLoadOrReload) this.backSteps = Math.max(0, this.backSteps + (hasNewEntry ? 1 : -1));

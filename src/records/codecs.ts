@@ -154,8 +154,8 @@ export interface Enumeration<N extends string> extends FieldCodec<N> {
   has(value: unknown): value is N;
 }
 
-/** Accepts only these strings. `type` is the prefix of the value in logs, such as "Color" in "Color.red". */
-export function oneOf<const N extends string>(names: readonly N[], type?: string): Enumeration<N> {
+/** Accepts only these strings. `prefixInLogs` is the prefix of the value in logs, such as "Color" in "Color.red". */
+export function oneOf<const N extends string>(names: readonly N[], prefixInLogs?: string): Enumeration<N> {
   const nameSet: ReadonlySet<unknown> = new Set(names);
   const has = (value: unknown): value is N => nameSet.has(value);
   const codec = withFieldFactory<N>({
@@ -164,7 +164,7 @@ export function oneOf<const N extends string>(names: readonly N[], type?: string
       return value;
     },
     write: identity,
-    format: (value) => (type ? `${type}.${value}` : value),
+    format: (value) => (prefixInLogs ? `${prefixInLogs}.${value}` : value),
     structure: ['one of', names],
   });
   return Object.assign(codec, { names, has });
@@ -222,7 +222,7 @@ export function readValidEntries<T, R>(
 ): readonly R[] {
   return entries.flatMap((entry, index) => {
     try {
-      return read(entry, addParentKeyToReports(index, report)) ?? [];
+      return read(entry, createReportWithParentKey(index, report)) ?? [];
     } catch (error) {
       report(addParentKeyToReadError(error, index));
       return [];
@@ -241,7 +241,7 @@ export function readNestedAndReportOrThrow<T>(
   report?: Report,
 ): T | undefined {
   try {
-    return item.read(value, report && addParentKeyToReports(key, report));
+    return item.read(value, report && createReportWithParentKey(key, report));
   } catch (error) {
     const fault = addParentKeyToReadError(error, key);
     if (!report) throw fault;
@@ -251,7 +251,7 @@ export function readNestedAndReportOrThrow<T>(
 }
 
 /** Adds a key to the path of each reported error. */
-export function addParentKeyToReports(key: string | number, report: Report): Report {
+export function createReportWithParentKey(key: string | number, report: Report): Report {
   return (error) => report(addParentKeyToReadError(error, key));
 }
 

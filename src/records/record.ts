@@ -1,7 +1,7 @@
 import {
   addParentKeyToReadError,
-  addParentKeyToReports,
   type Codec,
+  createReportWithParentKey,
   type Field,
   type FieldCodec,
   isMap,
@@ -174,7 +174,7 @@ function setGivenValues(
     // Errors name the key that the document uses.
     const usedKey = field.aliases?.find((alias) => document[alias] === value) ?? key;
     try {
-      const read = field.codec.read(value, report && addParentKeyToReports(usedKey, report));
+      const read = field.codec.read(value, report && createReportWithParentKey(usedKey, report));
       if (read !== undefined) values[key] = read;
       else if (field.required && field.isEssential) throw missingKeysError([usedKey]);
     } catch (error) {

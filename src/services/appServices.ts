@@ -6,7 +6,7 @@ import type { StateEngine } from '../engine/state/stateEngine';
 import type { Network } from '../network/network';
 import type { Device } from '../platform/device';
 import type { JsonMap } from '../records/codecs';
-import type { Sections } from './configuration/sections';
+import type { SettingsSections } from './configuration/sections';
 import type { Messages } from './messages/messages';
 import type { Navigation } from './navigation/navigation';
 import type { TrackOptions } from './outside/analytics';
@@ -20,7 +20,7 @@ export interface AppServices {
   readonly messages: Messages;
   readonly network: Network;
   /** The settings of sign-in, consent and outside services. */
-  readonly sections: Pick<Sections, keyof Sections>;
+  readonly sections: Pick<SettingsSections, keyof SettingsSections>;
   readonly lifecycle: AppLifecycle;
   /** The session of the shopper who is signed in, if there is one. */
   readonly session: Session;

@@ -50,7 +50,7 @@ export async function testApp(
     readAfterDueRefresh: vi.fn(async (): Promise<JsonMap> => ({})),
     readNowAndRefreshIfOutdated: vi.fn((): JsonMap => ({})),
     startDueRefreshAndWaitForRestore: vi.fn(async () => {}),
-    waitBrieflyForAnySections: vi.fn(async () => {}),
+    loadAnySectionsOrTimeOut: vi.fn(async () => {}),
     storeNowAndAfterChanges: vi.fn(async () => {}),
   };
   const report = vi.fn();

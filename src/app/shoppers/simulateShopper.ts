@@ -232,7 +232,7 @@ class SimulatedShopper {
     const { log, app } = this;
     const { isTrayOpen } = app.screen;
     log.add(isTrayOpen ? 'closes the tray' : 'opens the tray');
-    if (isTrayOpen) app.navigation.closeTopWithoutAskingGuards();
+    if (isTrayOpen) app.navigation.closeTopPageOrOverlayWithoutAskingGuards();
     else app.screen.setOrPressControl('tray', '');
     return advanceTime(0);
   };

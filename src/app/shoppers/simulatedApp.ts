@@ -121,7 +121,7 @@ export class SimulatedApp {
   }
 
   closeTop(): void {
-    this.navigation.closeTopWithoutAskingGuards();
+    this.navigation.closeTopPageOrOverlayWithoutAskingGuards();
     this.finishTransitionAfterAnimation();
   }
 

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
-import { addParentKeyToReports, type JsonMap } from '../../records/codecs';
+import { createReportWithParentKey, type JsonMap } from '../../records/codecs';
 import { type Input, type SentValues, useInputWithoutRedraw } from '../input';
 import { useDocumentErrorReporter } from '../useReportFaultOfDocument';
 import { createTextFormat } from './formatters';
@@ -77,11 +77,15 @@ function useFormatAndValidator<P>(self: Self<P>, options: Options<P>): Pick<Text
   const report = useDocumentErrorReporter(self);
   const format = useMemo(
     () =>
-      createTextFormat(inputFormatters, { allowEmoji, maxLength }, addParentKeyToReports('inputFormatters', report)),
+      createTextFormat(
+        inputFormatters,
+        { allowEmoji, maxLength },
+        createReportWithParentKey('inputFormatters', report),
+      ),
     [inputFormatters, allowEmoji, maxLength, report],
   );
   const validator = useMemo(
-    () => createTextValidator(validators, { isNumber, isSecret }, addParentKeyToReports('validators', report)),
+    () => createTextValidator(validators, { isNumber, isSecret }, createReportWithParentKey('validators', report)),
     [validators, isNumber, isSecret, report],
   );
   return { format, validator };

@@ -2,7 +2,12 @@ import { type HTMLAttributes, useEffect, useState } from 'react';
 import { findColorTokenByAnyName } from '../../design/colors';
 import { cssClass } from '../../design/cssClass';
 import { iconFontFamily, iconSize, textDirection } from '../../design/enumerations';
-import { detectMissingIcon, findIcon, findIconByCodePoint, type IconFontFamily } from '../../design/icons';
+import {
+  createIconFromCodePoint,
+  createIconFromName,
+  detectMissingIcon,
+  type IconFontFamily,
+} from '../../design/icons';
 import { IconStyle } from '../../design/styles/pictures';
 import { useStyle } from '../../design/ThemeScope';
 import { type ColorToken, color, type FontSizeToken } from '../../design/tokens';
@@ -77,7 +82,7 @@ type IconSize = (typeof iconSize.names)[number];
 /** Draws an icon, or nothing if the icon font has no icon with this name. */
 export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, label, testId }: IconProps) {
   const style = useStyle(IconStyle);
-  const icon = code === undefined ? findIcon(name ?? '', family) : findIconByCodePoint(code, family);
+  const icon = code === undefined ? createIconFromName(name ?? '', family) : createIconFromCodePoint(code, family);
   const side = isThemeSize(size) ? style[sizes[size]] : size;
   const sharedProps = {
     className: `${layout.solid} ${css.icon} ${cssClass({ width: side, height: side, color })}`,

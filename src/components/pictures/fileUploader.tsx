@@ -1,8 +1,8 @@
-import { bundledAssetUrl } from '../../design/bundledAssetUrl';
 import { cssClass } from '../../design/cssClass';
 import { FileUploaderStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
 import { textStyleOfPart } from '../../design/textStyleOfPart';
+import { urlOfAssetPath } from '../../design/urlOfAssetPath';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -78,7 +78,7 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
         </div>
       )}
       <img
-        src={bundledAssetUrl(picture, style.packageName)}
+        src={urlOfAssetPath(picture, style.packageName)}
         alt=""
         width={style.imageWidth}
         height={style.imageHeight}

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
-import { reloadAppNowOrWhenOnline, retryFailedRequestsAsIfOnline } from '../../platform/connectivity';
+import { reloadAppOnceItCanLoad, retryFailedRequestsAsIfOnline } from '../../platform/connectivity';
 import type { ChunkLoadError } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
 import { containsInput } from '../pages/loadComponents';
@@ -32,7 +32,7 @@ export function MissingPart({ node, error, loaded, onLoaded }: MissingPartProps)
   }, [loaded, onLoaded]);
   // An error without `retry` means that the file with the component's code is gone, because a new version of the app
   // was released. Only a reload gets the new version.
-  return <RetryButton node={node} onTap={error.retry ? retryFailedRequestsAsIfOnline : reloadAppNowOrWhenOnline} />;
+  return <RetryButton node={node} onTap={error.retry ? retryFailedRequestsAsIfOnline : reloadAppOnceItCanLoad} />;
 }
 
 interface RetryButtonProps {

@@ -13,7 +13,7 @@ interface CalendarEvent {
 }
 
 /** Downloads the event as an `.ics` file, which the phone can open in its calendar app. */
-export function addToCalendar(event: CalendarEvent): void {
+export function downloadCalendarFile(event: CalendarEvent): void {
   saveToDownloads(new Blob([createCalendarFile(event, new Date())], { type: 'text/calendar' }), 'event.ics');
 }
 

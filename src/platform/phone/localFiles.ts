@@ -40,7 +40,7 @@ export const localFiles = {
   },
 
   /** Opens a file in the browser if that is safe, or else saves it to the phone's downloads. */
-  async showOrDownload(name: string): Promise<void> {
+  async openStoredFileOrSaveToDownloads(name: string): Promise<void> {
     const file = await findFile(name);
     if (!file) throw new Error('The file no longer exists.');
     // Without a PDF viewer the browser would open an empty window.

@@ -1,4 +1,4 @@
-import { findPosition } from './position';
+import { findPositionIfPermittedOrThrow } from './position';
 
 /** Permissions that a browser can ask the user for. */
 type BrowserPermission = 'camera' | 'microphone' | 'geolocation' | 'notifications';
@@ -48,7 +48,7 @@ const requests: Readonly<Record<BrowserPermission, () => Promise<boolean>>> = {
   camera: () => requestMedia({ video: true }),
   microphone: () => requestMedia({ audio: true }),
   geolocation: async () => {
-    await findPosition(false).catch(() => {});
+    await findPositionIfPermittedOrThrow(false).catch(() => {});
     return hasPermission('location');
   },
   notifications: async () => (await Notification.requestPermission()) === 'granted',

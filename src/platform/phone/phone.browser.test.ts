@@ -75,12 +75,12 @@ test('a downloaded web page is never opened with the app’s origin', async () =
   });
   for (const name of ['trick.html', 'trick.svg', 'trick', 'invoice.pdf', 'photo.JPG']) {
     await localFiles.saveOrThrowIfInvalid(name, content('<script>alert(1)</script>'));
-    await localFiles.showOrDownload(name);
+    await localFiles.openStoredFileOrSaveToDownloads(name);
   }
   expect(handedOver).toEqual(['trick.html', 'trick.svg', 'trick']);
   expect(opened).toHaveBeenCalledTimes(2);
   viewer.mockReturnValue(false);
-  await localFiles.showOrDownload('invoice.pdf');
+  await localFiles.openStoredFileOrSaveToDownloads('invoice.pdf');
   expect(handedOver.at(-1)).toBe('invoice.pdf');
   vi.restoreAllMocks();
 });

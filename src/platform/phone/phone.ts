@@ -1,9 +1,9 @@
-import { addToCalendar } from './calendar';
+import { downloadCalendarFile } from './calendar';
 import { copyText } from './clipboard';
 import { localFiles } from './localFiles';
 import { hasPermission, requestPermission } from './permissions';
-import { pickAndCompressPicture, recordOrPickVideo } from './pickers';
-import { findPosition } from './position';
+import { pickPictureAndCompressIfRequested, recordOrPickVideo } from './pickers';
+import { findPositionIfPermittedOrThrow } from './position';
 import { push } from './push';
 import { shareTextOrThrow } from './share';
 import { showProgressOf } from './showProgressOf';
@@ -12,10 +12,10 @@ import { showProgressOf } from './showProgressOf';
 export const phone = {
   shareTextOrThrow,
   copyText,
-  addToCalendar,
-  pickAndCompressPicture,
+  downloadCalendarFile,
+  pickPictureAndCompressIfRequested,
   recordOrPickVideo,
-  findPosition,
+  findPositionIfPermittedOrThrow,
   isPermitted: hasPermission,
   askForPermission: requestPermission,
   files: localFiles,

@@ -5,10 +5,10 @@ export interface Position {
 }
 
 /** Returns the phone's position, or undefined if the shopper doesn't allow it. */
-export async function findPosition(onlyIfPermitted: boolean): Promise<Position | undefined> {
+export async function findPositionIfPermittedOrThrow(withoutAsking: boolean): Promise<Position | undefined> {
   const { geolocation, permissions } = navigator;
   if (!geolocation) return undefined;
-  if (onlyIfPermitted && (await permissions?.query({ name: 'geolocation' }))?.state !== 'granted') return undefined;
+  if (withoutAsking && (await permissions?.query({ name: 'geolocation' }))?.state !== 'granted') return undefined;
   return new Promise((resolve, reject) => {
     geolocation.getCurrentPosition(
       ({ coords: { latitude, longitude, altitude } }) =>

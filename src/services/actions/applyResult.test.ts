@@ -266,7 +266,7 @@ test('an order without a response shows a dialog instead of the page for failure
 test('confirms an order when the page after it doesn’t exist', async () => {
   const app = await testApp();
   app.navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
-  const show = vi.spyOn(app.messages, 'show');
+  const show = vi.spyOn(app.messages, 'showOrPostpone');
   const order = (openPageSuccess: string, result: Partial<ActionResult> = {}, type = 'post') => {
     const call = createActionCallFromItem(
       { action: 'order', type, parameters: { openPageSuccess } },

@@ -17,7 +17,7 @@ import type { MessageContent } from '../messages/messages';
 import { parseAppAddress } from '../navigation/appAddress';
 import type { Navigation } from '../navigation/navigation';
 import { storeFirstPage } from '../start/storedFirstPage';
-import { findRouteOrReloadRoutes, reloadCurrentPage } from './loadPage';
+import { findRouteOrReloadOldRoutes, reloadCurrentPage } from './loadPage';
 import { openPageOrSite } from './openPage';
 
 interface CallResult {
@@ -107,14 +107,14 @@ async function showMessages(
   // The offline page now says the same as these notices.
   if (offline) messages.hideOfflineNoticesUnlessUnread();
   else if (outcome === 'done') messages.removeErrorsCorrectedBy(call);
-  if (message) messages.show({ message, style: outcome === 'done' ? 'info' : 'error' }, { call });
-  if (overlayMessage) messages.show(overlayMessage, { call });
+  if (message) messages.showOrPostpone({ message, style: outcome === 'done' ? 'info' : 'error' }, { call });
+  if (overlayMessage) messages.showOrPostpone(overlayMessage, { call });
   const isPageVisible = page === '' || navigation.current?.id === page;
   // If an error page is visible, it already explains the failure.
   const isExplained = offline && isPageVisible;
   if (outcome === 'done' || isExplained) return;
   const failure = failureMessage(result, call, isPageVisible, device.isOnline());
-  if (failure) messages.show(failure, { call });
+  if (failure) messages.showOrPostpone(failure, { call });
 }
 
 /**
@@ -130,8 +130,8 @@ async function confirmArrival({ result, call }: CallResult, app: AppServices): P
     url?.startsWith('/') ? parseAppAddress(url).path : [],
   );
   for (const path of nextPaths) {
-    const { isPageUnknown } = await findRouteOrReloadRoutes(path, app);
-    if (isPageUnknown) return app.messages.show({ type: 'dialog', message: appText('arrivedMessage') });
+    const { isPageUnknown } = await findRouteOrReloadOldRoutes(path, app);
+    if (isPageUnknown) return app.messages.showOrPostpone({ type: 'dialog', message: appText('arrivedMessage') });
   }
 }
 
@@ -288,7 +288,7 @@ function closePageOrReloadPrevious({ result, call, page }: CallResult, app: AppS
   // A page that only redirects would redirect again when the shopper goes back, so it is closed.
   const wasRedirect = call.url === 'action:load_page' && !render && navigation.current?.id !== page;
   if (refreshPreviousPage) reloadPreviousPage(call, page, app);
-  if (refreshPreviousPage || closePage || wasRedirect) navigation.closePageOrOverlay(page);
+  if (refreshPreviousPage || closePage || wasRedirect) navigation.closeOverlayOrPageUnlessLast(page);
 }
 
 /**

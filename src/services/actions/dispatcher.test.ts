@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ActionCall, createActionCallFromItem } from '../../engine/actions/actionCall';
 import { failedResult, missingResult, type Outcome, unreachedResult } from '../../engine/actions/response';
 import { ChunkLoadError } from '../../platform/loadChunk';
-import { replaceFirstPageIfWrong } from '../start/startRoute';
+import { replaceOnlyPageIfWrong } from '../start/startRoute';
 import { testApp } from '../testing';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
@@ -154,7 +154,7 @@ test('opens URLs of other hosts outside the app', async () => {
   const app = await testApp();
   const otherUrls = ['https://other.example/home', 'https://shop.example.other/home', 'home', 'tel:123'];
   for (const target of otherUrls) await app.run(target, {}, 'navigation');
-  expect(app.device.openExternally.mock.calls.flat()).toEqual(otherUrls);
+  expect(app.device.openExternallyOrThrow.mock.calls.flat()).toEqual(otherUrls);
   expect(app.paths()).toEqual([]);
 });
 
@@ -275,7 +275,7 @@ test('replaces a first page that no longer exists by the new one, without an err
   app.navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
   const { render } = await app.run('action:load_page', { path: '/home' });
   // The start of the app checks this, too.
-  expect(await replaceFirstPageIfWrong(app, '/home')).toBe(true);
+  expect(await replaceOnlyPageIfWrong(app, '/home')).toBe(true);
   expect(render).toBeUndefined();
   expect(app.runOnPage.mock.calls.map(([{ action }]) => action)).toEqual(['/offer']);
 });

@@ -17,7 +17,7 @@ import { handlers } from './actionHandlers';
 import type { AppAction } from './appAction';
 import { callBackendAndSignOutIfRequestSaysSo } from './loadPage';
 import { openPageOrRequestPart } from './loadPagePart';
-import { listAllParametersInLastCall } from './mergeCalls';
+import { mergeIntoLastCallAsJsonList } from './mergeCalls';
 import { openPageOrSite } from './openPage';
 
 /**
@@ -40,10 +40,10 @@ export class ActionDispatcher {
 
   readonly dispatch: Execute = async (calls) => {
     const events = calls.map(({ parameters }) => CompanionParameters.read(parameters, this.app.report));
-    for (const { analyticsData } of events) this.trackEvent(analyticsData);
+    for (const { analyticsData } of events) this.trackEventEvenIfTurnedOff(analyticsData);
     const results = await this.runMergedOrOneByOne(calls.map(omitEvents));
     for (const [index, { analyticsDataFail, analyticsDataSuccess }] of events.entries()) {
-      this.trackEvent(results[index]?.outcome === 'done' ? analyticsDataSuccess : analyticsDataFail);
+      this.trackEventEvenIfTurnedOff(results[index]?.outcome === 'done' ? analyticsDataSuccess : analyticsDataFail);
     }
     return results;
   };
@@ -78,7 +78,7 @@ export class ActionDispatcher {
    * page happen once.
    */
   private async sendMergedIntoLastCall(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
-    const result = await this.runHandler(callBackendAndSignOutIfRequestSaysSo, listAllParametersInLastCall(calls));
+    const result = await this.runHandler(callBackendAndSignOutIfRequestSaysSo, mergeIntoLastCallAsJsonList(calls));
     const { outcome, offline } = result;
     const resultWithoutEffects = { ...emptyResult, outcome, offline };
     return calls.map((call) => (call === calls.at(-1) ? result : resultWithoutEffects));
@@ -120,7 +120,7 @@ export class ActionDispatcher {
    * Reports the analytics event that an action's parameters describe: {"name": "...", "data": {...}}. The event is
    * reported even if the shop's settings turn product analytics off.
    */
-  private trackEvent({ name, data }: JsonMap = {}): void {
+  private trackEventEvenIfTurnedOff({ name, data }: JsonMap = {}): void {
     const isEvent = typeof name === 'string' && name && isMap(data) && Object.keys(data).length > 0;
     if (isEvent) this.app.track(name, data, { evenIfTurnedOff: true });
   }

@@ -14,14 +14,14 @@ import type { Texts } from '../../network/dependencies';
 import { methodHasBody } from '../../network/network';
 import { omitSecrets } from '../../network/parameters';
 import { findRoute, licensesPath, type Route } from '../../network/routes';
-import { isStartPage, readSpecialRoutes } from '../../network/specialRoutes';
+import { isHomeOrEntrancePage, readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
 import type { Navigation, OpenPage } from '../navigation/navigation';
-import { createErrorPage, createNotFoundPage, readOrCreateOfflinePage } from '../pages/builtInPages';
+import { createErrorPageWithReloadButton, createNotFoundPage, readOrCreateOfflinePage } from '../pages/builtInPages';
 import { addTabBar } from '../pages/tabBar';
 import { clearSession, signOutAndRestart } from '../session/signOut';
-import { replaceFirstPageIfWrong } from '../start/startRoute';
+import { replaceOnlyPageIfWrong } from '../start/startRoute';
 import type { ActionRequest } from './actionHandler';
 import { loadRoutesUnlessRecent, waitForLatestRoutesResult } from './resources';
 import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
@@ -105,7 +105,7 @@ async function reloadOpenPage({ id, path, parameters }: OpenPage, app: AppServic
   // While a page is marked as outdated, every change of the navigation reloads it. So the mark is removed first.
   navigation.updatePage(id, { valid: true });
   const request = { parameters: { ...parameters, forceUpdate: 'true', reload: 'true' }, from: path };
-  const result = await requestRoute(await findRouteOrReloadRoutes(path, app), request, app);
+  const result = await requestRoute(await findRouteOrReloadOldRoutes(path, app), request, app);
   // Mark the page as outdated, so that it is reloaded when the network is back.
   if (isUnansweredOrUnreadable(result)) navigation.updatePage(id, { valid: false });
   return withNotFoundPage(result, app);
@@ -130,7 +130,10 @@ export async function callGivenUrlOrReloadPage(request: ActionRequest, app: AppS
  * Changes the parameters of the page, for example a filter of a product list, and reloads the page with them. If the
  * backend refuses the new parameters, the page gets back the earlier ones.
  */
-export async function changeParametersAndReloadPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+export async function changeParametersAndReloadPageOrCallUrl(
+  request: ActionRequest,
+  app: AppServices,
+): Promise<ActionResult> {
   const { navigation } = app;
   const page = findPageToChange(request, navigation);
   // If the shopper changes a filter twice while a request is running, both calls run right after each other. Only the
@@ -165,7 +168,7 @@ function findPageToChange({ page: id, role }: ActionRequest, navigation: Navigat
  */
 async function requestPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
   await app.lifecycle.configurationReady;
-  const search = await findRouteOrReloadRoutes(path, app);
+  const search = await findRouteOrReloadOldRoutes(path, app);
   const isFirstPage = app.navigation.latestReferrerPath === undefined;
   // The first page may be cached from an earlier visit. The prices and the cart may have changed since.
   const request = { parameters, from: path, preferFresh: isFirstPage, opensPage: true };
@@ -192,12 +195,12 @@ async function requestMovedFirstPage(
   parameters: Texts,
   app: AppServices,
 ): Promise<ActionResult | undefined> {
-  const wasStartPage = isStartPage(path, app.device.store);
+  const wasStartPage = isHomeOrEntrancePage(path, app.device.store);
   const { areUpToDate } = await loadRoutesUnlessRecent(app);
   if (!areUpToDate) return undefined;
   const route = await findRoute(app.device.documents.routes, path);
   if (route && route.url !== oldRoute.url) return requestPage(path, parameters, app);
-  const isReplaced = wasStartPage && (await replaceFirstPageIfWrong(app, path));
+  const isReplaced = wasStartPage && (await replaceOnlyPageIfWrong(app, path));
   return isReplaced ? emptyResult : undefined;
 }
 
@@ -208,7 +211,7 @@ interface RouteSearch {
 }
 
 /** Finds the route of a path. An unknown path may be new, so the routes are loaded again if they are old. */
-export async function findRouteOrReloadRoutes(path: string, app: AppServices): Promise<RouteSearch> {
+export async function findRouteOrReloadOldRoutes(path: string, app: AppServices): Promise<RouteSearch> {
   const { routes } = app.device.documents;
   const storedRoute = await findRoute(routes, path);
   if (storedRoute) return { route: storedRoute, isPageUnknown: false };
@@ -240,7 +243,7 @@ function isPageMissing(result: ActionResult): boolean {
  */
 async function withNotFoundPage(result: ActionResult, { session, device }: AppServices): Promise<ActionResult> {
   if (!isPageMissing(result)) return result;
-  const { home, entrance } = readSpecialRoutes(device.store);
+  const { home, entrance } = readSpecialRoutesOrDefaults(device.store);
   const render = createNotFoundPage(result, (await session.isSignedIn()) ? home : entrance);
   return { ...result, message: undefined, render };
 }
@@ -260,7 +263,7 @@ export function hasNothingToShow({ outcome, render, goTo, closePage, refreshPrev
 export function withErrorOrOfflinePage(app: AppServices, pathForTabBar: string, failed: ActionResult): ActionResult {
   const { device, navigation } = app;
   const result = device.isOnline()
-    ? { ...failed, message: undefined, render: createErrorPage(failed) }
+    ? { ...failed, message: undefined, render: createErrorPageWithReloadButton(failed) }
     : readOrCreateOfflinePage(device.store);
   return { ...result, offline: true, render: addTabBar(result.render ?? {}, pathForTabBar, navigation) };
 }

@@ -6,7 +6,7 @@ import { parseAppAddress } from '../navigation/appAddress';
 import type { ActionRequest } from './actionHandler';
 import {
   callBackendAndSignOutIfRequestSaysSo,
-  findRouteOrReloadRoutes,
+  findRouteOrReloadOldRoutes,
   hasNothingToShow,
   withErrorOrOfflinePage,
 } from './loadPage';
@@ -41,7 +41,7 @@ async function openOrRequestTarget(request: ActionRequest, app: AppServices): Pr
   // An action of the type "navigation" leads to a page. If the page is unknown, it may be new, so the routes are loaded
   // again.
   if (type === 'navigation') {
-    const { route } = await findRouteOrReloadRoutes(path, app);
+    const { route } = await findRouteOrReloadOldRoutes(path, app);
     return route ? openPageAndCloseOlderCopy(request, app) : emptyResult;
   }
   // With other types, an unknown path is usually a relative URL of the backend, which must not wait for routes.

@@ -11,7 +11,7 @@ import { omitAppParameters } from './loadPage';
  * Merges calls that have waited in a queue together, so that they are sent as one request. Its parameter "agregated"
  * (the backend's spelling) contains a list with the parameters of each call.
  */
-export function listAllParametersInLastCall(calls: readonly ActionCall[]): ActionCall {
+export function mergeIntoLastCallAsJsonList(calls: readonly ActionCall[]): ActionCall {
   // URLs must not contain secrets, so these are only sent in a body.
   const maySendSecrets = calls.every(({ type }) => methodHasBody(type));
   const parameterSets = calls.map((call) => omitAppParameters(maySendSecrets ? call.parameters : omitSecrets(call)));

@@ -4,10 +4,15 @@ import { isAppActionUrl } from '../../engine/actions/roles';
 import type { Texts } from '../../network/dependencies';
 import { omitSecrets } from '../../network/parameters';
 import { findRoute } from '../../network/routes';
-import { isPageShownAfterUserDeletion, readSpecialRoutes } from '../../network/specialRoutes';
+import { isPageShownAfterUserDeletion, readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { listOriginsInsideApp } from '../links/deepLinkSettings';
-import { type AppAddress, hasOrigin, parseAppAddress, parseUntrustedLink } from '../navigation/appAddress';
+import {
+  type AppAddress,
+  hasOrigin,
+  parseAppAddress,
+  parseLinkWithoutParametersForApp,
+} from '../navigation/appAddress';
 import type { PageRequest } from '../navigation/navigation';
 import type { ActionRequest } from './actionHandler';
 import { reloadCurrentPage, reloadPageOrSignOutIfRoutesLost } from './loadPage';
@@ -20,7 +25,7 @@ export async function openPageOrSite(request: ActionRequest, app: AppServices): 
   // App actions, such as "action:pay", can't be opened like a page or a website.
   if (isAppActionUrl(url)) return failedResult;
   if (!url.startsWith('/') && !hasOrigin(url, listOriginsInsideApp(app))) {
-    app.device.openExternally(url);
+    app.device.openExternallyOrThrow(url);
     return emptyResult;
   }
   if (app.navigation.isRedirectLoop) {
@@ -38,7 +43,7 @@ export async function openPageOrSite(request: ActionRequest, app: AppServices): 
  * parameters of the link, and no second page opens.
  */
 async function openLinkedPage(url: string, request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  const page = parseUntrustedLink(url);
+  const page = parseLinkWithoutParametersForApp(url);
   // The page for deleted accounts ends the session, so only the app itself may open it.
   if (isPageShownAfterUserDeletion(page.path, app.device.store)) return failedResult;
   const { current } = app.navigation;
@@ -98,6 +103,6 @@ function addToNavigation(
  * is no page to go back to.
  */
 function isMainPage(path: string, { navigation, device }: AppServices): boolean {
-  const { home, entrance, config, offline, onboarding, userDeleted } = readSpecialRoutes(device.store);
+  const { home, entrance, config, offline, onboarding, userDeleted } = readSpecialRoutesOrDefaults(device.store);
   return [home, entrance, config, offline, onboarding, userDeleted, ...navigation.bottomBarRoutes].includes(path);
 }

@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import type { OutsideServices } from '../outside/outsideServices';
 import { testApp } from '../testing';
-import { askAndRegisterForPushUnlessRefusedOrOnFirstPage, renewOrPausePush } from './push';
+import { askAndRegisterForPushUnlessRefusedOrOnFirstPage, renewOrPausePushIfWanted } from './push';
 import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
 
 /** Creates an app whose shopper has not been asked for push messages yet. */
 async function appWithPush(pages = ['/home', '/offer']) {
   const app = await testApp();
-  const engagement = { mayIdentify: vi.fn(async () => true) };
+  const engagement = { mayIdentifyBySettingsOrConsent: vi.fn(async () => true) };
   const registerPushTokenWhereAllowed = vi.fn();
   app.outsideServices.mockResolvedValue({ engagement, registerPushTokenWhereAllowed } as unknown as OutsideServices);
   const section = { senderId: 'key', senderId_android: 'phone key', initializationRoute: '/offer' };
@@ -38,7 +38,7 @@ test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   [
     'the engagement service may not know the shopper',
     0,
-    ({ engagement }) => engagement.mayIdentify.mockResolvedValue(false),
+    ({ engagement }) => engagement.mayIdentifyBySettingsOrConsent.mockResolvedValue(false),
   ],
   [
     'outside services may not receive any data',
@@ -71,14 +71,14 @@ test('stops push messages after a sign-out, and starts them again after the next
   await app.run('action:register_for_push');
   await app.run('action:logout');
   expect(app.push.unsubscribeFromPush).toHaveBeenCalledOnce();
-  await renewOrPausePush(app);
+  await renewOrPausePushIfWanted(app);
   expect(app.push.subscribeToPush).toHaveBeenCalledOnce();
   vi.spyOn(app.session, 'isSignedIn').mockResolvedValue(true);
-  await renewOrPausePush(app);
+  await renewOrPausePushIfWanted(app);
   expect(app.push.subscribeToPush).toHaveBeenCalledTimes(2);
   // Push messages also end when the shopper withdraws the consent.
-  app.engagement.mayIdentify.mockResolvedValue(false);
-  await renewOrPausePush(app);
+  app.engagement.mayIdentifyBySettingsOrConsent.mockResolvedValue(false);
+  await renewOrPausePushIfWanted(app);
   expect(app.push.unsubscribeFromPush).toHaveBeenCalledTimes(2);
 });
 

@@ -8,7 +8,7 @@ import { requestPermissions } from './permissions';
  * Registers the phone for push messages, if the shopper permits it. If the phone or the shop can't use push messages,
  * the action fails without asking.
  */
-export async function askAndStorePushPermissionAndRegister(app: AppServices): Promise<ActionResult> {
+export async function askForPushIfPossibleAndRegister(app: AppServices): Promise<ActionResult> {
   const { push } = await app.device.loadPhone();
   const isPossible =
     (await mayIdentifyToEngagement(app)) && (await readPublicKey(app)) && (await push.isPushAvailable());
@@ -27,14 +27,14 @@ export async function askAndRegisterForPushUnlessRefusedOrOnFirstPage(app: AppSe
   if (navigation.latestReferrerPath === undefined) return;
   const { isPermitted } = await device.loadPhone();
   if (device.store.read(pushKey) === 'refused' && !(await isPermitted('notification'))) return;
-  await askAndStorePushPermissionAndRegister(app);
+  await askForPushIfPossibleAndRegister(app);
 }
 
 /**
  * Updates the registration for push messages. Since the last start, the phone's push address, the shop's key or the
  * shopper's permission may have changed.
  */
-export async function renewOrPausePush(app: AppServices): Promise<void> {
+export async function renewOrPausePushIfWanted(app: AppServices): Promise<void> {
   const { device, session } = app;
   const state = device.store.read(pushKey);
   const isWanted = state === 'on' || (state === 'paused' && (await session.isSignedIn()));
@@ -75,7 +75,7 @@ async function sendPushToken(app: AppServices): Promise<boolean> {
 }
 
 async function mayIdentifyToEngagement(app: AppServices): Promise<boolean> {
-  return (await (await app.outsideServices())?.engagement.mayIdentify()) ?? false;
+  return (await (await app.outsideServices())?.engagement.mayIdentifyBySettingsOrConsent()) ?? false;
 }
 
 async function readPublicKey({ sections }: AppServices): Promise<string> {

@@ -1,8 +1,8 @@
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { addOrReplaceTemplates, StoredTemplate } from '../../engine/nodes/templates';
 import type { BackendCall } from '../../network/network';
-import { findRoute, getLastRoutesReplacementTime, offlinePath, Route } from '../../network/routes';
-import { readSpecialRoutes } from '../../network/specialRoutes';
+import { findRoute, getLastRoutesReplacementTimeInThisRun, offlinePath, Route } from '../../network/routes';
+import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { parseJsonArrayOrEmpty, readStoredLocale, storeLocale } from '../../platform/settings';
@@ -49,7 +49,7 @@ async function loadOfflinePageLater(
   // Without this check, a shop that announces new resources in every response would cause more and more requests.
   if (latestLoads.get(app.device) !== loading) return;
   const { store, documents } = app.device;
-  const route = await findRoute(documents.routes, readSpecialRoutes(store).offlineData);
+  const route = await findRoute(documents.routes, readSpecialRoutesOrDefaults(store).offlineData);
   if (route?.url) await app.network.request({ url: route.url, method: 'get', parameters: {}, skipCache });
 }
 
@@ -88,7 +88,7 @@ export async function loadRoutesUnlessNewerThan(
   const { device } = app;
   const runningLoad = latestLoads.get(device);
   await runningLoad;
-  const replacedAt = getLastRoutesReplacementTime(device.documents.routes);
+  const replacedAt = getLastRoutesReplacementTimeInThisRun(device.documents.routes);
   // If `replacedAt` is in the future, the phone's clock was changed. The age of the routes is then unknown, so they are
   // loaded again.
   if (replacedAt >= since && replacedAt <= Date.now()) return { areUpToDate: true };
@@ -121,7 +121,7 @@ async function loadRoutes(app: Dependencies, cache: CacheOptions): Promise<Actio
   const result = await network.request({ url, method: 'get', parameters: {}, ...cache });
   // On the first visit, the settings of the shop's services arrive during the request. They can name another URL for
   // the configuration, which is then requested from there.
-  await sections.waitBrieflyForAnySections();
+  await sections.loadAnySectionsOrTimeOut();
   return url === app.configurationUrl() ? result : loadRoutes(app, cache);
 }
 

@@ -1,4 +1,4 @@
-import { isStartPage, readSpecialRoutes } from '../../network/specialRoutes';
+import { isHomeOrEntrancePage, readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
 import { endedSessionKey, isTrue } from '../../platform/settings';
 import type { AppServices } from '../appServices';
@@ -32,7 +32,7 @@ export function runTasksAfterPageLoad(path: string, app: AppServices, { hasFaile
 async function identifyShopper(_: string, { device, session, outsideServices, lifecycle }: AppServices): Promise<void> {
   const { store } = device;
   if (!lifecycle.isFirstPageShown || store.read('is_identified') === 'true' || !(await session.isSignedIn())) return;
-  await (await outsideServices())?.updateUserInAllServices();
+  await (await outsideServices())?.identifyUserWhereAllowedOrForget();
   store.write('is_identified', 'true');
 }
 
@@ -45,14 +45,14 @@ async function announceEndedSession(_: string, app: AppServices): Promise<void> 
 /** Asks every shopper once whether the app may track them, on the first page of the shop. */
 async function askForTracking(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
-  if (isStartPage(path, store) && readTrackingAnswer(store) === 'notSet')
+  if (isHomeOrEntrancePage(path, store) && readTrackingAnswer(store) === 'notSet')
     await (await import('../consent/trackingQuestion')).askAboutTrackingOnceOnStartPage(app);
 }
 
 /** On the home page or entrance page, asks for consent to the use of data if the shopper hasn't answered yet. */
 async function showConsentBanner(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
-  const { home, entrance, offline } = readSpecialRoutes(store);
+  const { home, entrance, offline } = readSpecialRoutesOrDefaults(store);
   const isDue = path === home || (path === entrance && store.read(bannerPausedKey) !== 'true');
   if (!isDue || path === offline || !isBannerDue(app)) return;
   await (await import('../consent/consent')).showConsentBannerIfDue(app);
@@ -61,7 +61,7 @@ async function showConsentBanner(path: string, app: AppServices): Promise<void> 
 /** Asks shoppers once, after they have signed in, how the shop may contact them. */
 async function askForContactPreferences(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
-  const { home, offline } = readSpecialRoutes(store);
+  const { home, offline } = readSpecialRoutesOrDefaults(store);
   // Until the configuration is loaded, the offline page stands in for the home page.
   const isHomePage = path === home && path !== offline;
   const isDue = isHomePage && !isTrue(store.read(preferencesKey)) && (await app.session.isSignedIn());
@@ -70,7 +70,7 @@ async function askForContactPreferences(path: string, app: AppServices): Promise
 
 async function openPostponedLinkOnStartPage(path: string, app: AppServices): Promise<void> {
   // Until the configuration is loaded, there is no start page, and the app couldn't open the link.
-  if (isStartPage(path, app.device.store)) await openPostponedLinkIfAllowed(app);
+  if (isHomeOrEntrancePage(path, app.device.store)) await openPostponedLinkIfAllowed(app);
 }
 
 /** Asks for permission to send push messages, on the page that the shop has chosen for this. */
@@ -80,7 +80,7 @@ async function offerPushMessages(path: string, app: AppServices): Promise<void> 
 }
 
 async function clearSessionOfDeletedUser(path: string, app: AppServices): Promise<void> {
-  if (path !== readSpecialRoutes(app.device.store).userDeleted) return;
+  if (path !== readSpecialRoutesOrDefaults(app.device.store).userDeleted) return;
   await clearSession(app);
   await loadRoutesAndTexts(app);
 }

@@ -2,9 +2,9 @@ import { parameter } from '../../engine/actions/parameters';
 import { type ActionResult, emptyResult, unansweredResult, unreachedResult } from '../../engine/actions/response';
 import { mayBeNetworkError } from '../../platform/connectivity';
 import { appAction } from '../actions/appAction';
-import { askAndStorePushPermissionAndRegister } from '../actions/push';
+import { askForPushIfPossibleAndRegister } from '../actions/push';
 import type { AppServices } from '../appServices';
-import { waitForNextPage } from '../consent/askOnStartPageAfterOthers';
+import { waitUntilCurrentPageChanges } from '../consent/askOnceOnStartPageIfStillDue';
 import {
   allowOrForbidAllContact,
   showConsentBannerIfCountryRequiresIt,
@@ -41,7 +41,7 @@ export const actions = {
       // If the shopper has just answered the tracking question for the first time, the consent banner waits until they
       // open another page. If they have changed an earlier answer, the banner is shown immediately.
       const isCausedByShopper = previousAnswer !== 'notSet';
-      const mayShowBanner = isCausedByShopper ? Promise.resolve() : waitForNextPage(navigation);
+      const mayShowBanner = isCausedByShopper ? Promise.resolve() : waitUntilCurrentPageChanges(navigation);
       mayShowBanner.then(() => showConsentBannerIfDue(app, { isCausedByShopper })).catch(report);
     },
   ),
@@ -70,7 +70,7 @@ export const actions = {
     },
     async ({ enabled }, app, { page }) => {
       await allowOrForbidAllContact(enabled, app);
-      app.navigation.closeTopOrCoveredPage(page);
+      app.navigation.closePageOrOverlayAbove(page);
     },
   ),
 
@@ -78,7 +78,7 @@ export const actions = {
    * Asks for permission to send push notifications to this phone. The action fails if the shopper denies it, or if the
    * phone or the shop can't send notifications.
    */
-  'action:register_for_push': appAction({}, (_, app) => askAndStorePushPermissionAndRegister(app)),
+  'action:register_for_push': appAction({}, (_, app) => askForPushIfPossibleAndRegister(app)),
 };
 
 /**

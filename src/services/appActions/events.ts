@@ -1,11 +1,11 @@
 import { parameter } from '../../engine/actions/parameters';
 import { findRoute } from '../../network/routes';
-import { readSpecialRoutes } from '../../network/specialRoutes';
+import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import { required } from '../../records/codecs';
 import { appAction, otherParameters } from '../actions/appAction';
 import { callBackendAndSignOutIfRequestSaysSo } from '../actions/loadPage';
 import { encodeAnalyticsContext } from '../outside/context';
-import { isTargetingAllowedByConsentOrCountry } from '../outside/eventRules';
+import { isTrackingOnAndTargetingAllowed } from '../outside/eventRules';
 import { emptyAnalyticsContext } from '../outside/identifiers';
 
 /** Actions that report to analytics services, as far as the shopper has agreed to that. */
@@ -38,9 +38,9 @@ export const actions = {
    */
   'action:identify': appAction({}, async (_, app) => {
     const { store, documents } = app.device;
-    const route = await findRoute(documents.routes, readSpecialRoutes(store).analyticsIdentify ?? '');
+    const route = await findRoute(documents.routes, readSpecialRoutesOrDefaults(store).analyticsIdentify ?? '');
     if (!route) return;
-    const isAllowed = await isTargetingAllowedByConsentOrCountry(app);
+    const isAllowed = await isTrackingOnAndTargetingAllowed(app);
     const context = isAllowed ? await encodeAnalyticsContext(app.device) : emptyAnalyticsContext;
     await callBackendAndSignOutIfRequestSaysSo({ url: route.url, type: 'post', parameters: { context } }, app);
   }),
@@ -64,7 +64,7 @@ export const actions = {
     },
     async ({ uuid, accountId, isNewUser, ...traits }, { outsideServices }) => {
       const changes = { ...traits, uniqueUserId: uuid, userId: accountId, newUser: isNewUser };
-      await (await outsideServices())?.sendUserTraitsAsAllowed(changes);
+      await (await outsideServices())?.sendAllTraitsWithChangesAsAllowed(changes);
     },
   ),
 };

@@ -11,7 +11,7 @@ test('downloads a file once for two taps, and opens it if an action asks for tha
   expect(files.saveOrThrowIfInvalid.mock.calls.map(([name, , type]) => [name, type])).toEqual([
     ['invoice.pdf', 'application/pdf'],
   ]);
-  expect(files.showOrDownload).toHaveBeenCalledExactlyOnceWith('invoice.pdf');
+  expect(files.openStoredFileOrSaveToDownloads).toHaveBeenCalledExactlyOnceWith('invoice.pdf');
   files.hasFile.mockResolvedValue(true);
   await run('action:download_file', invoice);
   expect(network.download).toHaveBeenCalledOnce();
@@ -32,7 +32,7 @@ test('shows an error message with a phone number when a download fails', async (
 
 test('uploads a picture with the other parameters, and sends nothing if none was chosen', async () => {
   const { run, device, backendRequests } = await testApp();
-  const { pickAndCompressPicture } = await device.loadPhone();
+  const { pickPictureAndCompressIfRequested } = await device.loadPhone();
   const wish = {
     source: 'camera',
     uploadUrl: 'https://shop.example/upload',
@@ -42,9 +42,9 @@ test('uploads a picture with the other parameters, and sends nothing if none was
   expect((await run('action:get_image_and_upload', { ...wish, order: '7' })).outcome).toBe('refused');
   expect(backendRequests()).toEqual([]);
   const file = new File(['x'], 'bottle.jpg', { type: 'image/jpeg' });
-  pickAndCompressPicture.mockResolvedValue(file);
+  pickPictureAndCompressIfRequested.mockResolvedValue(file);
   await run('action:get_image_and_upload', { ...wish, order: '7' });
-  expect(pickAndCompressPicture).toHaveBeenLastCalledWith({ fromCamera: true, maxWidth: 800 });
+  expect(pickPictureAndCompressIfRequested).toHaveBeenLastCalledWith({ fromCamera: true, maxWidth: 800 });
   expect(backendRequests()).toMatchObject([
     { url: 'https://shop.example/upload', method: 'post', parameters: { order: '7' }, file },
   ]);

@@ -92,12 +92,12 @@ export const actions = {
     async ({ downloadUrl, fileName, open, errorMessage, callActionLabel, callActionPhone }, app, { from }) => {
       try {
         await startOrJoinDownload(fileName, () => downloadUnlessStored(fileName, downloadUrl, from, app));
-        if (open) await (await app.device.loadPhone()).files.showOrDownload(fileName);
+        if (open) await (await app.device.loadPhone()).files.openStoredFileOrSaveToDownloads(fileName);
         return emptyResult;
       } catch (error) {
         app.report(error);
         const actions = createCallButtons(callActionLabel, callActionPhone);
-        app.messages.show({ type: 'banner', style: 'error', message: errorMessage, actions });
+        app.messages.showOrPostpone({ type: 'banner', style: 'error', message: errorMessage, actions });
         return failedResult;
       }
     },
@@ -121,7 +121,11 @@ async function takeOrChoosePicture(
   { device }: AppServices,
 ) {
   const size = { maxWidth: maxWidth || undefined, maxHeight: maxHeight || undefined };
-  return (await device.loadPhone()).pickAndCompressPicture({ fromCamera: source === 'camera', ...size, quality });
+  return (await device.loadPhone()).pickPictureAndCompressIfRequested({
+    fromCamera: source === 'camera',
+    ...size,
+    quality,
+  });
 }
 
 /** The downloads in progress, by file name. */

@@ -5,7 +5,7 @@ import { record } from '../../records/record';
 import { appAction, followingRequest, otherParameters } from '../actions/appAction';
 import {
   callGivenUrlOrReloadPage,
-  changeParametersAndReloadPage,
+  changeParametersAndReloadPageOrCallUrl,
   loadPageOrErrorPage,
   reloadPageOrSignOutIfRoutesLost,
 } from '../actions/loadPage';
@@ -38,7 +38,7 @@ export const actions = {
   /** Changes the parameters of the page, and reloads it with them. Use it for filters and for the order of a list. */
   'action:update_page_parameters': appAction(
     followingRequest,
-    (_, app, request) => changeParametersAndReloadPage(request, app),
+    (_, app, request) => changeParametersAndReloadPageOrCallUrl(request, app),
     { receivesForm: true },
   ),
 
@@ -61,7 +61,7 @@ export const actions = {
 
   /** Closes the page and returns to the previous one. */
   'action:close_page': appAction({}, async (_, { navigation }, { page }) => {
-    navigation.closeTopOrCoveredPage(page);
+    navigation.closePageOrOverlayAbove(page);
   }),
 
   /** Closes all dialogs, trays and menus on top of the page. */

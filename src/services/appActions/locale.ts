@@ -9,7 +9,7 @@ import { loadRoutesAndTexts } from '../actions/resources';
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
 import { signOutAndRestart } from '../session/signOut';
-import { applyConsentToOutsideServices } from '../start/afterFirstPage';
+import { startAllowedServicesAndTrackAppStart } from '../start/afterFirstPage';
 import { flushOutsideServices } from '../start/lifecycleEvents';
 
 /** How long the page waits for the resources in the new language. */
@@ -25,7 +25,7 @@ export const actions = {
     },
     async ({ country }, app, request) => {
       await storeAndApplyLocale({ ...readStoredLocale(app.device.store), country }, app);
-      applyConsentToOutsideServices(app).catch(app.report);
+      startAllowedServicesAndTrackAppStart(app).catch(app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
       await app.device.fileCache.deleteAllAndRefuseOlder();
       return callGivenUrlOrReloadPage(request, app);

@@ -11,7 +11,7 @@ test.each<[parameters: Record<string, string>, address: string]>([
 ])('opens an email with %j as %s', async (parameters, address) => {
   const { run, device } = await testApp();
   await run('action:send_email', parameters);
-  expect(device.openExternally).toHaveBeenCalledExactlyOnceWith(address);
+  expect(device.openExternallyOrThrow).toHaveBeenCalledExactlyOnceWith(address);
 });
 
 const party = {
@@ -33,7 +33,7 @@ test.each<[what: string, parameters: Record<string, string>, permitted: boolean,
   phone.isPermitted.mockResolvedValue(permitted);
   phone.askForPermission.mockResolvedValue(permitted);
   if (failure) {
-    phone.addToCalendar.mockImplementation(() => {
+    phone.downloadCalendarFile.mockImplementation(() => {
       throw new Error('No calendar');
     });
   }

@@ -21,7 +21,7 @@ export const actions = {
       if (forceWeb && /^\s*(?!https?:)[a-z][a-z\d+.-]*:(?!\d)/i.test(url)) {
         throw new Error('Only URLs that begin with http:// or https:// open inside the app.');
       }
-      device.openExternally(url);
+      device.openExternallyOrThrow(url);
     },
   ),
 
@@ -38,7 +38,7 @@ export const actions = {
         text ? `${name}=${encodeUnlessEscaped(text)}` : [],
       );
       const address = encodeUnlessEscaped(email).replaceAll('%40', '@').replaceAll('%2C', ',');
-      device.openExternally(`mailto:${address}${fields.length > 0 ? `?${fields.join('&')}` : ''}`);
+      device.openExternallyOrThrow(`mailto:${address}${fields.length > 0 ? `?${fields.join('&')}` : ''}`);
     },
   ),
 
@@ -104,12 +104,12 @@ export const actions = {
       const addEvent = async () => {
         if (title === undefined || start === undefined || end === undefined) return false;
         if (!(await requestPermissions(['calendar'], options, app))) return false;
-        (await app.device.loadPhone()).addToCalendar({ ...options, title, start, end });
+        (await app.device.loadPhone()).downloadCalendarFile({ ...options, title, start, end });
         return true;
       };
       const isAdded = await addEvent().catch(app.report);
       const message = isAdded ? successMessage : failMessage;
-      if (message) app.messages.show({ message, style: isAdded ? 'info' : 'error' });
+      if (message) app.messages.showOrPostpone({ message, style: isAdded ? 'info' : 'error' });
       return isAdded ? emptyResult : failedResult;
     },
   ),

@@ -1,7 +1,7 @@
 import { parameter } from '../../engine/actions/parameters';
 import { appAction, otherParameters } from '../actions/appAction';
-import { endSessionKeepingPageAndForm } from '../session/endedSession';
-import { finishReturnedOrOpenRequestedJourney } from '../session/journey';
+import { signOutAndRestartKeepingPageAndForm } from '../session/endedSession';
+import { finishReturnedJourneyOrOpenJourneyOrUrl } from '../session/journey';
 import { signOutAndRestart } from '../session/signOut';
 import { renewSessionAndChooseNextPageIfDue } from '../session/startSession';
 
@@ -15,7 +15,7 @@ export const actions = {
        */
       isEnded: parameter.boolean(false),
     },
-    ({ isEnded }, app) => (isEnded ? endSessionKeepingPageAndForm(app) : signOutAndRestart(app)),
+    ({ isEnded }, app) => (isEnded ? signOutAndRestartKeepingPageAndForm(app) : signOutAndRestart(app)),
   ),
 
   /**
@@ -46,7 +46,7 @@ export const actions = {
       /** Parameters that begin with "additional-" are sent to the authorization server: "additional-hint" as "hint". */
       '*': otherParameters(),
     },
-    (_, app, request) => finishReturnedOrOpenRequestedJourney(request, app),
+    (_, app, request) => finishReturnedJourneyOrOpenJourneyOrUrl(request, app),
     { receivesForm: true },
   ),
 

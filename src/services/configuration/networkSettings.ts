@@ -3,7 +3,7 @@ import { fillUrlTemplate } from '../../network/urlTemplates';
 import type { BuildSettings } from '../../platform/buildSettings';
 import { timeLimits } from '../../platform/timeLimits';
 import { maxTimerMs } from '../../records/codecs';
-import type { SectionName, Sections } from './sections';
+import type { SectionName, SettingsSections } from './sections';
 
 /** Settings that a developer has changed while the app runs. */
 export interface DeveloperChoice {
@@ -17,7 +17,7 @@ export interface DeveloperChoice {
  */
 export function createNetworkSettings(
   build: BuildSettings,
-  sections: Pick<Sections, 'readNowAndRefreshIfOutdated'>,
+  sections: Pick<SettingsSections, 'readNowAndRefreshIfOutdated'>,
   developerChoice: DeveloperChoice = {},
 ): NetworkSettings {
   const textIn = (section: SectionName, key: string) => {

@@ -1,7 +1,7 @@
 import { createCipheriv } from 'node:crypto';
 import { afterEach, expect, test, vi } from 'vitest';
 import { testDevice } from '../../platform/testing';
-import { Sections } from './sections';
+import { SettingsSections } from './sections';
 
 type FlagResponse = () => Response | Promise<Response>;
 
@@ -19,7 +19,7 @@ function createPhone(...responses: readonly FlagResponse[]) {
     flagKey: 'key',
     sectionPassphrase: 'SampleShopFlags000001',
   };
-  const start = () => new Sections({ settings, device, report });
+  const start = () => new SettingsSections({ settings, device, report });
   return { sections: start(), start, store: device.store, requests, report };
 }
 

@@ -6,7 +6,7 @@ import { readStoredLocale } from '../../platform/settings';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import { type JsonMap, map, mapOf } from '../../records/codecs';
 import { parseJsonOrThrow } from '../../records/values';
-import { decryptMarkedValues } from './decryptMarkedValues';
+import { decryptValuesAndUnmarkKeys } from './decryptValuesAndUnmarkKeys';
 import { fetchFlags } from './flagService';
 
 export const sectionNames = [
@@ -61,7 +61,7 @@ const storedSectionsKey = 'persistent:sections';
  * country and app version, and sends all sections in one response. The last valid sections are stored, and used if the
  * backend doesn't respond at the next start. They are stored as secrets, because some contain keys.
  */
-export class Sections {
+export class SettingsSections {
   private latest: KnownSections | undefined;
   private request: Promise<void> | undefined;
   /** Resolves when `request` ends, or after a short timeout. */
@@ -75,7 +75,7 @@ export class Sections {
   private storesNewSections = false;
 
   constructor(private readonly dependencies: SectionDependencies) {
-    this.restored = this.restoreForCurrentCountry().catch(dependencies.report);
+    this.restored = this.restoreSectionsForStoredCountry().catch(dependencies.report);
   }
 
   /**
@@ -106,7 +106,7 @@ export class Sections {
   }
 
   /** Resolves when stored or new sections are available, or after a short timeout, because pages wait for this. */
-  async waitBrieflyForAnySections(): Promise<void> {
+  async loadAnySectionsOrTimeOut(): Promise<void> {
     const anySections = this.startDueRefreshAndWaitForRestore().then(() =>
       this.latestForCountry ? undefined : this.startOrJoinRequest(),
     );
@@ -119,10 +119,10 @@ export class Sections {
    */
   async storeNowAndAfterChanges(): Promise<void> {
     this.storesNewSections = true;
-    await this.storeLatestSections();
+    await this.storeLatestSectionsIfAnswered();
   }
 
-  private async storeLatestSections(): Promise<void> {
+  private async storeLatestSectionsIfAnswered(): Promise<void> {
     if (this.latest?.latestRequest !== 'answered') return;
     const { country = '', sections } = this.latest;
     const { secrets, store } = this.dependencies.device;
@@ -132,10 +132,10 @@ export class Sections {
 
   /** The latest sections. Undefined if they are for another country, because the shopper has changed the country. */
   private get latestForCountry(): KnownSections | undefined {
-    return this.latest?.country === this.currentCountry ? this.latest : undefined;
+    return this.latest?.country === this.countryInStoredLocale ? this.latest : undefined;
   }
 
-  private get currentCountry(): string | undefined {
+  private get countryInStoredLocale(): string | undefined {
     return readStoredLocale(this.dependencies.device.store).country;
   }
 
@@ -153,7 +153,7 @@ export class Sections {
   /** Requests all sections. Simultaneous calls share one request. Never rejects. */
   private startOrJoinRequest(): Promise<void> {
     if (!this.request) {
-      this.request = this.requestSections().finally(() => {
+      this.request = this.requestSectionsForCountry().finally(() => {
         this.request = undefined;
       });
       this.requestOrTimeout = withTimeout(this.request, timeLimits.firstSettings);
@@ -165,15 +165,15 @@ export class Sections {
    * Fetches the sections for the shopper's country, and adds them to the known ones. If the request fails, the known
    * ones stay, and the time of the failure is remembered, so that the next request waits a little.
    */
-  private async requestSections(): Promise<void> {
-    const country = this.currentCountry;
-    const received = await this.fetchSections();
+  private async requestSectionsForCountry(): Promise<void> {
+    const country = this.countryInStoredLocale;
+    const received = await this.fetchAndDecryptSections();
     // At the start, the sections of the last visit are read from the phone during this request. Wait until they have
     // been read. Otherwise they would replace the new ones.
     await this.restored;
     // The shopper has changed the country during the request, so these sections are the wrong ones. Start again with
     // the new country.
-    if (country !== this.currentCountry) return this.requestSections();
+    if (country !== this.countryInStoredLocale) return this.requestSectionsForCountry();
 
     this.latest = {
       country,
@@ -182,16 +182,14 @@ export class Sections {
       latestRequest: received ? 'answered' : 'failed',
       askedAt: Date.now(),
     };
-    if (this.storesNewSections) this.storeLatestSections().catch(this.dependencies.report);
+    if (this.storesNewSections) this.storeLatestSectionsIfAnswered().catch(this.dependencies.report);
   }
 
   /** Fetches all sections from the flag service. Returns undefined if the request fails. */
-  private async fetchSections(): Promise<SectionMap | undefined> {
+  private async fetchAndDecryptSections(): Promise<SectionMap | undefined> {
     const { settings, device, report } = this.dependencies;
     try {
-      return await this.decryptMarkedValuesInSections(
-        await fetchFlags({ settings, device, flags: sectionNames, report }),
-      );
+      return await this.decryptSections(await fetchFlags({ settings, device, flags: sectionNames, report }));
     } catch (error) {
       report(error);
       return undefined;
@@ -199,20 +197,20 @@ export class Sections {
   }
 
   /** Reads the stored sections if they are for the current country. */
-  private async restoreForCurrentCountry(): Promise<void> {
+  private async restoreSectionsForStoredCountry(): Promise<void> {
     const { secrets, store } = this.dependencies.device;
-    const country = this.currentCountry;
+    const country = this.countryInStoredLocale;
     if (!country || store.read(storedSectionsKey) !== country) return;
     const { [storedSectionsKey]: text } = await secrets.read([storedSectionsKey]);
     // Earlier versions of the app stored the sections as the backend had sent them, with encrypted values.
-    const sections = await this.decryptMarkedValuesInSections(text ? mapOf(map).read(parseJsonOrThrow(text)) : {});
+    const sections = await this.decryptSections(text ? mapOf(map).read(parseJsonOrThrow(text)) : {});
     this.latest = { country, sections, latestRequest: 'none', askedAt: 0 };
   }
 
-  private async decryptMarkedValuesInSections(encrypted: SectionMap): Promise<SectionMap> {
+  private async decryptSections(encrypted: SectionMap): Promise<SectionMap> {
     const { sectionPassphrase } = this.dependencies.settings;
     const sections = Object.entries(encrypted).map(
-      async ([name, section]) => [name, await decryptMarkedValues(section, sectionPassphrase)] as const,
+      async ([name, section]) => [name, await decryptValuesAndUnmarkKeys(section, sectionPassphrase)] as const,
     );
     return Object.fromEntries(await Promise.all(sections));
   }

@@ -8,11 +8,7 @@ import {
   readSentContactChoicesAndTime,
   readUnsentContactChoices,
 } from './choices';
-import {
-  fetchTextsAndPurposes,
-  readChoicesAndAddMissingAsRefusedOrUndecided,
-  readConsentServiceConfig,
-} from './consentService';
+import { fetchTextsAndPurposes, readChoicesAndAddMissing, readConsentServiceConfig } from './consentService';
 import {
   isBannerDue,
   isTrackingOnAndPurposeAllowed,
@@ -26,7 +22,7 @@ import {
   queueContactChoiceForAllPurposes,
   queueContactChoices,
   sendUnsentReceipts,
-  syncContactChoicesUnlessRecent,
+  syncContactChoicesUnlessJustSent,
 } from './sendReceipts';
 
 const choice = (
@@ -102,7 +98,7 @@ test.each<[document: JsonMap, local: ContactChoice[], merged: ContactChoice[]]>(
   ],
   [{ Purposes: [] }, [choice('P', 'C', 'a', 1)], [choice('P', 'C', 'a', -1)]],
 ])('merges the response %j of the consent service with the choices on the phone', (document, local, merged) => {
-  expect(readChoicesAndAddMissingAsRefusedOrUndecided(document, local)).toEqual(merged);
+  expect(readChoicesAndAddMissing(document, local)).toEqual(merged);
 });
 
 test('a receipt contains each purpose and each category once, with the chosen options', () => {
@@ -254,9 +250,9 @@ test('uses the choices on the phone while the service doesn’t know the latest 
   await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
   await sendUnsentReceipts(device, currentShopper, config);
   const chosen = [choice('P', 'C', 'a', 1), choice('Q', 'C', 'a')];
-  expect(await syncContactChoicesUnlessRecent(device, 'ana', known, config)).toMatchObject(chosen);
+  expect(await syncContactChoicesUnlessJustSent(device, 'ana', known, config)).toMatchObject(chosen);
   // Ben uses the same phone, and has chosen nothing.
-  expect(await syncContactChoicesUnlessRecent(device, 'ben', known, config)).toMatchObject(known);
+  expect(await syncContactChoicesUnlessJustSent(device, 'ben', known, config)).toMatchObject(known);
   await sendUnsentReceipts(device, currentShopper, config);
   expect(receipts).toEqual(['ana: CONFIRMED', 'ben: OPT_OUT']);
 });

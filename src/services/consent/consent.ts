@@ -1,13 +1,13 @@
 import { createElement, type ReactNode } from 'react';
 import type { Layer } from '../../engine/overlays/layer';
-import { readSpecialRoutes } from '../../network/specialRoutes';
+import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import { isRecent } from '../../platform/isRecent';
 import { isTrue, readStoredLocale } from '../../platform/settings';
 import { withTimeout } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import type { AppServices } from '../appServices';
 import { readClaims } from '../session/claims';
-import { askOnStartPageAfterOthers } from './askOnStartPageAfterOthers';
+import { askOnceOnStartPageIfStillDue } from './askOnceOnStartPageIfStillDue';
 import { Banner, type BannerData, type CategoryAnswers, readBannerData } from './Banner';
 import { ConsentSheet } from './ConsentSheet';
 import { type ContactChoice, omitUndecidedPurposes, updateAndAddChoices } from './choices';
@@ -26,9 +26,9 @@ import {
   expandUnsentChoicesForAllPurposes,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
-  readContactChoicesWithUnsentAndTime,
+  readContactChoicesOnPhone,
   sendUnsentReceipts,
-  syncContactChoicesUnlessRecent,
+  syncContactChoicesUnlessJustSent,
 } from './sendReceipts';
 
 /** The latest request for the texts and purposes of the consent service. */
@@ -122,7 +122,7 @@ async function createBannerView(
 export async function askForContactPreferencesIfCountryRequiresIt(app: AppServices): Promise<void> {
   if (!(await isConsentRequiredInCountry(app))) return;
   const { store } = app.device;
-  const { notificationPreference: pagePath, offline } = readSpecialRoutes(store);
+  const { notificationPreference: pagePath, offline } = readSpecialRoutesOrDefaults(store);
   // Shops without a page for this question leave its path empty, or set it to the offline page. The app's own sheet
   // then asks the question.
   if (pagePath && pagePath !== offline) await openPreferencesPage(pagePath, app);
@@ -138,7 +138,7 @@ export async function askForContactPreferencesIfCountryRequiresIt(app: AppServic
 async function openPreferencesPage(path: string, app: AppServices): Promise<void> {
   const isDue = async () => !isTrue(app.device.store.read(preferencesKey)) && app.session.isSignedIn();
   const show = () => app.runOnPage({ action: path, type: 'navigation', parameters: {} });
-  await askOnStartPageAfterOthers({ id: 'preferences', isDue, show }, app);
+  await askOnceOnStartPageIfStillDue({ id: 'preferences', isDue, show }, app);
 }
 
 /** Shows the contact settings to a shopper who is signed in, if there is something to choose. */
@@ -214,8 +214,8 @@ async function syncOrReadContactChoices(
   // The phone may have stored a single choice for everything, but the sheet shows a choice for each option.
   await expandUnsentChoicesForAllPurposes(device, () => allOptions);
   const config = readConsentServiceConfig(await sections.readAfterDueRefresh('privacy_config'), device.store);
-  const fromService = await syncContactChoicesUnlessRecent(device, identifier, allOptions, config).catch(report);
-  return fromService ?? (await readContactChoicesWithUnsentAndTime(device.secrets, identifier, allOptions)).choices;
+  const fromService = await syncContactChoicesUnlessJustSent(device, identifier, allOptions, config).catch(report);
+  return fromService ?? (await readContactChoicesOnPhone(device.secrets, identifier, allOptions)).choices;
 }
 
 async function shopperIdentifier({ session }: AppServices): Promise<string | undefined> {
@@ -253,7 +253,7 @@ async function askWithSheet(
   const loadedView = await view;
   if (!loadedView) return;
   const show = () => openSheet(app, { ...sheet, view: loadedView });
-  await askOnStartPageAfterOthers({ id: sheet.id, isDue, show }, app);
+  await askOnceOnStartPageIfStillDue({ id: sheet.id, isDue, show }, app);
 }
 
 /**

@@ -7,7 +7,7 @@ import { type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
 import { readSettingForOsAndApp } from '../configuration/sections';
 import { type ContactChoice, isForSameOption } from './choices';
-import { createConsentReceipt, createTokenForReceiptRequest } from './receipt';
+import { createConsentReceipt, createTokenForConsentReceipt } from './receipt';
 
 /** The hosts and keys of the consent service, from the section "privacy_config". */
 const ConsentSettings = record('ConsentConfig', {
@@ -74,14 +74,14 @@ async function fetchAccessToken({
  * service knows. In the result, `enabled` is 1 if the shopper has consented, 0 if they have refused, and -1 if the
  * service knows no decision.
  */
-export async function fetchContactPreferences(
+export async function fetchContactChoicesAndAddMissing(
   identifier: string,
   knownChoices: readonly ContactChoice[],
   config: ConsentServiceConfig,
 ): Promise<readonly ContactChoice[]> {
   const path = `/api/consentmanager/v1/preferencecenters/${config.preference_center_id}/datasubjects/preferences`;
   const headers = { authorization: `Bearer ${await fetchAccessToken(config)}`, identifier };
-  return readChoicesAndAddMissingAsRefusedOrUndecided(
+  return readChoicesAndAddMissing(
     await fetchJson(serviceUrl(config.read_preferences_domain, path), { headers }),
     knownChoices,
   );
@@ -101,13 +101,13 @@ export async function sendConsentReceipt(
   );
   await fetchJson(serviceUrl(config.write_preferences_domain, '/request/v1/consentreceipts'), {
     method: 'POST',
-    headers: { authorization: `Bearer ${await createTokenForReceiptRequest(identifier, config.private_key)}` },
+    headers: { authorization: `Bearer ${await createTokenForConsentReceipt(identifier, config.private_key)}` },
     body: JSON.stringify(createConsentReceipt(identifier, collectionToken, choices, config)),
   });
 }
 
 /** Reads the choices from a response of the consent service, and adds the options that are only in `knownChoices`. */
-export function readChoicesAndAddMissingAsRefusedOrUndecided(
+export function readChoicesAndAddMissing(
   response: JsonMap,
   knownChoices: readonly ContactChoice[],
 ): readonly ContactChoice[] {

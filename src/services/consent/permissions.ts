@@ -2,14 +2,14 @@ import type { KeyValueStore } from '../../platform/keyValueStore';
 import { readStoredLocale } from '../../platform/settings';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { parseJsonOrThrow } from '../../records/values';
-import type { Sections } from '../configuration/sections';
+import type { SettingsSections } from '../configuration/sections';
 
 /** The shopper's answer to the question whether the app may track them. */
 type TrackingAnswer = 'enabled' | 'disabled' | 'notSet';
 
 interface Dependencies {
   readonly device: { readonly store: KeyValueStore };
-  readonly sections: Pick<Sections, 'readAfterDueRefresh' | 'readNowAndRefreshIfOutdated'>;
+  readonly sections: Pick<SettingsSections, 'readAfterDueRefresh' | 'readNowAndRefreshIfOutdated'>;
 }
 
 const trackingKey = 'persistent:track_permission';

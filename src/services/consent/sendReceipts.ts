@@ -8,11 +8,11 @@ import {
   isForSameOption,
   readSentContactChoicesAndTime,
   readUnsentContactChoices,
-  storeSentContactChoices,
+  replaceSentContactChoices,
   storeUnsentContactChoices,
   updateAndAddChoices,
 } from './choices';
-import { type ConsentServiceConfig, fetchContactPreferences, sendConsentReceipt } from './consentService';
+import { type ConsentServiceConfig, fetchContactChoicesAndAddMissing, sendConsentReceipt } from './consentService';
 
 /**
  * The minimum time between two consent receipts of a shopper. A receipt is the request that tells the consent service
@@ -131,7 +131,7 @@ function markSent(
       // The app also sends receipts that contain no decision. They don't count for the minimum time between two
       // receipts, because they would delay the shopper's first real choice.
       const hasDecision = sent.some(({ enabled }) => enabled !== -1);
-      await storeSentContactChoices(
+      await replaceSentContactChoices(
         secrets,
         identifier,
         updateAndAddChoices(choices, sent),
@@ -149,7 +149,7 @@ function markSent(
  * are queued, so that the service learns later that they are undecided. Doesn't ask the service if choices were sent to
  * it recently.
  */
-export async function syncContactChoicesUnlessRecent(
+export async function syncContactChoicesUnlessJustSent(
   device: Stores,
   identifier: string,
   allChoices: readonly ContactChoice[],
@@ -158,17 +158,17 @@ export async function syncContactChoicesUnlessRecent(
   const { secrets } = device;
   // Read the stored choices before sending the request. Otherwise a choice that is sent to the service while the
   // request runs would be lost: it is missing from the response, and no longer stored as unsent.
-  const onPhone = await readContactChoicesWithUnsentAndTime(secrets, identifier, allChoices);
+  const onPhone = await readContactChoicesOnPhone(secrets, identifier, allChoices);
   // For some time after choices were sent, the service still returns the old ones. Until then, the phone knows better.
   if (Date.now() - onPhone.at < receiptIntervalMs) return onPhone.choices;
 
-  const fromService = await fetchContactPreferences(identifier, onPhone.choices, config);
+  const fromService = await fetchContactChoicesAndAddMissing(identifier, onPhone.choices, config);
   const undecided = findUndecided(fromService, onPhone.choices);
   if (undecided.length > 0) await queueContactChoices(device, identifier, undecided);
   // Keep the stored time, at which the app last sent choices to the service. The new choices came from the service
   // itself.
   const { at } = await readSentContactChoicesAndTime(secrets, identifier);
-  await storeSentContactChoices(secrets, identifier, fromService, at);
+  await replaceSentContactChoices(secrets, identifier, fromService, at);
   return updateAndAddChoices(updateAndAddChoices(allChoices, fromService), onPhone.unsent);
 }
 
@@ -186,7 +186,7 @@ function findUndecided(
  * Returns the choices that are stored on the phone, without asking the consent service. Also returns the unsent
  * choices, and the time at which choices were last sent.
  */
-export async function readContactChoicesWithUnsentAndTime(
+export async function readContactChoicesOnPhone(
   secrets: SecretStore,
   identifier: string,
   allChoices: readonly ContactChoice[],

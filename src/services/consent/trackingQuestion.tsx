@@ -3,7 +3,7 @@ import { Button } from '../../components/buttons/Button';
 import type { Layer } from '../../engine/overlays/layer';
 import { appText } from '../../platform/texts/appText';
 import type { AppServices } from '../appServices';
-import { askOnStartPageAfterOthers } from './askOnStartPageAfterOthers';
+import { askOnceOnStartPageIfStillDue } from './askOnceOnStartPageIfStillDue';
 import { ConsentQuestion, ConsentSheet } from './ConsentSheet';
 import { readTrackingAnswer } from './permissions';
 
@@ -23,7 +23,7 @@ export function showTrackingQuestion({ navigation, runOnPage }: AppServices): un
 /** Asks the tracking question, unless the shopper has already answered it. */
 export function askAboutTrackingOnceOnStartPage(app: AppServices): Promise<void> {
   const isDue = () => readTrackingAnswer(app.device.store) === 'notSet';
-  return askOnStartPageAfterOthers({ id: 'tracking', isDue, show: () => showTrackingQuestion(app) }, app);
+  return askOnceOnStartPageIfStillDue({ id: 'tracking', isDue, show: () => showTrackingQuestion(app) }, app);
 }
 
 interface Props {

@@ -1,6 +1,6 @@
 import { listOf, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
-import type { Sections } from '../configuration/sections';
+import type { SettingsSections } from '../configuration/sections';
 
 const DeepLinkSettings = record('DeepLinkSettings', {
   /** Origins whose URLs must not be launched in the browser, because they belong to the app and open inside it. */
@@ -11,7 +11,7 @@ const DeepLinkSettings = record('DeepLinkSettings', {
 type DeepLinkSettings = RecordOf<typeof DeepLinkSettings>;
 
 interface Dependencies {
-  readonly sections: Pick<Sections, 'readNowAndRefreshIfOutdated'>;
+  readonly sections: Pick<SettingsSections, 'readNowAndRefreshIfOutdated'>;
   readonly report: (error: unknown) => void;
 }
 

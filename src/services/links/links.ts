@@ -1,8 +1,8 @@
 import { findRoute } from '../../network/routes';
-import { isPageShownAfterUserDeletion, readSpecialRoutes } from '../../network/specialRoutes';
+import { isPageShownAfterUserDeletion, readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
-import { type AppAddress, hasOrigin, parseUntrustedLink } from '../navigation/appAddress';
-import { syncAddressAndCheckIfOnboarded } from '../start/onboarding';
+import { type AppAddress, hasOrigin, parseLinkWithoutParametersForApp } from '../navigation/appAddress';
+import { fetchAddressOnceAndCheckIfOnboarded } from '../start/onboarding';
 import { createCampaignPageLink } from './campaign';
 import { listOriginsInsideApp, startsWithListedCampaignLink } from './deepLinkSettings';
 
@@ -22,7 +22,7 @@ export async function openLinkInAppOrBrowserOrPostpone(link: string, app: AppSer
   const page = await resolveOrPostponeLink(link, app);
   if (page) return openAddress(page, app);
   const isOtherWebsite = /^https:/.test(link) && !startsWithListedCampaignLink(link, app) && !leadsToAppPage(link, app);
-  if (isOtherWebsite) return app.device.openExternally(link);
+  if (isOtherWebsite) return app.device.openExternallyOrThrow(link);
   // Postponed links open together with the first page. If that page is already shown, the link has to be opened here.
   if (app.lifecycle.isFirstPageShown) await openPostponedLinkIfAllowed(app);
 }
@@ -96,8 +96,8 @@ async function canShopperOpenNow({ path }: AppAddress, app: AppServices): Promis
   const route = await findRoute(device.documents.routes, path);
   // A page is also private if its URL contains a setting of the shopper, such as "user:city".
   const isPrivate = route && (route.isPrivate || route.url.includes('user:'));
-  if (!isPrivate || (await syncAddressAndCheckIfOnboarded(app))) return true;
-  const { home } = readSpecialRoutes(device.store);
+  if (!isPrivate || (await fetchAddressOnceAndCheckIfOnboarded(app))) return true;
+  const { home } = readSpecialRoutesOrDefaults(device.store);
   return navigation.pagesInStack.some((page) => page.path === home) && session.isSignedIn();
 }
 
@@ -108,7 +108,7 @@ function parseAppLink(link: string, app: AppServices): AppAddress | undefined {
     ? createCampaignPageLink(Object.fromEntries(new URL(link, 'https://app').searchParams))
     : link;
   if (!target || !isInsideApp(target, app)) return undefined;
-  const page = parseUntrustedLink(target);
+  const page = parseLinkWithoutParametersForApp(target);
   return { ...page, query: { ...page.query, mediaSource: page.query.mediaSource ?? 'deepLink' } };
 }
 

@@ -67,7 +67,7 @@ export class Messages {
   private isFirstRead = false;
   /** True while the notices of a response are being added, which happens synchronously. */
   private isAddingNotices = false;
-  private postponed: Parameters<Messages['show']>[] | undefined;
+  private postponed: Parameters<Messages['showOrPostpone']>[] | undefined;
   private readonly listeners = new Listeners();
   /** The latest dialog and its content. */
   private dialog = { id: '', question: {} };
@@ -89,16 +89,16 @@ export class Messages {
    * Shows a message of the type "banner" or "dialog". With any other type it is a snackbar. A message without a text is
    * not shown.
    */
-  show(content: MessageContent, options: ShowOptions = {}): void {
+  showOrPostpone(content: MessageContent, options: ShowOptions = {}): void {
     if (content.message === '') return;
     if (this.postponed) {
       this.postponed.push([content, options]);
     } else if (content.type === 'dialog') {
       // Without a network, the code for dialogs may be missing. The message is then shown in a banner.
-      const showBanner = () => this.show({ ...content, type: 'banner' }, options);
+      const showBanner = () => this.showOrPostpone({ ...content, type: 'banner' }, options);
       this.showDialogAfterOthersUnlessRepeated(content, options.run ?? this.dependencies.run).catch(showBanner);
     } else {
-      this.replaceOldNoticesWith(this.createNotice(content, options));
+      this.addNoticeAndRemoveOutdated(this.createNotice(content, options));
     }
   }
 
@@ -113,7 +113,7 @@ export class Messages {
       buttons: createButtons(actions, isBanner, run, () => this.hide(notice)),
       content,
       // With this call, the notice disappears when the shopper corrects the error with the same control.
-      call: this.isSharedWithOtherControl(message, call) ? undefined : call,
+      call: this.hasOtherControlSameMessage(message, call) ? undefined : call,
       isImportant: style === 'error' || style === 'warning',
       readingTimeMs: estimateReadingTimeMs(message),
     };
@@ -124,7 +124,7 @@ export class Messages {
    * Whether another control has caused a notice with the same text. For example, the amounts of two products can be
    * refused with the same error. The notice must then stay when only one amount is corrected.
    */
-  private isSharedWithOtherControl(message: string, call: ActionCall | undefined): boolean {
+  private hasOtherControlSameMessage(message: string, call: ActionCall | undefined): boolean {
     return this.notices.some((other) => other.message === message && other.call?.control !== call?.control);
   }
 
@@ -132,7 +132,7 @@ export class Messages {
    * Adds a notice, and removes those of earlier responses, except for errors and warnings that the shopper hasn't had
    * time to read. Other notices of the same response stay, unless they have the same text.
    */
-  private replaceOldNoticesWith(notice: Notice): void {
+  private addNoticeAndRemoveOutdated(notice: Notice): void {
     const isFirstOfResponse = !this.isAddingNotices;
     // All notices of a response are added synchronously, so the response ends with the next microtask.
     this.isAddingNotices = true;
@@ -155,7 +155,7 @@ export class Messages {
     } finally {
       const { postponed } = this;
       this.postponed = undefined;
-      for (const [content, options] of postponed) this.show(content, options);
+      for (const [content, options] of postponed) this.showOrPostpone(content, options);
     }
   }
 
@@ -163,7 +163,7 @@ export class Messages {
     this.setNotices(this.notices.filter((other) => other !== notice));
   }
 
-  hideAllNotices(): void {
+  removeAllNotices(): void {
     this.setNotices([]);
   }
 

@@ -26,7 +26,7 @@ export async function handlePushMessage({ message, isTapped }: PushEvent, app: A
   const openLink = () => openLinkInAppOrBrowserOrPostpone(linkWithSource, app);
   if (isTapped && isAppPage) return openLink();
   // By default, a message's button runs any action. A link from outside must not run actions, so `run` only opens it.
-  app.messages.show(createBanner(message, app), { run: () => void openLink().catch(app.report) });
+  app.messages.showOrPostpone(createBanner(message, app), { run: () => void openLink().catch(app.report) });
 }
 
 /** Creates a banner. It has a button for the link if the link leads to a page of the app or to a website. */

@@ -6,8 +6,8 @@ afterEach(() => void vi.useRealTimers());
 
 test('the only page can’t be closed', () => {
   const { navigation, paths } = opened('/home');
-  navigation.closeTopWithoutAskingGuards();
-  navigation.closePageOrOverlay(navigation.current?.id ?? '');
+  navigation.closeTopPageOrOverlayWithoutAskingGuards();
+  navigation.closeOverlayOrPageUnlessLast(navigation.current?.id ?? '');
   expect(paths()).toEqual(['/home']);
 });
 
@@ -47,12 +47,12 @@ test('closes a dialog together with its page', () => {
   const onClose = vi.fn();
   const { close } = navigation.openOverlay({ view: () => null, onClose });
   expect(navigation.current?.path).toBe('/cart');
-  navigation.closeTopWithoutAskingGuards();
+  navigation.closeTopPageOrOverlayWithoutAskingGuards();
   close();
   expect([paths(), onClose.mock.calls.length]).toEqual([['/home', '/cart'], 1]);
 
   navigation.openOverlay({ view: () => null, onClose });
-  navigation.closePageOrOverlay(navigation.current?.id ?? '');
+  navigation.closeOverlayOrPageUnlessLast(navigation.current?.id ?? '');
   expect([navigation.stack.length, onClose.mock.calls.length]).toEqual([1, 2]);
 });
 
@@ -82,7 +82,7 @@ test('a tray stays open below the next page, but a menu closes', () => {
   navigation.openOverlay({ id: 'tray', view: () => null });
   navigation.openOverlay({ id: 'menu', view: () => null, closesOnNavigation: true });
   navigation.openPageUnlessJustOpened(page('/cart'));
-  navigation.closeTopWithoutAskingGuards();
+  navigation.closeTopPageOrOverlayWithoutAskingGuards();
   expect(navigation.stack.map(({ id }) => id).slice(1)).toEqual(['tray']);
 });
 

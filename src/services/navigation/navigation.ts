@@ -102,7 +102,7 @@ export class Navigation {
   }
 
   /** The dialog or tray on top of everything. Undefined if a page is on top. */
-  get overlayOnTop(): Layer | undefined {
+  get topOverlayClosedByBackButton(): Layer | undefined {
     const top = this.stack.findLast(isClosedByBackButton);
     return top && !isPage(top) ? this.createLayerHandle(top.id) : undefined;
   }
@@ -143,7 +143,7 @@ export class Navigation {
     const { firstPagesOfOpenedTabs } = this;
     const page = firstPagesOfOpenedTabs.find(({ address }) => address === request.address);
     this.backgroundTabs = firstPagesOfOpenedTabs.filter(({ path }) => path !== request.path);
-    if (page) this.showPageAndCloseMenus([], { ...page, ...request });
+    if (page) this.replaceEntriesAboveWithPage([], { ...page, ...request });
     // The tab wasn't open yet, or it was open with a different query and so has different content.
     else this.openNewPageAbove([], request);
   }
@@ -193,18 +193,18 @@ export class Navigation {
     const close = () => {
       // If an overlay with the same id was opened again in the meantime, that one stays open.
       const isStillOpen = this.stack.some((entry) => !isPage(entry) && entry.chain === chain);
-      if (isStillOpen) this.closePageOrOverlay(id);
+      if (isStillOpen) this.closeOverlayOrPageUnlessLast(id);
     };
     const layer = { ...handle, close };
     const opened = { ...options, id, view: view(layer), chain };
-    this.replaceStackAndCallOnClose(this.stack.toSpliced(this.indexAfterOverlays(pageIndex), 0, opened));
+    this.replaceStackAndCallOnClose(this.stack.toSpliced(this.findIndexOfNextPageOrEnd(pageIndex), 0, opened));
     return layer;
   }
 
   /** Returns the functions with which the content of a page or overlay can close it or forbid to leave it. */
   createLayerHandle(id: string): Layer {
     return {
-      close: () => this.closePageOrOverlay(id),
+      close: () => this.closeOverlayOrPageUnlessLast(id),
       addLeaveGuard: (mayLeave) => {
         const guard = { id, mayLeave };
         this.guards.add(guard);
@@ -219,32 +219,32 @@ export class Navigation {
    * Closes the dialog, tray or page on top, even if one of its leave guards would forbid that. Skips entries that the
    * back button ignores, such as tooltips.
    */
-  closeTopWithoutAskingGuards(): void {
+  closeTopPageOrOverlayWithoutAskingGuards(): void {
     const top = this.stack.findLast(isClosedByBackButton);
-    if (top) this.closePageOrOverlay(top.id);
+    if (top) this.closeOverlayOrPageUnlessLast(top.id);
   }
 
   /**
    * Closes what is on top: the page with this id, or a dialog or tray above it. If other pages have covered the page in
    * the meantime, closes only the covered page.
    */
-  closeTopOrCoveredPage(page = this.current?.id): void {
-    if (page === this.current?.id) this.closeTopWithoutAskingGuards();
-    else if (page) this.closePageOrOverlay(page);
+  closePageOrOverlayAbove(page = this.current?.id): void {
+    if (page === this.current?.id) this.closeTopPageOrOverlayWithoutAskingGuards();
+    else if (page) this.closeOverlayOrPageUnlessLast(page);
   }
 
   /** Closes the dialog or tray on top, unless one of its leave guards forbids that. */
   closeOverlayIfAllowed(): void {
     const top = this.stack.at(-1);
-    if (top && !isPage(top) && this.mayLeave(top)) this.closePageOrOverlay(top.id);
+    if (top && !isPage(top) && this.mayLeave(top)) this.closeOverlayOrPageUnlessLast(top.id);
   }
 
   /** Closes an overlay, or a page together with its overlays. The last open page always stays. */
-  closePageOrOverlay(id: string): void {
+  closeOverlayOrPageUnlessLast(id: string): void {
     const index = this.stack.findIndex((entry) => entry.id === id);
     const entry = this.stack[index];
     if (!entry || (isPage(entry) && this.pagesInStack.length === 1)) return;
-    const count = isPage(entry) ? this.indexAfterOverlays(index) - index : 1;
+    const count = isPage(entry) ? this.findIndexOfNextPageOrEnd(index) - index : 1;
     this.replaceStackAndCallOnClose(this.stack.toSpliced(index, count));
   }
 
@@ -324,7 +324,7 @@ export class Navigation {
   }
 
   /** Returns the index after this page and its overlays. */
-  private indexAfterOverlays(pageIndex: number): number {
+  private findIndexOfNextPageOrEnd(pageIndex: number): number {
     const next = this.stack.findIndex((entry, index) => index > pageIndex && isPage(entry));
     return next < 0 ? this.stack.length : next;
   }
@@ -334,11 +334,11 @@ export class Navigation {
     // Until the response names a theme, the new page has the theme of the previous one.
     const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
     this.lastOpening = { page: opened, time: Date.now() };
-    this.showPageAndCloseMenus(below, opened);
+    this.replaceEntriesAboveWithPage(below, opened);
   }
 
   /** Shows a page above the entries in `below`, and closes all others. Tooltips and menus in `below` close, too. */
-  private showPageAndCloseMenus(below: readonly PageOrOverlay[], page: OpenPage): void {
+  private replaceEntriesAboveWithPage(below: readonly PageOrOverlay[], page: OpenPage): void {
     this.latestReferrerPath = this.current?.path ?? this.latestReferrerPath;
     const closesNow = (entry: PageOrOverlay) =>
       !isPage(entry) && (entry.isIgnoredByBackButton || entry.closesOnNavigation === true);

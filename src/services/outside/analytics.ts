@@ -1,11 +1,11 @@
-import { readSpecialRoutes } from '../../network/specialRoutes';
+import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import type { JsonMap } from '../../records/codecs';
 import { record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
 import {
   eventRules,
   isAllowedWithoutConsent,
-  isTargetingAllowedByConsentOrCountry,
+  isTrackingOnAndTargetingAllowed,
   omitNullAndUndefined,
 } from './eventRules';
 import { readOrCreateAnonymousIdIfConsentOrSettingsAllow } from './identifiers';
@@ -36,34 +36,34 @@ export class Analytics extends OutsideService {
       anonymousId: readOrCreateAnonymousIdIfConsentOrSettingsAllow(this.dependencies),
       properties: omitNullAndUndefined(properties),
     };
-    await this.queueCall('track', details, () => this.mayTrack(eventName, evenIfTurnedOff));
+    await this.queueCall('track', details, () => this.isEventAllowedBySettingsOrConsent(eventName, evenIfTurnedOff));
   }
 
-  private async mayTrack(eventName: string, evenIfTurnedOff: boolean): Promise<boolean> {
-    const settings = await this.readSettings();
+  private async isEventAllowedBySettingsOrConsent(eventName: string, evenIfTurnedOff: boolean): Promise<boolean> {
+    const settings = await this.readSettingsAfterDueRefresh();
     if (evenIfTurnedOff && isAllowedWithoutConsent(eventName, settings)) return true;
-    return (evenIfTurnedOff || settings.track) && isTargetingAllowedByConsentOrCountry(this.dependencies);
+    return (evenIfTurnedOff || settings.track) && isTrackingOnAndTargetingAllowed(this.dependencies);
   }
 
   /** Sends the shopper's data, and lets the backend link it to the shopper's account if the shopper allows that. */
-  async identifyWithTraitsIfAllowed(traits: UserTraits): Promise<void> {
+  async sendTraitsAndIdentifyInBackendIfAllowed(traits: UserTraits): Promise<void> {
     if (!(await this.isConfigured())) return;
-    await this.sendAllowedTraits(traits);
+    await this.queueTraitsMaskedWithoutConsent(traits);
     // `action:identify` lets the backend link the analytics data of this phone to the shopper.
-    const { analyticsIdentify: identifyPath } = readSpecialRoutes(this.dependencies.device.store);
-    if (identifyPath && (await isTargetingAllowedByConsentOrCountry(this.dependencies)))
+    const { analyticsIdentify: identifyPath } = readSpecialRoutesOrDefaults(this.dependencies.device.store);
+    if (identifyPath && (await isTrackingOnAndTargetingAllowed(this.dependencies)))
       this.dependencies.runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
   }
 
   /** Sends the shopper's data. Without consent, the shop's settings decide whether it is masked or not sent at all. */
-  async sendAllowedTraits(traits: UserTraits): Promise<void> {
+  async queueTraitsMaskedWithoutConsent(traits: UserTraits): Promise<void> {
     await this.queueCallWithTraits('identify', traits, (sentTraits) => ({
       userId: traits.userId,
       traits: createAnalyticsTraits(sentTraits, readOrCreateAnonymousIdIfConsentOrSettingsAllow(this.dependencies)),
     }));
   }
 
-  private async readSettings() {
+  private async readSettingsAfterDueRefresh() {
     return AnalyticsSettings.read(await this.dependencies.sections.readAfterDueRefresh('analytics'));
   }
 }

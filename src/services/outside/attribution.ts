@@ -5,9 +5,9 @@ import { createCampaignPageLink } from '../links/campaign';
 import { startsWithListedCampaignLink } from '../links/deepLinkSettings';
 import type { OutsideDependencies } from './dependencies';
 import { attributesEvent } from './engagement';
-import { eventRules, isEventAllowedByRulesOrConsent, isTargetingAllowedByConsentOrCountry } from './eventRules';
+import { eventRules, isEventAllowedByRulesOrConsent, isTrackingOnAndTargetingAllowed } from './eventRules';
 import { OutsideService } from './outsideService';
-import { addRemappedCopies, RemappingRule } from './remapping';
+import { addConvertedCopiesOfProperty, RemappingRule } from './remapping';
 import type { UserTraits } from './traits';
 
 const MarketingSettings = record('MarketingSettings', {
@@ -27,7 +27,7 @@ export class Attribution extends OutsideService {
   /** Starts the service. Its response can name the campaign that has led to the installation, and a page to open. */
   async startIfAllowedAndOpenCampaignPage(): Promise<void> {
     const { dependencies } = this;
-    if (this.hasBegun || !(await isTargetingAllowedByConsentOrCountry(dependencies))) return;
+    if (this.hasBegun || !(await isTrackingOnAndTargetingAllowed(dependencies))) return;
     this.hasBegun = true;
     const response = await this.requestNow('initSdk');
     const { media_source: mediaSource } = mapAt(mapAt(response, 'onInstallConversionData'), 'payload');
@@ -45,8 +45,9 @@ export class Attribution extends OutsideService {
   }
 
   /** Reports an event. The shop's settings can rename its properties for this service. */
-  async trackIfAllowed(eventName: string, properties: JsonMap): Promise<void> {
-    const maySend = async () => isEventAllowedByRulesOrConsent(eventName, await this.readSettings(), this.dependencies);
+  async queueEventIfRulesOrConsentAllow(eventName: string, properties: JsonMap): Promise<void> {
+    const maySend = async () =>
+      isEventAllowedByRulesOrConsent(eventName, await this.readSettingsAfterDueRefresh(), this.dependencies);
     // Without permission, there is nothing to prepare. The permission is checked again when the event is sent.
     if (!(await maySend())) return;
     if (eventName === attributesEvent) {
@@ -59,15 +60,15 @@ export class Attribution extends OutsideService {
   }
 
   private async readRemappingRules(eventName: string): Promise<readonly RemappingRule[]> {
-    const { eventRemapping } = await this.readSettings();
+    const { eventRemapping } = await this.readSettingsAfterDueRefresh();
     const rules = Object.hasOwn(eventRemapping, eventName) ? eventRemapping[eventName] : undefined;
     return listOf(RemappingRule).read(rules ?? []);
   }
 
-  async identifyWithTraitsIfAllowed(traits: UserTraits): Promise<void> {
+  async identifyIfAllowedAndSendTraits(traits: UserTraits): Promise<void> {
     const { userId } = traits;
-    await this.queueCall('setCustomerUserId', { userId }, () => this.mayIdentify());
-    await this.sendAllowedTraits(traits);
+    await this.queueCall('setCustomerUserId', { userId }, () => this.mayIdentifyBySettingsOrConsent());
+    await this.queueTraitsMaskedWithoutConsent(traits);
   }
 
   /**
@@ -75,18 +76,18 @@ export class Attribution extends OutsideService {
    * removed.
    */
   async registerPushTokenIfAllowed(token: string): Promise<void> {
-    await this.queueCall('updateServerUninstallToken', { token }, () => this.mayIdentify());
+    await this.queueCall('updateServerUninstallToken', { token }, () => this.mayIdentifyBySettingsOrConsent());
   }
 
   /** Sends the shopper's data. Without consent, the shop's settings decide whether it is masked or not sent at all. */
-  async sendAllowedTraits(traits: UserTraits): Promise<void> {
+  async queueTraitsMaskedWithoutConsent(traits: UserTraits): Promise<void> {
     const locale = readStoredLocale(this.dependencies.device.store);
     await this.queueCallWithTraits('setAdditionalData', traits, (sentTraits) => ({
       customData: createCustomData(sentTraits, locale),
     }));
   }
 
-  private async readSettings() {
+  private async readSettingsAfterDueRefresh() {
     return MarketingSettings.read(await this.dependencies.sections.readAfterDueRefresh('marketing_analytics'));
   }
 }
@@ -95,7 +96,7 @@ export class Attribution extends OutsideService {
 function remapProperties(properties: JsonMap, rules: readonly RemappingRule[]): JsonMap {
   // The rules change nested values. Other services receive the same properties, so the rules get a copy.
   const values: Record<string, unknown> = structuredClone(properties);
-  for (const rule of rules) addRemappedCopies(values, rule);
+  for (const rule of rules) addConvertedCopiesOfProperty(values, rule);
   // The service only accepts text in these properties.
   for (const { rootLevelAttribute = '' } of rules) {
     const value = values[rootLevelAttribute];

@@ -1,13 +1,13 @@
 import type { ActionItem } from '../../engine/actions/response';
 import type { Device } from '../../platform/device';
-import type { Sections } from '../configuration/sections';
+import type { SettingsSections } from '../configuration/sections';
 import type { Navigation } from '../navigation/navigation';
 import type { Session } from '../session/session';
 
 /** The functions and services that outside services need from the rest of the app. */
 export interface OutsideDependencies {
   readonly device: Device;
-  readonly sections: Pick<Sections, 'readAfterDueRefresh' | 'readNowAndRefreshIfOutdated'>;
+  readonly sections: Pick<SettingsSections, 'readAfterDueRefresh' | 'readNowAndRefreshIfOutdated'>;
   readonly session: Pick<Session, 'readStoredTokens'>;
   readonly navigation: Pick<Navigation, 'mediaSource'>;
   readonly runOnPage: (action: ActionItem) => void;

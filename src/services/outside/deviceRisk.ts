@@ -2,7 +2,7 @@ import { readStoredLocale } from '../../platform/settings';
 import { boolean } from '../../records/codecs';
 import { record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
-import { isTargetingAllowedByConsentOrCountry } from './eventRules';
+import { isTrackingOnAndTargetingAllowed } from './eventRules';
 import { deviceRiskKey } from './identifiers';
 import { OutsideService } from './outsideService';
 import type { UserTraits } from './traits';
@@ -25,11 +25,11 @@ export class DeviceRisk extends OutsideService {
   }
 
   /** Requests an id for this phone if the shopper allows it, or else deletes the id. */
-  async createOrRemoveRiskId(): Promise<void> {
+  async fetchRiskIdOrRemoveIfForbidden(): Promise<void> {
     const { tabStore } = this.dependencies.device;
     if (!(await this.isAllowed())) return tabStore.remove(deviceRiskKey);
     if (tabStore.read(deviceRiskKey)) return;
-    const { installationId } = await this.requestNow('init', await this.readSettings());
+    const { installationId } = await this.requestNow('init', await this.readSettingsAfterDueRefresh());
     if (typeof installationId === 'string') tabStore.write(deviceRiskKey, installationId);
   }
 
@@ -50,11 +50,12 @@ export class DeviceRisk extends OutsideService {
 
   private async isAllowed(): Promise<boolean> {
     return (
-      !(await this.readSettings()).privacyConsentRequired || isTargetingAllowedByConsentOrCountry(this.dependencies)
+      !(await this.readSettingsAfterDueRefresh()).privacyConsentRequired ||
+      isTrackingOnAndTargetingAllowed(this.dependencies)
     );
   }
 
-  private async readSettings() {
+  private async readSettingsAfterDueRefresh() {
     return FraudDetectionSettings.read(await this.dependencies.sections.readAfterDueRefresh('fraud_detection'));
   }
 }

@@ -28,18 +28,22 @@ export class Engagement extends OutsideService {
     super({ section: 'notification', key: 'apiKey' }, dependencies);
   }
 
-  async trackIfAllowed(eventName: string, properties: JsonMap): Promise<void> {
-    const maySend = async () => isEventAllowedByRulesOrConsent(eventName, await this.readSettings(), this.dependencies);
+  async queueEventIfRulesOrConsentAllow(eventName: string, properties: JsonMap): Promise<void> {
+    const maySend = async () =>
+      isEventAllowedByRulesOrConsent(eventName, await this.readSettingsAfterDueRefresh(), this.dependencies);
     // Without permission, there is nothing to prepare. The permission is checked again when the event is sent.
     if (!(await maySend())) return;
-    const calls = await this.createEventCalls(eventName, omitNullAndUndefined(properties));
+    const calls = await this.createEventPurchaseOrAttributeCalls(eventName, omitNullAndUndefined(properties));
     for (const [operation, details] of calls) await this.queueCall(operation, details, maySend);
   }
 
   /** Converts an event to calls of the service. Purchases and the shopper's attributes have calls of their own. */
-  private async createEventCalls(eventName: string, properties: JsonMap): Promise<readonly ServiceCall[]> {
+  private async createEventPurchaseOrAttributeCalls(
+    eventName: string,
+    properties: JsonMap,
+  ): Promise<readonly ServiceCall[]> {
     if (eventName === attributesEvent) return Object.entries(properties).map(createAttributeCall);
-    const { purchaseEventInfo, sendPurchaseAsCustom } = await this.readSettings();
+    const { purchaseEventInfo, sendPurchaseAsCustom } = await this.readSettingsAfterDueRefresh();
     const customEvent: ServiceCall = ['logCustomEvent', { eventName, properties }];
     if (!Object.hasOwn(purchaseEventInfo, eventName)) return [customEvent];
     const purchase = readPurchase(purchaseEventInfo[eventName], properties);
@@ -47,16 +51,16 @@ export class Engagement extends OutsideService {
     return sendPurchaseAsCustom ? [purchaseEvent, customEvent] : [purchaseEvent];
   }
 
-  async identifyWithTraitsIfAllowed(traits: UserTraits): Promise<void> {
+  async identifyIfAllowedAndSendTraits(traits: UserTraits): Promise<void> {
     const { userId, uniqueUserId } = traits;
-    await this.trackIfAllowed('User Identified', { userId: uniqueUserId });
-    await this.queueAndSendIfMayIdentify('changeUser', { userId });
-    await this.queueAndSendIfMayIdentify('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
-    await this.sendAllowedTraits(traits);
+    await this.queueEventIfRulesOrConsentAllow('User Identified', { userId: uniqueUserId });
+    await this.queueToSendOnlyIfMayIdentify('changeUser', { userId });
+    await this.queueToSendOnlyIfMayIdentify('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
+    await this.queueTraitsMaskedWithoutConsent(traits);
   }
 
   /** Sends the shopper's data. The service has a separate call for each trait. */
-  async sendAllowedTraits(traits: UserTraits): Promise<void> {
+  async queueTraitsMaskedWithoutConsent(traits: UserTraits): Promise<void> {
     const { city, state, email, phone, firstName, lastName, newUser, accountIds } = traits;
     const { country, language } = readStoredLocale(this.dependencies.device.store);
     const [account] = accountIds;
@@ -77,33 +81,33 @@ export class Engagement extends OutsideService {
     ];
     for (const [operation, details] of calls) {
       const isTraitKnown = Object.values(details).every(isDefined);
-      if (isTraitKnown) await this.queueAndSendIfMayIdentify(operation, details);
+      if (isTraitKnown) await this.queueToSendOnlyIfMayIdentify(operation, details);
     }
     // Callers wait until everything is queued, but not for the response.
-    void this.flush();
+    void this.sendAllowedNow();
   }
 
   async sendLanguageIfAllowed(language: string): Promise<void> {
     if (language === '') return;
-    await this.queueAndSendIfMayIdentify('setLanguage', { language });
-    await this.flush();
+    await this.queueToSendOnlyIfMayIdentify('setLanguage', { language });
+    await this.sendAllowedNow();
   }
 
-  async registerPushTokenAndSubscribeIfAllowed(pushToken: string): Promise<void> {
-    await this.queueAndSendIfMayIdentify('registerPushToken', { pushToken });
-    if (!(await this.readSettings()).blockSubscription) {
-      await this.queueAndSendIfMayIdentify('setPushNotificationSubscriptionType', {
+  async sendPushTokenAndSubscribeIfMayIdentify(pushToken: string): Promise<void> {
+    await this.queueToSendOnlyIfMayIdentify('registerPushToken', { pushToken });
+    if (!(await this.readSettingsAfterDueRefresh()).blockSubscription) {
+      await this.queueToSendOnlyIfMayIdentify('setPushNotificationSubscriptionType', {
         type: 'SubscriptionType.subscribed',
       });
     }
-    await this.flush();
+    await this.sendAllowedNow();
   }
 
-  private queueAndSendIfMayIdentify(operation: string, details: JsonMap): Promise<void> {
-    return this.queueCall(operation, details, () => this.mayIdentify());
+  private queueToSendOnlyIfMayIdentify(operation: string, details: JsonMap): Promise<void> {
+    return this.queueCall(operation, details, () => this.mayIdentifyBySettingsOrConsent());
   }
 
-  private async readSettings() {
+  private async readSettingsAfterDueRefresh() {
     return CustomerEngagementSettings.read(await this.dependencies.sections.readAfterDueRefresh('notification'));
   }
 }

@@ -16,7 +16,7 @@ type EventRules = RecordOf<ReturnType<typeof record<typeof eventRules>>>;
  * Whether the shopper allows the use of their data for targeting. Analytics and marketing services receive no data
  * without this permission, unless the shop's settings make an exception.
  */
-export function isTargetingAllowedByConsentOrCountry(dependencies: ConsentDependencies): Promise<boolean> {
+export function isTrackingOnAndTargetingAllowed(dependencies: ConsentDependencies): Promise<boolean> {
   return isTrackingOnAndPurposeAllowed('targeting', dependencies);
 }
 
@@ -26,7 +26,7 @@ export async function isEventAllowedByRulesOrConsent(
   rules: EventRules,
   dependencies: ConsentDependencies,
 ): Promise<boolean> {
-  return isAllowedWithoutConsent(event, rules) || (rules.track && isTargetingAllowedByConsentOrCountry(dependencies));
+  return isAllowedWithoutConsent(event, rules) || (rules.track && isTrackingOnAndTargetingAllowed(dependencies));
 }
 
 export function isAllowedWithoutConsent(event: string, rules: EventRules): boolean {

@@ -32,7 +32,7 @@ export class Incidents {
   private listener: ((incident: Incident) => void) | undefined;
 
   readonly recordError = (error: unknown): void => {
-    this.passToListenerOrKeep({ kind: 'error', at: Date.now(), error });
+    this.passToListenerOrKeepLatest({ kind: 'error', at: Date.now(), error });
   };
 
   /** Starts measuring how long the shopper waits. Returns a function that ends the measurement. */
@@ -40,14 +40,20 @@ export class Incidents {
     const at = Date.now();
     const trace = createTraceparent();
     return () =>
-      this.passToListenerOrKeep({ kind: 'wait', at, endedAt: Date.now(), trace, name: name.replace(/\?.*/s, '') });
+      this.passToListenerOrKeepLatest({
+        kind: 'wait',
+        at,
+        endedAt: Date.now(),
+        trace,
+        name: name.replace(/\?.*/s, ''),
+      });
   };
 
   readonly recordRequest = ({ request, headers, response, startedAt }: Exchange): void => {
     const trace = headers.get('traceparent');
     const { method, url } = request;
     if (!trace || !response) return;
-    this.passToListenerOrKeep({
+    this.passToListenerOrKeepLatest({
       kind: 'request',
       at: startedAt,
       endedAt: Date.now(),
@@ -66,7 +72,7 @@ export class Incidents {
     for (const incident of early) listener(incident);
   }
 
-  private passToListenerOrKeep(incident: Incident): void {
+  private passToListenerOrKeepLatest(incident: Incident): void {
     if (this.listener) this.listener(incident);
     else this.early = [...this.early, incident].slice(-maxEarlyIncidents);
   }

@@ -10,7 +10,7 @@ import type { OutsideDependencies } from './dependencies';
 import { omitNullAndUndefined } from './eventRules';
 import type { Incident, Incidents } from './incidents';
 import { Outbox } from './outbox';
-import { postJsonAndReadText } from './outsideService';
+import { postJsonWithSecretAndReadText } from './outsideService';
 import type { UserTraits } from './traits';
 
 type ErrorIncident = Extract<Incident, { kind: 'error' }>;
@@ -101,8 +101,8 @@ export class Monitoring {
     this.user = {};
   }
 
-  async flush(): Promise<void> {
-    await Promise.all([this.errors, this.requests, this.waits].map((outbox) => outbox.flush()));
+  async sendAllowedNow(): Promise<void> {
+    await Promise.all([this.errors, this.requests, this.waits].map((outbox) => outbox.sendAllowedNow()));
   }
 
   private readonly report = (error: unknown): void => {
@@ -127,7 +127,7 @@ export class Monitoring {
     const { endpoint } = await this.dependencies.sections.readAfterDueRefresh('monitoring');
     const { monitoringToken: secret } = buildSettings();
     if (typeof endpoint !== 'string' || !endpoint || !secret) return;
-    await postJsonAndReadText({ address: `${endpoint}/v1/${path}`, secret, content, report: this.report });
+    await postJsonWithSecretAndReadText({ address: `${endpoint}/v1/${path}`, secret, content, report: this.report });
   }
 }
 

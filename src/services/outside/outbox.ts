@@ -53,15 +53,15 @@ export class Outbox<Message> {
    */
   private sendFullBatchOrSchedule(): void {
     const { batchSize = defaultBatchSize } = this.dependencies;
-    if (this.waiting.length >= batchSize && !this.hasFailed && this.pendingRequests === 0) void this.flush();
-    else if (this.waiting.length > 0) this.timer ??= setTimeout(() => this.flush(), maxDelayMs);
+    if (this.waiting.length >= batchSize && !this.hasFailed && this.pendingRequests === 0) void this.sendAllowedNow();
+    else if (this.waiting.length > 0) this.timer ??= setTimeout(() => this.sendAllowedNow(), maxDelayMs);
   }
 
   /**
    * Sends all messages, even during another request, because the app may be about to close. Never rejects: messages
    * that can't be sent stay in the queue.
    */
-  flush(): Promise<void> {
+  sendAllowedNow(): Promise<void> {
     const sending = this.added.then(() => this.sendAllowedAndDropOthers());
     this.sending = this.sending.then(() => sending);
     return this.sending;
@@ -91,20 +91,20 @@ export class Outbox<Message> {
   /** Sends messages with one request. If this fails, they return to the queue. */
   private async sendOrRequeue(waiting: readonly Waiting<Message>[]): Promise<void> {
     const { device, send, report } = this.dependencies;
-    if (!device.isOnline()) return this.requeue(waiting);
+    if (!device.isOnline()) return this.requeueLatestAfterFailure(waiting);
     try {
       await send(waiting.map(({ message }) => message));
       this.hasFailed = false;
     } catch (error) {
       const isFirstFailure = !this.hasFailed;
-      this.requeue(waiting);
+      this.requeueLatestAfterFailure(waiting);
       // Only the first failure is reported, because the report itself may be a message that can't be sent.
       if (device.isOnline() && isFirstFailure) report(error);
     }
   }
 
   /** Puts unsent messages back at the front of the queue. */
-  private requeue(unsent: readonly Waiting<Message>[]): void {
+  private requeueLatestAfterFailure(unsent: readonly Waiting<Message>[]): void {
     this.hasFailed = true;
     this.waiting = [...unsent, ...this.waiting].slice(-maxWaiting);
   }

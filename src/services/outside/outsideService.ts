@@ -6,7 +6,7 @@ import { record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
 import { readSettingForOsAndApp, type SectionName } from '../configuration/sections';
 import type { OutsideDependencies } from './dependencies';
-import { isTargetingAllowedByConsentOrCountry } from './eventRules';
+import { isTrackingOnAndTargetingAllowed } from './eventRules';
 import { Outbox } from './outbox';
 import { maskPersonalTraits, type UserTraits } from './traits';
 
@@ -34,20 +34,23 @@ export class OutsideService {
     private readonly names: Names,
     protected readonly dependencies: OutsideDependencies,
   ) {
-    this.outbox = new Outbox({ ...dependencies, send: async (calls) => void (await this.sendAndReadResponse(calls)) });
+    this.outbox = new Outbox({
+      ...dependencies,
+      send: async (calls) => void (await this.sendIfConfiguredAndReadResponse(calls)),
+    });
   }
 
-  flush(): Promise<void> {
-    return this.outbox.flush();
+  sendAllowedNow(): Promise<void> {
+    return this.outbox.sendAllowedNow();
   }
 
   /**
    * Whether the service may know who the shopper is: the shopper allows it, or the shop's settings say that no consent
    * is needed.
    */
-  async mayIdentify(): Promise<boolean> {
-    const { identifyAsTransactional } = await this.readIdentifySettings();
-    return identifyAsTransactional || isTargetingAllowedByConsentOrCountry(this.dependencies);
+  async mayIdentifyBySettingsOrConsent(): Promise<boolean> {
+    const { identifyAsTransactional } = await this.readIdentifySettingsAfterDueRefresh();
+    return identifyAsTransactional || isTrackingOnAndTargetingAllowed(this.dependencies);
   }
 
   /**
@@ -59,18 +62,18 @@ export class OutsideService {
     traits: UserTraits,
     createDetails: (sentTraits: UserTraits) => Details,
   ): Promise<void> {
-    const { obfuscateIdentifyWhenDeny: masksWithoutConsent } = await this.readIdentifySettings();
-    const hasConsent = await isTargetingAllowedByConsentOrCountry(this.dependencies);
+    const { obfuscateIdentifyWhenDeny: masksWithoutConsent } = await this.readIdentifySettingsAfterDueRefresh();
+    const hasConsent = await isTrackingOnAndTargetingAllowed(this.dependencies);
     const sentTraits = masksWithoutConsent && !hasConsent ? maskPersonalTraits(traits) : traits;
     // The call may wait until the phone is online. With consent, its data isn't masked, so the call must not be sent if
     // the shopper withdraws the consent in the meantime.
     const maySend = hasConsent
-      ? () => isTargetingAllowedByConsentOrCountry(this.dependencies)
-      : () => this.mayIdentify();
+      ? () => isTrackingOnAndTargetingAllowed(this.dependencies)
+      : () => this.mayIdentifyBySettingsOrConsent();
     await this.queueCall(operation, createDetails(sentTraits), maySend);
   }
 
-  private async readIdentifySettings() {
+  private async readIdentifySettingsAfterDueRefresh() {
     return IdentifySettings.read(await this.dependencies.sections.readAfterDueRefresh(this.names.section));
   }
 
@@ -85,7 +88,10 @@ export class OutsideService {
 
   /** Sends a call immediately and returns the response. The response is empty if the service isn't configured. */
   protected async requestNow(operation: string, details: Details = {}): Promise<JsonMap> {
-    const response = await this.sendAndReadResponse([createMessage(operation, details)], timeLimits.question);
+    const response = await this.sendIfConfiguredAndReadResponse(
+      [createMessage(operation, details)],
+      timeLimits.question,
+    );
     const content = response ? parseJsonOrThrow(response) : undefined;
     return isMap(content) ? content : {};
   }
@@ -94,11 +100,14 @@ export class OutsideService {
     return (await this.findEndpoint()) !== undefined;
   }
 
-  private async sendAndReadResponse(calls: readonly JsonMap[], timeoutMs?: number): Promise<string | undefined> {
+  private async sendIfConfiguredAndReadResponse(
+    calls: readonly JsonMap[],
+    timeoutMs?: number,
+  ): Promise<string | undefined> {
     const { device, report } = this.dependencies;
     const endpoint = await this.findEndpoint();
     const content = { device: getOrCreateInstallationId(device.store), calls };
-    return endpoint && postJsonAndReadText({ ...endpoint, content, timeoutMs, report });
+    return endpoint && postJsonWithSecretAndReadText({ ...endpoint, content, timeoutMs, report });
   }
 
   private async findEndpoint(): Promise<Endpoint | undefined> {
@@ -141,7 +150,7 @@ interface PostRequest extends Endpoint {
  * the result is undefined. Rejects if the service is unavailable, so that the caller can try again later, and if the
  * URL doesn't begin with https.
  */
-export async function postJsonAndReadText({
+export async function postJsonWithSecretAndReadText({
   address,
   secret,
   content,

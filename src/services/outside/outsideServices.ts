@@ -40,34 +40,34 @@ export class OutsideServices {
    */
   async startOrStopServicesIdentifyUserAndOpenCampaignPage(): Promise<void> {
     await this.waitAndReportErrors([
-      this.deviceRisk.createOrRemoveRiskId(),
+      this.deviceRisk.fetchRiskIdOrRemoveIfForbidden(),
       this.monitoring.startOrStopByConsent(),
       this.attribution.startIfAllowedAndOpenCampaignPage(),
     ]);
-    await this.updateUserInAllServices();
+    await this.identifyUserWhereAllowedOrForget();
   }
 
   /** Reports an event to those of the analytics, engagement and attribution services that are allowed to receive it. */
   track(event: string, properties: JsonMap, options: TrackOptions = {}): Promise<void> {
     const delivery = this.waitAndReportErrors([
       this.analytics.track(event, properties, options),
-      this.engagement.trackIfAllowed(event, properties),
-      this.attribution.trackIfAllowed(event, properties),
+      this.engagement.queueEventIfRulesOrConsentAllow(event, properties),
+      this.attribution.queueEventIfRulesOrConsentAllow(event, properties),
     ]);
     this.eventsDelivered = this.eventsDelivered.then(() => delivery);
     return delivery;
   }
 
   /** Tells each service who is signed in, as far as the shopper's consent and the shop's settings allow. */
-  async updateUserInAllServices(): Promise<void> {
+  async identifyUserWhereAllowedOrForget(): Promise<void> {
     const tokens = await this.dependencies.session.readStoredTokens();
     // Monitoring adds the user to all its reports, so it must forget a shopper who has signed out.
     if (!tokens) return this.monitoring.omitUserFromLaterReports();
     const traits = await readTraits(tokens.token, this.dependencies);
     await this.waitAndReportErrors([
-      this.analytics.identifyWithTraitsIfAllowed(traits),
-      this.engagement.identifyWithTraitsIfAllowed(traits),
-      this.attribution.identifyWithTraitsIfAllowed(traits),
+      this.analytics.sendTraitsAndIdentifyInBackendIfAllowed(traits),
+      this.engagement.identifyIfAllowedAndSendTraits(traits),
+      this.attribution.identifyIfAllowedAndSendTraits(traits),
       this.deviceRisk.sendAccountIfAllowed(traits),
       this.monitoring.addUserToLaterReportsIfAllowed(traits),
     ]);
@@ -76,33 +76,33 @@ export class OutsideServices {
   /** Gives the phone's push token to the services that are allowed to receive it. */
   registerPushTokenWhereAllowed(token: string): Promise<void> {
     return this.waitAndReportErrors([
-      this.engagement.registerPushTokenAndSubscribeIfAllowed(token),
+      this.engagement.sendPushTokenAndSubscribeIfMayIdentify(token),
       this.attribution.registerPushTokenIfAllowed(token),
     ]);
   }
 
   /** Sends changed data about the shopper to the services, such as an email address that a page has reported. */
-  async sendUserTraitsAsAllowed(changes: Partial<UserTraits>): Promise<void> {
+  async sendAllTraitsWithChangesAsAllowed(changes: Partial<UserTraits>): Promise<void> {
     const tokens = await this.dependencies.session.readStoredTokens();
     const traits = copyWith(await readTraits(tokens?.token ?? '', this.dependencies), changes);
     await this.waitAndReportErrors([
-      this.analytics.sendAllowedTraits(traits),
-      this.engagement.sendAllowedTraits(traits),
-      this.attribution.sendAllowedTraits(traits),
+      this.analytics.queueTraitsMaskedWithoutConsent(traits),
+      this.engagement.queueTraitsMaskedWithoutConsent(traits),
+      this.attribution.queueTraitsMaskedWithoutConsent(traits),
     ]);
   }
 
   /** Called when the shopper signs out. The fraud detection forgets the account, and all waiting messages are sent. */
-  async clearRiskAccountAndFlushAllServices(): Promise<void> {
+  async clearRiskAccountAndSendAllowedNow(): Promise<void> {
     await this.deviceRisk.clearAccount().catch(this.dependencies.report);
-    await this.flush();
+    await this.sendAllowedNow();
   }
 
   /** Sends all waiting messages, because the app may be about to close. */
-  async flush(): Promise<void> {
+  async sendAllowedNow(): Promise<void> {
     await this.eventsDelivered;
     const services = [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];
-    await this.waitAndReportErrors(services.map((service) => service.flush()));
+    await this.waitAndReportErrors(services.map((service) => service.sendAllowedNow()));
   }
 
   /** Waits for calls to several services. If one fails, the error is reported, and the others go on. */

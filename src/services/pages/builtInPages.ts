@@ -16,7 +16,7 @@ export const loadingPage: JsonMap = {
  * The page for a failed request. It shows the message from the backend, if there is one. Otherwise it says whether the
  * network or the shop has failed.
  */
-export function createErrorPage(result: ActionResult): JsonMap {
+export function createErrorPageWithReloadButton(result: ActionResult): JsonMap {
   return {
     extendBody: true,
     type: 'page',

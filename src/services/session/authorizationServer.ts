@@ -23,7 +23,7 @@ const SignInSettings = record('SignInSettings', {
 });
 
 /** Reads the section "auth" of the settings. */
-export async function readSignInSettings({
+export async function readSignInSettingsAfterDueRefresh({
   sections,
   report,
 }: Pick<SessionDependencies, 'sections' | 'report'>): Promise<RecordOf<typeof SignInSettings>> {
@@ -41,11 +41,11 @@ export interface JourneyServer {
 }
 
 /** Returns the authorization server's URLs for a journey, and the app's client id. */
-export async function readAuthorizationServerForJourney(
+export async function buildAuthorizationServerForJourney(
   journey: string,
   dependencies: SessionDependencies,
 ): Promise<JourneyServer> {
-  const { tenant, client_id } = await readSignInSettings(dependencies);
+  const { tenant, client_id } = await readSignInSettingsAfterDueRefresh(dependencies);
   if (!client_id) throw new Error('The settings have no "client_id" in the section "auth", so nobody can sign in.');
   const { url } = fillUrlTemplate(`${dependencies.settings.authorizationServerUrl}{journey}/oauth2/v2.0/`, {
     tenant,

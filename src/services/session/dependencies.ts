@@ -1,11 +1,11 @@
 import type { BuildSettings } from '../../platform/buildSettings';
 import type { Device } from '../../platform/device';
-import type { Sections } from '../configuration/sections';
+import type { SettingsSections } from '../configuration/sections';
 
 /** The services that the session needs from the rest of the app. */
 export interface SessionDependencies {
   readonly device: Device;
-  readonly sections: Pick<Sections, 'readAfterDueRefresh'>;
+  readonly sections: Pick<SettingsSections, 'readAfterDueRefresh'>;
   readonly settings: Pick<BuildSettings, 'authorizationServerUrl'>;
   readonly report: (error: unknown) => void;
 }

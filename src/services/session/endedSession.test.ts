@@ -22,7 +22,7 @@ async function createShopper(journey: string) {
     journeys: { new: 'sign_up_' },
   });
   app.navigation.openPageUnlessJustOpened({ path: '/cart', address: '/cart?step=2', parameters: {} });
-  const show = vi.spyOn(app.messages, 'show').mockReturnValue();
+  const show = vi.spyOn(app.messages, 'showOrPostpone').mockReturnValue();
   return {
     ...app,
     signIn: (name?: string) => saveTokens(app.device, tokens(journey, name)),

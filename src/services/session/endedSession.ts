@@ -7,7 +7,7 @@ import { appText } from '../../platform/texts/appText';
 import { mapOf, text } from '../../records/codecs';
 import { parseJsonOrThrow } from '../../records/values';
 import type { AppServices } from '../appServices';
-import { readSignInSettings } from './authorizationServer';
+import { readSignInSettingsAfterDueRefresh } from './authorizationServer';
 import { readClaims } from './claims';
 import { clearTabAndRestartAfterSignOut, signOutAndRestart } from './signOut';
 import { type StoredForm, storedFormKey } from './storedForm';
@@ -28,7 +28,7 @@ const lastPageKey = 'last_place';
  */
 export async function rememberUnlistedSignInJourneyIfSignedOut(parameters: Texts, app: AppServices): Promise<void> {
   const { journey = '' } = parameters;
-  const { journeys } = await readSignInSettings(app);
+  const { journeys } = await readSignInSettingsAfterDueRefresh(app);
   if (Object.values(journeys).includes(journey) || (await app.session.isSignedIn())) return;
   app.device.store.write(signInParametersKey, JSON.stringify({ journey, ...parametersForAllJourneys(parameters) }));
 }
@@ -37,7 +37,7 @@ export async function rememberUnlistedSignInJourneyIfSignedOut(parameters: Texts
  * Signs the shopper out because the session has ended: its tokens can't be renewed any more. The next page shows a
  * message about this. After the next sign-in, the shopper returns to the current page with the same inputs.
  */
-export async function endSessionKeepingPageAndForm(app: AppServices): Promise<ActionResult> {
+export async function signOutAndRestartKeepingPageAndForm(app: AppServices): Promise<ActionResult> {
   const { device, lifecycle } = app;
   // When several requests of a page are refused, only the first one ends the session.
   if (device.store.read(sessionKey) === undefined || lifecycle.isSigningOut) return emptyResult;
@@ -117,7 +117,10 @@ export async function offerSignInAfterSessionEnd(app: AppServices): Promise<void
     if (pressed !== signIn) device.tabStore.remove(storedFormKey);
     runOnPage(pressed);
   };
-  messages.show({ type: 'dialog', message: appText('signedOutMessage'), actions: [dismiss, signIn] }, { run });
+  messages.showOrPostpone(
+    { type: 'dialog', message: appText('signedOutMessage'), actions: [dismiss, signIn] },
+    { run },
+  );
 }
 
 /** Returns the parameters of the earlier sign-in, and the page to which the shopper returns. */

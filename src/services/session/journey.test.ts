@@ -3,8 +3,8 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { failedResult } from '../../engine/actions/response';
 import { delay } from '../../platform/timeLimits';
 import { testApp } from '../testing';
-import { finishReturnedOrOpenRequestedJourney } from './journey';
-import { startExchangingReturnedSignInForSession } from './journeyReturn';
+import { finishReturnedJourneyOrOpenJourneyOrUrl } from './journey';
+import { startExchangeAfterReturnFromSignIn } from './journeyReturn';
 import { storeJourneyResponse } from './storedJourney';
 
 type Parameters = Readonly<Record<string, string>>;
@@ -25,7 +25,7 @@ async function createShopper(parameters: Parameters, country = 'US') {
   vi.stubGlobal('fetch', server);
   app.navigation.openPageUnlessJustOpened({ path: '/cart', address: '/cart', parameters: {} });
   const startJourney = () =>
-    finishReturnedOrOpenRequestedJourney({ parameters: { journey: 'sign_in_', ...parameters } }, app);
+    finishReturnedJourneyOrOpenJourneyOrUrl({ parameters: { journey: 'sign_in_', ...parameters } }, app);
   /** The browser doesn't keep the page in memory, so the app starts again after the journey. */
   const startJourneyWithReload = async () => {
     app.device.visitSiteAndWaitForReturn.mockReturnValueOnce(new Promise(() => {}));
@@ -45,7 +45,7 @@ async function createShopper(parameters: Parameters, country = 'US') {
     async returnWith(response: string) {
       const state = journeyUrl.searchParams.get('state');
       await storeJourneyResponse(new URL(`https://shop.example/oauth/redirect?${response}&state=${state}`), app);
-      const returned = startExchangingReturnedSignInForSession(app);
+      const returned = startExchangeAfterReturnFromSignIn(app);
       return returned && { journey: returned.journey, result: await returned.result };
     },
   };

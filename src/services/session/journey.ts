@@ -7,7 +7,7 @@ import type { AppServices } from '../appServices';
 import { rememberUnlistedSignInJourneyIfSignedOut } from './endedSession';
 import { endJourney } from './journeyEnd';
 import { createSignInUrl, randomState } from './journeyRequest';
-import { continueAfterJourney, startExchangingReturnedSignInForSession } from './journeyReturn';
+import { continueAfterJourney, startExchangeAfterReturnFromSignIn } from './journeyReturn';
 import { Journey, storeJourney } from './storedJourney';
 
 /**
@@ -16,12 +16,12 @@ import { Journey, storeJourney } from './storedJourney';
  * the browser has closed the app in the meantime, `finishSignInOrTimeOutAndOpenPages` handles the response at the next
  * start.
  */
-export async function finishReturnedOrOpenRequestedJourney(
+export async function finishReturnedJourneyOrOpenJourneyOrUrl(
   request: ActionRequest,
   app: AppServices,
 ): Promise<ActionResult> {
   // If the shopper left the sign-in pages, but then returned to them and signed in, the sign-in continues here.
-  const returnedJourney = startExchangingReturnedSignInForSession(app);
+  const returnedJourney = startExchangeAfterReturnFromSignIn(app);
   return returnedJourney ? continueAfterJourney(returnedJourney, app) : openJourneyOrUrl(request, app);
 }
 
@@ -32,7 +32,7 @@ async function openJourneyOrUrl(request: ActionRequest, app: AppServices): Promi
   if (nameOrUrl === '') return reloadWithoutSignIn(request, app);
   const isUrl = /^[a-z][a-z\d+.-]*:/i.test(nameOrUrl);
   if (!isUrl) return startJourney(nameOrUrl, parameters, app, request.page);
-  app.device.openExternally(nameOrUrl);
+  app.device.openExternallyOrThrow(nameOrUrl);
   // The action fails, because the shopper hasn't signed in.
   return failedResult;
 }
@@ -87,7 +87,7 @@ async function visitJourney(
   // Reset first, because the end of this journey can open another one, which would be ignored while `isSigningIn` is
   // true.
   lifecycle.isSigningIn = false;
-  const returnedJourney = startExchangingReturnedSignInForSession(app);
+  const returnedJourney = startExchangeAfterReturnFromSignIn(app);
   return returnedJourney ? continueAfterJourney(returnedJourney, app) : endWithoutResponse(journey, hasLoaded, app);
 }
 

@@ -3,9 +3,9 @@ import type { Texts } from '../../network/dependencies';
 import { readStoredLocale, sessionKey } from '../../platform/settings';
 import { appText } from '../../platform/texts/appText';
 import type { AppServices } from '../appServices';
-import { readSignInSettings } from './authorizationServer';
+import { readSignInSettingsAfterDueRefresh } from './authorizationServer';
 import { readClaims } from './claims';
-import { startSessionAndCheckDeliveryAddress } from './startSession';
+import { startSessionAndChooseNextPage } from './startSession';
 import { type Journey, parametersForAllJourneys } from './storedJourney';
 import type { TokenRecord } from './tokens';
 
@@ -45,7 +45,7 @@ async function handleOtherCountry(error: string | undefined, parameters: Texts, 
     app.runOnPage({ action: 'action:show_custom_alert', type: '', parameters: { alertPayload } });
   } else if (parameters['additional-prevent-zone']) {
     // This journey was already limited to accounts of this country, so repeating it would lead to the same result.
-    app.messages.show({ type: 'banner', style: 'error', message: appText('refusedMessage') });
+    app.messages.showOrPostpone({ type: 'banner', style: 'error', message: appText('refusedMessage') });
   } else {
     await openNextJourney(error, parameters, app, { preventZone: true });
   }
@@ -61,7 +61,7 @@ async function openNextJourney(
   app: AppServices,
   { preventZone = false } = {},
 ): Promise<void> {
-  const { journeys } = await readSignInSettings(app);
+  const { journeys } = await readSignInSettingsAfterDueRefresh(app);
   const nextParameters = {
     journey: (error && journeys[error]) || (parameters.journey ?? ''),
     skeleton: 'spinner',
@@ -81,10 +81,10 @@ async function signInWith(
   app: AppServices,
 ): Promise<ActionResult> {
   const { session, device, messages } = app;
-  const { journeys } = await readSignInSettings(app);
+  const { journeys } = await readSignInSettingsAfterDueRefresh(app);
   const wasSignedIn = await session.isSignedIn();
   try {
-    const result = await startSessionAndCheckDeliveryAddress(tokens, parameters.redirectPath, app);
+    const result = await startSessionAndChooseNextPage(tokens, parameters.redirectPath, app);
     let hasNewTokens = tokens !== undefined;
     // During the onboarding, shoppers enter details that only renewed tokens contain.
     const hasEnteredDetails = parameters.journey === journeys.onboarding && wasSignedIn;
@@ -93,7 +93,7 @@ async function signInWith(
     if (!hasNewTokens && wasSignedIn) device.store.write(sessionKey, 'true');
     return { ...result, outcome: hasNewTokens ? 'done' : 'refused' };
   } catch (error) {
-    messages.show({ type: 'dialog', title: 'Error', message: String(error) });
+    messages.showOrPostpone({ type: 'dialog', title: 'Error', message: String(error) });
     return failedResult;
   }
 }

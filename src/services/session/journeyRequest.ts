@@ -11,7 +11,7 @@ import type { Journey } from './storedJourney';
 
 /** Returns the URL of the authorization server's page for a journey. */
 export async function createSignInUrl(journey: Journey, app: AppServices): Promise<string> {
-  const { server, client } = await app.session.loadAuthorizationServerForJourney(journey.name);
+  const { server, client } = await app.session.buildAuthorizationServerForJourney(journey.name);
   const protocolParameters = {
     response_type: 'code',
     client_id: client.client_id,

@@ -5,9 +5,9 @@ import type { AppServices } from '../appServices';
 import { requestTokens } from './authorizationServer';
 import { endJourney, type JourneyOutcome } from './journeyEnd';
 import { createAdditionalParameters, createReturnUrl } from './journeyRequest';
-import { type Journey, missingParameter, takeSignInJourneyWithMatchingResponse } from './storedJourney';
+import { type Journey, missingParameter, takeSignInJourneyAndItsResponse } from './storedJourney';
 
-export interface ReturnedJourney {
+export interface JourneyWithPendingResult {
   readonly journey: Journey;
   readonly result: Promise<ActionResult>;
 }
@@ -16,8 +16,8 @@ export interface ReturnedJourney {
  * Begins to exchange the authorization server's response for a session, if the shopper has just returned to this tab
  * from a journey such as signing in. Returns undefined if no response is stored.
  */
-export function startExchangingReturnedSignInForSession(app: AppServices): ReturnedJourney | undefined {
-  const answered = takeSignInJourneyWithMatchingResponse(app.device);
+export function startExchangeAfterReturnFromSignIn(app: AppServices): JourneyWithPendingResult | undefined {
+  const answered = takeSignInJourneyAndItsResponse(app.device);
   if (!answered) return undefined;
   const { journey, response } = answered;
   return { journey, result: exchangeAndEndJourney(journey, response, app) };
@@ -29,7 +29,7 @@ export function startExchangingReturnedSignInForSession(app: AppServices): Retur
  * the page that has started the sign-in.
  */
 export async function continueAfterJourney(
-  { journey, result }: ReturnedJourney,
+  { journey, result }: JourneyWithPendingResult,
   app: AppServices,
   arePagesNew = false,
 ): Promise<ActionResult> {
@@ -80,7 +80,7 @@ async function exchangeForTokens(
   const code = response.get('code');
   if (!code) throw new Error(missingParameter('code'));
   const tokens = await requestTokens(
-    await app.session.loadAuthorizationServerForJourney(journey.name),
+    await app.session.buildAuthorizationServerForJourney(journey.name),
     'authorization_code',
     {
       ...(await createAdditionalParameters(journey, app)),

@@ -1,7 +1,7 @@
 import { withLock } from '../../platform/withLock';
-import { readAuthorizationServerForJourney, requestTokens, revokeTokens } from './authorizationServer';
+import { buildAuthorizationServerForJourney, requestTokens, revokeTokens } from './authorizationServer';
 import type { SessionDependencies } from './dependencies';
-import { isPastRefreshWindow, readStoredTokens, replaceTokens, type TokenRecord } from './tokens';
+import { isPastRefreshWindow, migrateAndReadCompleteTokens, replaceTokens, type TokenRecord } from './tokens';
 
 /**
  * Renews the tokens. A refresh token works only once, so only one tab at a time renews them. All others wait, then find
@@ -12,7 +12,7 @@ export function renewTokensUnlessReplaced(
   refusedToken?: string,
 ): Promise<TokenRecord | undefined> {
   return withLock('session', async () => {
-    const tokens = await readStoredTokens(dependencies.device);
+    const tokens = await migrateAndReadCompleteTokens(dependencies.device);
     if (!tokens || (refusedToken !== undefined && tokens.token !== refusedToken)) return tokens;
     if (isPastRefreshWindow(tokens, dependencies.device)) return undefined;
     return exchangeRefreshToken(tokens, dependencies);
@@ -28,7 +28,7 @@ async function exchangeRefreshToken(
   dependencies: SessionDependencies,
 ): Promise<TokenRecord | undefined> {
   const { device } = dependencies;
-  const server = await readAuthorizationServerForJourney(tokens.tokenJourney, dependencies);
+  const server = await buildAuthorizationServerForJourney(tokens.tokenJourney, dependencies);
   const renewed = await requestTokens(server, 'refresh_token', { refresh_token: tokens.refreshToken }, tokens);
   if (!renewed) return undefined;
   if (await replaceTokens(device, tokens, renewed)) return renewed;

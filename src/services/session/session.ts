@@ -24,8 +24,8 @@ export class Session {
   /** Returns undefined if nobody is signed in. */
   async readStoredTokens(): Promise<TokenRecord | undefined> {
     if (this.hasNoStoredSession()) return undefined;
-    const { readStoredTokens } = await import('./tokens');
-    return readStoredTokens(this.dependencies.device);
+    const { migrateAndReadCompleteTokens } = await import('./tokens');
+    return migrateAndReadCompleteTokens(this.dependencies.device);
   }
 
   async isSignedIn(): Promise<boolean> {
@@ -34,7 +34,7 @@ export class Session {
 
   /** Returns the headers that tell the shop's backend who is signed in. An expired token is renewed first. */
   async createTokenHeaders(): Promise<Texts> {
-    const tokens = this.hasNoStoredSession() ? undefined : await this.findTokensToSend();
+    const tokens = this.hasNoStoredSession() ? undefined : await this.findTokensWithoutWaitingIfHidden();
     return tokens ? { 'x-token': tokens.token, 'x-token-type': tokens.tokenType } : {};
   }
 
@@ -69,11 +69,11 @@ export class Session {
    * Deletes the tokens, and starts to revoke them at the authorization server. Doesn't wait for the server, so that
    * shoppers can sign out while offline. Resolves to false if there were no tokens, or if they can't be read.
    */
-  async revokeAndDeleteTokensIfAny(): Promise<boolean> {
+  async deleteTokensAndStartRevoking(): Promise<boolean> {
     if (this.hasNoStoredSession()) return false;
     const { device, report } = this.dependencies;
-    const { readStoredTokens, deleteTokens } = await import('./tokens');
-    const tokens = await readStoredTokens(device).catch(report);
+    const { migrateAndReadCompleteTokens, deleteTokens } = await import('./tokens');
+    const tokens = await migrateAndReadCompleteTokens(device).catch(report);
     await deleteTokens(device);
     if (!tokens) return false;
     this.revokeTokens(tokens).catch(report);
@@ -82,20 +82,20 @@ export class Session {
 
   private async revokeTokens(tokens: TokenRecord): Promise<void> {
     const { revokeTokens } = await import('./authorizationServer');
-    await revokeTokens(await this.loadAuthorizationServerForJourney(tokens.tokenJourney), tokens);
+    await revokeTokens(await this.buildAuthorizationServerForJourney(tokens.tokenJourney), tokens);
   }
 
   /** Returns the URLs of the authorization server for a journey. */
-  async loadAuthorizationServerForJourney(journey: string): Promise<JourneyServer> {
-    const { readAuthorizationServerForJourney } = await import('./authorizationServer');
-    return readAuthorizationServerForJourney(journey, this.dependencies);
+  async buildAuthorizationServerForJourney(journey: string): Promise<JourneyServer> {
+    const { buildAuthorizationServerForJourney } = await import('./authorizationServer');
+    return buildAuthorizationServerForJourney(journey, this.dependencies);
   }
 
   /**
    * Returns the stored tokens. If the app is hidden before they are read, returns the latest tokens in memory: the app
    * may be about to close, and a request that still waits for the stored tokens would never be sent.
    */
-  private findTokensToSend(): Promise<TokenRecord | undefined> {
+  private findTokensWithoutWaitingIfHidden(): Promise<TokenRecord | undefined> {
     return new Promise((resolve, reject) => {
       const unsubscribe = this.dependencies.device.runNowIfHiddenAndWheneverHidden(() => {
         const tokens = this.readCachedTokens();
@@ -110,14 +110,14 @@ export class Session {
    */
   private async readTokensAndTryRenewal(): Promise<TokenRecord | undefined> {
     const { device, report } = this.dependencies;
-    const { readStoredTokens, isExpired } = await import('./tokens');
-    const tokens = await readStoredTokens(device);
+    const { migrateAndReadCompleteTokens, isExpired } = await import('./tokens');
+    const tokens = await migrateAndReadCompleteTokens(device);
     await this.cacheTokensForSyncReads(tokens);
     const needsRenewal = tokens && isExpired(tokens, device) && !this.wasRenewalTriedRecently(tokens);
     if (!needsRenewal) return tokens;
 
     await this.renewTokens(tokens.token).catch(report);
-    const latestTokens = await readStoredTokens(device);
+    const latestTokens = await migrateAndReadCompleteTokens(device);
     // After a failure, these are still the old tokens. Remembering them prevents another attempt for a while.
     this.latestRenewal = latestTokens && { token: latestTokens.token, at: Date.now() };
     await this.cacheTokensForSyncReads(latestTokens);

@@ -7,12 +7,12 @@ import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import type { AppServices } from '../appServices';
 import { bannerPausedKey } from '../consent/permissions';
 import { markFirstPageShownAndStartServices } from '../start/afterFirstPage';
-import { findFirstPathAndUpdateConfiguration } from '../start/findFirstPathAndUpdateConfiguration';
+import { chooseFirstPathAndCorrectItAfterRefresh } from '../start/chooseFirstPathAndCorrectItAfterRefresh';
 import { flushOutsideServices } from '../start/lifecycleEvents';
 
 /** Deletes everything that belongs to the shopper, and returns to the first page. */
 export async function signOutAndRestart(app: AppServices): Promise<ActionResult> {
-  app.messages.hideAllNotices();
+  app.messages.removeAllNotices();
   closePages(app);
   await flushOutsideServices(app, { isSignOut: true });
   const isCleared = clearSession(app).then(() => true);
@@ -37,7 +37,7 @@ function closePages({ navigation }: AppServices): void {
 }
 
 async function restart(app: AppServices): Promise<ActionResult> {
-  const goTo = await findFirstPathAndUpdateConfiguration(app);
+  const goTo = await chooseFirstPathAndCorrectItAfterRefresh(app);
   markFirstPageShownAndStartServices(app);
   return { ...emptyResult, goTo };
 }
@@ -46,7 +46,7 @@ async function restart(app: AppServices): Promise<ActionResult> {
 export async function clearSession(app: AppServices, { keepConfiguration = false } = {}): Promise<void> {
   const { session, device, report } = app;
   // The settings tell whether anybody is signed in, so this call starts before they are cleared.
-  const deletingTokens = session.revokeAndDeleteTokensIfAny();
+  const deletingTokens = session.deleteTokensAndStartRevoking();
   // Clear the tab and the settings before the first `await`. Otherwise a shopper who signs in again at once would lose
   // the settings of the new session.
   clearTab(app);

@@ -3,11 +3,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { CallQueue } from '../../engine/actions/callQueue';
 import { DebouncedChange } from '../../engine/actions/debouncedChange';
 import { PageOutbox } from '../../engine/actions/pageOutbox';
-import { readSessionKeys } from '../../platform/settings';
+import { readShopperStoreAndCountry } from '../../platform/settings';
 import { delay } from '../../platform/timeLimits';
 import { testApp } from '../testing';
 import { clearSession } from './signOut';
-import { startSessionAndCheckDeliveryAddress } from './startSession';
+import { startSessionAndChooseNextPage } from './startSession';
 import { TokenRecord } from './tokens';
 
 beforeEach(() => void vi.stubGlobal('fetch', async () => new Response()));
@@ -18,7 +18,7 @@ async function createPhone() {
   const signIn = (sub: string, refreshToken = 'refresh') => {
     const token = new UnsecuredJWT({ sub }).encode();
     const tokens = { token, tokenType: 'jwt', refreshToken, tokenJourney: 'sign_in', tokenId: 'id' };
-    return startSessionAndCheckDeliveryAddress(TokenRecord.read(tokens), undefined, app);
+    return startSessionAndChooseNextPage(TokenRecord.read(tokens), undefined, app);
   };
   return { app, signIn };
 }
@@ -43,7 +43,7 @@ test.each([
   const queue = new CallQueue(
     async () => [],
     app.report,
-    () => readSessionKeys(app.device.store),
+    () => readShopperStoreAndCountry(app.device.store),
   );
   const page = new PageOutbox(queue);
   const outcomes: string[] = [];

@@ -1,20 +1,20 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
-import { readSpecialRoutes } from '../../network/specialRoutes';
+import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import { isTrue, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { fetchDeliveryAddressOrOpenPage, hasAddress, syncAddressAndCheckIfOnboarded } from '../start/onboarding';
+import { fetchAddressOnceAndCheckIfOnboarded, fetchDeliveryAddressOrOpenPage, hasAddress } from '../start/onboarding';
 import { readClaims } from './claims';
 import { clearAllButPersistentSettings } from './signOut';
 import { saveTokens, type TokenRecord } from './tokens';
 
 /** Stores the tokens of a sign-in, and returns where the app goes next. */
-export async function startSessionAndCheckDeliveryAddress(
+export async function startSessionAndChooseNextPage(
   tokens: TokenRecord | undefined,
   redirectPath: string | undefined,
   app: AppServices,
 ): Promise<ActionResult> {
   const { navigation, device } = app;
-  const wasOnboarded = await syncAddressAndCheckIfOnboarded(app);
+  const wasOnboarded = await fetchAddressOnceAndCheckIfOnboarded(app);
   if (!tokens) return { ...emptyResult, reload: true };
   await replaceSession(tokens, app);
   const { hasOpenedPage } = hasAddress(app) ? { hasOpenedPage: false } : await fetchDeliveryAddressOrOpenPage(app);
@@ -24,7 +24,7 @@ export async function startSessionAndCheckDeliveryAddress(
   if (isOnboarded && wasOnboarded) return { ...emptyResult, reload: true };
   // The first page after the onboarding defines the tabs of the app anew.
   navigation.bottomBarRoutes = [];
-  return isOnboarded ? { ...emptyResult, goTo: readSpecialRoutes(device.store).home } : emptyResult;
+  return isOnboarded ? { ...emptyResult, goTo: readSpecialRoutesOrDefaults(device.store).home } : emptyResult;
 }
 
 /**
@@ -36,7 +36,7 @@ async function replaceSession(tokens: TokenRecord, { session, device }: AppServi
   const isOtherShopper = previousTokens && readClaims(previousTokens.token).sub !== readClaims(tokens.token).sub;
   if (isOtherShopper) {
     // The address and the settings of the previous shopper must not be used for the new one.
-    await session.revokeAndDeleteTokensIfAny();
+    await session.deleteTokensAndStartRevoking();
     clearAllButPersistentSettings(device.store, { keepConfiguration: true });
   }
   await saveTokens(device, tokens);
@@ -54,9 +54,5 @@ export async function renewSessionAndChooseNextPageIfDue(
   const isDue = isForced || isTrue(device.store.read(sessionKey));
   if (!isDue || !(await session.isSignedIn())) return emptyResult;
   const isRenewed = await session.renewTokens().catch(report);
-  return startSessionAndCheckDeliveryAddress(
-    isRenewed ? await session.readStoredTokens() : undefined,
-    redirectPath,
-    app,
-  );
+  return startSessionAndChooseNextPage(isRenewed ? await session.readStoredTokens() : undefined, redirectPath, app);
 }

@@ -53,7 +53,7 @@ export async function storeJourneyResponse(
   const state = searchParams.get('state');
   if (state && readStoredJourney(device.tabStore)?.state === state) {
     device.store.write(journeyAnswerKey, search);
-    await device.goBackPastVisitedSite();
+    await device.restoreAddressAndGoBackPastVisitedSite();
   } else {
     report(new Error(state ? wrongState : missingParameter('state')));
   }
@@ -63,7 +63,7 @@ export async function storeJourneyResponse(
  * Returns the journey with its response, and deletes both. Returns undefined if the shopper has come back without a
  * response. The journey is then kept, because the shopper may press the browser's forward button and still sign in.
  */
-export function takeSignInJourneyWithMatchingResponse({
+export function takeSignInJourneyAndItsResponse({
   tabStore,
   store,
 }: Stores): { journey: Journey; response: URLSearchParams } | undefined {

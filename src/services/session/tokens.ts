@@ -54,7 +54,7 @@ export function belongToShopper({ token }: TokenRecord, { store }: Device): bool
   return store.read(sessionKey) !== undefined && store.read(shopperKey) === readClaims(token).sub;
 }
 
-export async function readStoredTokens(device: Device): Promise<TokenRecord | undefined> {
+export async function migrateAndReadCompleteTokens(device: Device): Promise<TokenRecord | undefined> {
   await moveFromSettings(device);
   const texts = await device.secrets.read(keys);
   const tokens = TokenRecord.read(Object.fromEntries(fields.map(([field, key]) => [field, texts[key]])));
@@ -64,14 +64,14 @@ export async function readStoredTokens(device: Device): Promise<TokenRecord | un
 /** Stores the tokens of a session, and who is signed in. Does nothing if these tokens are already stored. */
 export function saveTokens(device: Device, tokens: TokenRecord): Promise<void> {
   return withLock('tokens', async () => {
-    if (!deepEqual(await readStoredTokens(device), tokens)) await writeNewTokens(device, tokens);
+    if (!deepEqual(await migrateAndReadCompleteTokens(device), tokens)) await writeNewTokens(device, tokens);
   });
 }
 
 /** Stores renewed tokens. If `oldTokens` aren't stored any more, stores nothing and resolves to false. */
 export function replaceTokens(device: Device, oldTokens: TokenRecord, newTokens: TokenRecord): Promise<boolean> {
   return withLock('tokens', async () => {
-    if (!deepEqual(await readStoredTokens(device), oldTokens)) return false;
+    if (!deepEqual(await migrateAndReadCompleteTokens(device), oldTokens)) return false;
     await writeNewTokens(device, newTokens);
     return true;
   });

@@ -41,13 +41,13 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
 }
 
 /** Reports a return to the app, unless the shopper was only signing in or answering a permission dialog. */
-export function sendAppOpenedEventUnlessOfflineRecentOrSigningIn(app: AppServices): void {
+export function sendAppOpenedEventIfDue(app: AppServices): void {
   const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn || lifecycle.isAskingPermission) return;
   if (lifecycle.claimLifecycleEventUnlessRecent()) trackLifecycleEvent('App Opened', app);
 }
 
-export function sendAppLeftEventUnlessRecent(app: AppServices): void {
+export function sendAppLeftEventIfDue(app: AppServices): void {
   const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn) return;
   if (lifecycle.claimLifecycleEventUnlessRecent()) trackLifecycleEvent('App Backgrounded', app);
@@ -62,7 +62,7 @@ export async function flushOutsideServices(
   { isSignOut = false } = {},
 ): Promise<void> {
   const flushing = outsideServices().then((services) =>
-    isSignOut ? services?.clearRiskAccountAndFlushAllServices() : services?.flush(),
+    isSignOut ? services?.clearRiskAccountAndSendAllowedNow() : services?.sendAllowedNow(),
   );
   await Promise.race([flushing.catch(report), delay(0)]);
 }

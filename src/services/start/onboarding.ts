@@ -1,12 +1,12 @@
 import { findRoute } from '../../network/routes';
-import { readSpecialRoutes } from '../../network/specialRoutes';
+import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import { isTrue } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import type { AppServices } from '../appServices';
 
 /** Whether the shop knows where to deliver, or lets the shopper look around without an address. */
-export async function syncAddressAndCheckIfOnboarded(app: AppServices): Promise<boolean> {
+export async function fetchAddressOnceAndCheckIfOnboarded(app: AppServices): Promise<boolean> {
   const { store } = app.device;
   const needsCheck = !isTrue(store.read('addressSynced')) && (await app.session.isSignedIn());
   if (needsCheck) await (latestChecks.get(app.device) ?? fetchDeliveryAddressOrOpenPage(app));
@@ -42,7 +42,7 @@ export function fetchDeliveryAddressOrOpenPage(app: AppServices): Promise<{ read
  * Makes the next address checks fail at once, because the sign-in has already taken too long. If the address arrives
  * later, it is still stored.
  */
-export function treatDeliveryAddressChecksAsFailedForNow(app: AppServices): void {
+export function skipDeliveryAddressChecksForNow(app: AppServices): void {
   shareCheck(Promise.resolve(), app);
 }
 
@@ -59,7 +59,7 @@ function shareCheck(check: Promise<unknown>, { device }: AppServices): void {
  */
 async function requestAddress(app: AppServices): Promise<string | undefined> {
   const { store, documents } = app.device;
-  const route = await findRoute(documents.routes, readSpecialRoutes(store).onboardingValidation ?? '');
+  const route = await findRoute(documents.routes, readSpecialRoutesOrDefaults(store).onboardingValidation ?? '');
   if (!route) return undefined;
   const { offline, outcome, goTo } = await app.network.request({
     url: route.url,

@@ -1,12 +1,12 @@
 import type { Network } from '../../network/network';
 import { findRoute } from '../../network/routes';
 import type { Device } from '../../platform/device';
-import type { Sections } from '../configuration/sections';
+import type { SettingsSections } from '../configuration/sections';
 
 interface Dependencies {
   readonly network: Network;
   readonly device: Pick<Device, 'documents'>;
-  readonly sections: Pick<Sections, 'waitBrieflyForAnySections'>;
+  readonly sections: Pick<SettingsSections, 'loadAnySectionsOrTimeOut'>;
   readonly report: (error: unknown) => void;
 }
 
@@ -34,7 +34,7 @@ export function requestFirstPageEarly(path: string, dependencies: Dependencies):
 /** Requests the page at a path. Returns undefined if the path has no URL. */
 async function sendRequest(path: string, { network, device, sections }: Dependencies) {
   // The headers of the request depend on the settings in the sections.
-  const [route] = await Promise.all([findRoute(device.documents.routes, path), sections.waitBrieflyForAnySections()]);
+  const [route] = await Promise.all([findRoute(device.documents.routes, path), sections.loadAnySectionsOrTimeOut()]);
   if (!route?.url) return undefined;
   const call = { url: route.url, method: 'get', parameters: {}, skipCache: false, preferFresh: true, opensPage: true };
   return { url: route.url, result: network.request(call) };

@@ -1,7 +1,7 @@
 import { resolvePictureSource } from '../../components/pictures/pictureUrl';
 import { SplashscreenStyle } from '../../design/styles/feedback';
 import { BrandStyle } from '../../design/styles/pictures';
-import { findBuiltInThemeOrDefault, getStyleOfBuiltInTheme, type Theme } from '../../design/theme';
+import { getBuiltInThemeOrDefaultInMode, getStyleOfBuiltInTheme, type Theme } from '../../design/theme';
 import { ThemeDocument } from '../../design/themeDocument';
 import { wantedOrFirstMode } from '../../design/tokenSet';
 import { tokenValues } from '../../design/tokenValues';
@@ -19,7 +19,7 @@ export async function storeSplash({ name = '', mode }: ThemeReference, { store, 
   const document = await documents.themes.get(name);
   const theme = document
     ? ThemeDocument.read(document)
-    : findBuiltInThemeOrDefault(name, mode === 'dark' ? 'dark' : 'light');
+    : getBuiltInThemeOrDefaultInMode(name, mode === 'dark' ? 'dark' : 'light');
   const style = findSplashStyle(theme);
   if (!style) return store.remove(splashKey);
   const pictureUrl = findPictureUrl(style);

@@ -4,14 +4,10 @@ import type { BackendCall } from '../../network/network';
 import { clearAllButPersistentSettings } from '../session/signOut';
 import { testApp } from '../testing';
 import { AppLifecycle } from './appLifecycle';
-import { findFirstPathAndUpdateConfiguration } from './findFirstPathAndUpdateConfiguration';
-import {
-  sendAppLeftEventUnlessRecent,
-  sendAppOpenedEventUnlessOfflineRecentOrSigningIn,
-  trackInstallationUpdateAndStart,
-} from './lifecycleEvents';
-import { fetchDeliveryAddressOrOpenPage, treatDeliveryAddressChecksAsFailedForNow } from './onboarding';
-import { chooseFirstPagePathForShopper, replaceFirstPageIfWrong } from './startRoute';
+import { chooseFirstPathAndCorrectItAfterRefresh } from './chooseFirstPathAndCorrectItAfterRefresh';
+import { sendAppLeftEventIfDue, sendAppOpenedEventIfDue, trackInstallationUpdateAndStart } from './lifecycleEvents';
+import { fetchDeliveryAddressOrOpenPage, skipDeliveryAddressChecksForNow } from './onboarding';
+import { chooseFirstPagePathForShopper, replaceOnlyPageIfWrong } from './startRoute';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
@@ -54,7 +50,7 @@ test('loads the configuration first if the path of the home page is missing', as
     app.device.store.write('private_route', '/home');
     return emptyResult;
   });
-  expect(await findFirstPathAndUpdateConfiguration(app)).toBe('/home');
+  expect(await chooseFirstPathAndCorrectItAfterRefresh(app)).toBe('/home');
 });
 
 test('waits five seconds for the shopper’s address, and only once', async () => {
@@ -70,7 +66,7 @@ test('waits five seconds for the shopper’s address, and only once', async () =
 
   // After a slow sign-in, the shopper doesn't wait for the address, too.
   void fetchDeliveryAddressOrOpenPage(app);
-  treatDeliveryAddressChecksAsFailedForNow(app);
+  skipDeliveryAddressChecksForNow(app);
   expect(await chooseFirstPagePathForShopper(app)).toBe('/address');
   expect(app.backendRequests()).toHaveLength(2);
 });
@@ -84,14 +80,14 @@ test.each<[where: string, pages: string[], isSignedIn: boolean, replacement: str
 ])('replaces only a wrong first page for a shopper who is %s', async (_, pages, isSignedIn, replacement) => {
   const app = await appWith({ 'x-address-id': '7' }, isSignedIn);
   for (const path of pages) app.navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
-  expect(await replaceFirstPageIfWrong(app)).toBe(replacement !== undefined);
+  expect(await replaceOnlyPageIfWrong(app)).toBe(replacement !== undefined);
   expect(app.runOnPage.mock.lastCall?.[0].action).toBe(replacement);
 });
 
 test('replaces a first page that has no route any more, even in a shop without onboarding', async () => {
   const app = await appWith({ onboarding_route: '/welcome' });
   app.navigation.openPageUnlessJustOpened({ path: '/former', address: '/former', parameters: {} });
-  expect(await replaceFirstPageIfWrong(app, '/former')).toBe(true);
+  expect(await replaceOnlyPageIfWrong(app, '/former')).toBe(true);
   expect(app.runOnPage.mock.lastCall?.[0].action).toBe('/welcome');
 });
 
@@ -99,7 +95,7 @@ test('doesn’t replace the page while the configuration is loaded again after a
   const app = await appWith({});
   app.navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
   clearAllButPersistentSettings(app.device.store);
-  await replaceFirstPageIfWrong(app, '/home');
+  await replaceOnlyPageIfWrong(app, '/home');
   expect(app.runOnPage).not.toHaveBeenCalled();
 });
 
@@ -111,17 +107,17 @@ test('reports each lifecycle event once, and none for a permission dialog', asyn
   await trackInstallationUpdateAndStart({ ...app, lifecycle: new AppLifecycle() });
   app.sections.readAfterDueRefresh.mockResolvedValue({ shouldTrackAllEvents: true });
   for (let times = 0; times < 2; times++) await trackInstallationUpdateAndStart(app);
-  sendAppLeftEventUnlessRecent(app);
+  sendAppLeftEventIfDue(app);
   await later();
-  sendAppLeftEventUnlessRecent(app);
+  sendAppLeftEventIfDue(app);
   await later();
   await lifecycle.whileAskingPermission(() => Promise.reject(new Error('No'))).catch(() => {});
-  sendAppOpenedEventUnlessOfflineRecentOrSigningIn(app);
+  sendAppOpenedEventIfDue(app);
   await later();
-  sendAppOpenedEventUnlessOfflineRecentOrSigningIn(app);
+  sendAppOpenedEventIfDue(app);
   await later();
   device.isOnline.mockReturnValue(false);
-  sendAppLeftEventUnlessRecent(app);
+  sendAppLeftEventIfDue(app);
   expect(track.mock.calls.map(([event]) => event)).toEqual([
     'App Installed',
     'App Opened',

@@ -1,8 +1,8 @@
-import { hasStoredAllStartRoutes, readSpecialRoutes } from '../../network/specialRoutes';
+import { hasStoredAllStartRoutes, readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { isTrue, parseJsonArrayOrEmpty, readStoredLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { syncAddressAndCheckIfOnboarded } from './onboarding';
+import { fetchAddressOnceAndCheckIfOnboarded } from './onboarding';
 
 /**
  * Returns the path of the first page. If the shop doesn't support the stored locale, this is the page on which shoppers
@@ -10,12 +10,12 @@ import { syncAddressAndCheckIfOnboarded } from './onboarding';
  */
 export async function chooseFirstPagePathForShopper(app: AppServices): Promise<string> {
   const { store } = app.device;
-  const paths = readSpecialRoutes(store);
+  const paths = readSpecialRoutesOrDefaults(store);
   if (!isLocaleSupported(store)) return paths.config;
   if (isTrue(store.read('bypass_onboarding'))) return paths.home;
   if (isTrue(store.read('bypass_login'))) return paths.onboarding;
   if (!(await app.session.isSignedIn())) return paths.entrance;
-  return (await syncAddressAndCheckIfOnboarded(app)) ? paths.home : paths.onboarding;
+  return (await fetchAddressOnceAndCheckIfOnboarded(app)) ? paths.home : paths.onboarding;
 }
 
 function isLocaleSupported(store: KeyValueStore): boolean {
@@ -34,7 +34,7 @@ function isLocaleSupported(store: KeyValueStore): boolean {
  * Only pages that the app has opened by itself are replaced. The app recognises them by their paths in the routes. New
  * routes may lack the path with which the app has started, so callers pass it as `formerFirstPath`.
  */
-export async function replaceFirstPageIfWrong(app: AppServices, formerFirstPath?: string): Promise<boolean> {
+export async function replaceOnlyPageIfWrong(app: AppServices, formerFirstPath?: string): Promise<boolean> {
   const { navigation, lifecycle, runOnPage } = app;
   const [page, ...pagesAbove] = navigation.pagesInStack;
   if (!page || pagesAbove.length > 0) return false;
@@ -63,7 +63,7 @@ async function findReplacement(
   const { store } = app.device;
   // After a sign-out, the phone has no routes until the configuration is loaded again.
   if (!hasStoredAllStartRoutes(store)) return undefined;
-  const { home, entrance, onboarding, offline } = readSpecialRoutes(store);
+  const { home, entrance, onboarding, offline } = readSpecialRoutesOrDefaults(store);
   const rightPath = await chooseFirstPagePathForShopper(app);
   // Only replace pages that the app has opened by itself. The shopper has opened any other page on purpose.
   const wasOpenedByApp = [entrance, onboarding, offline, formerFirstPath].includes(path);

@@ -1,6 +1,6 @@
-import { isStartPage } from '../../network/specialRoutes';
+import { isHomeOrEntrancePage } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { readSessionKeys, readStoredLocale, splashKey } from '../../platform/settings';
+import { readShopperStoreAndCountry, readStoredLocale, splashKey } from '../../platform/settings';
 import { type JsonMap, map, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
@@ -66,7 +66,7 @@ export function storeFirstPage(
   { device, report }: AppServices,
 ): void {
   const { store } = device;
-  if (!isStartPage(path, store)) return;
+  if (!isHomeOrEntrancePage(path, store)) return;
   const owner = currentOwner(store);
   setTimeout(() => {
     // In the meantime, the shopper may have signed out or changed the language.
@@ -78,5 +78,9 @@ export function storeFirstPage(
 }
 
 function currentOwner(store: KeyValueStore): string {
-  return JSON.stringify([readSessionKeys(store), readStoredLocale(store).language, store.read('x-address-id')]);
+  return JSON.stringify([
+    readShopperStoreAndCountry(store),
+    readStoredLocale(store).language,
+    store.read('x-address-id'),
+  ]);
 }

@@ -1,4 +1,4 @@
-import { readSpecialRoutes } from '../../network/specialRoutes';
+import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { isClosedByBackButton, isPage, type Navigation, waitForChange } from '../navigation/navigation';
 
@@ -14,7 +14,7 @@ interface Question {
  * Asks a question when the shopper is on the first page of the shop and nothing covers that page. Several questions are
  * asked one after the other. Resolves when the question was answered, or is no longer due.
  */
-export function askOnStartPageAfterOthers(question: Question, app: AppServices): Promise<void> {
+export function askOnceOnStartPageIfStillDue(question: Question, app: AppServices): Promise<void> {
   const { openQuestions } = app.lifecycle;
   const sameQuestion = openQuestions.get(question.id);
   if (sameQuestion) return sameQuestion;
@@ -55,7 +55,7 @@ async function waitUntilAnswered(isDue: Question['isDue'], { navigation, consent
   const question = navigation.stack.findLast(isClosedByBackButton);
   // Closes the question here, too, if the shopper has answered it in another tab.
   const stopListening = consentChanges.add(async () => {
-    if (question && !(await isDue())) navigation.closePageOrOverlay(question.id);
+    if (question && !(await isDue())) navigation.closeOverlayOrPageUnlessLast(question.id);
   });
   while (navigation.stack.findLast(isClosedByBackButton) !== navigation.current) await waitForChange(navigation);
   stopListening();
@@ -66,13 +66,13 @@ async function waitForStartPage(app: AppServices): Promise<void> {
 }
 
 function isStartPageUncovered({ navigation, device }: AppServices): boolean {
-  const { home, entrance } = readSpecialRoutes(device.store);
+  const { home, entrance } = readSpecialRoutesOrDefaults(device.store);
   const [page, ...above] = navigation.stack.filter(isClosedByBackButton);
   return page !== undefined && isPage(page) && [home, entrance].includes(page.path) && above.length === 0;
 }
 
 /** Resolves when the shopper has opened another page. */
-export async function waitForNextPage(navigation: Navigation): Promise<void> {
+export async function waitUntilCurrentPageChanges(navigation: Navigation): Promise<void> {
   const page = navigation.current?.id;
   while (navigation.current?.id === page) await waitForChange(navigation);
 }

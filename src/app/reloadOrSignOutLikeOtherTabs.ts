@@ -5,11 +5,11 @@ import { openPageOrSite } from '../services/actions/openPage';
 import type { AppServices } from '../services/appServices';
 
 /** Applies a sign-in, a sign-out or a new language from another tab to this tab. */
-export function followSessionAndLocaleOfOtherTabs(app: AppServices, queue: CallQueue): void {
+export function reloadOrSignOutLikeOtherTabs(app: AppServices, pendingCalls: CallQueue): void {
   window.addEventListener('storage', ({ key, oldValue, newValue }) => {
     // After a sign-out in another tab, this tab must no longer show the shopper's pages.
     if (key === sessionKey && newValue === null)
-      endSessionAfterPendingCalls(app, queue).catch(() => location.replace('/'));
+      endSessionAfterPendingCalls(app, pendingCalls).catch(() => location.replace('/'));
     // After a sign-in in another tab, a reload signs the shopper in here, too.
     else if (key === sessionKey && oldValue === null) location.reload();
     // The shop has the same language in all tabs.
@@ -21,10 +21,10 @@ export function followSessionAndLocaleOfOtherTabs(app: AppServices, queue: CallQ
  * Waits for the responses to changes that are on their way, such as an order, and only then leaves the page. Their
  * messages appear on the next page.
  */
-async function endSessionAfterPendingCalls(app: AppServices, queue: CallQueue): Promise<void> {
+async function endSessionAfterPendingCalls(app: AppServices, pendingCalls: CallQueue): Promise<void> {
   const { signOutLikeOtherTab } = await import('../services/session/endedSession');
   await app.messages.postponeDuring(async () => {
-    await withTimeout(Promise.all(queue.unconfirmedChanges.map(({ done }) => done)), timeLimits.request);
+    await withTimeout(Promise.all(pendingCalls.unconfirmedChanges.map(({ done }) => done)), timeLimits.request);
     const { goTo } = await signOutLikeOtherTab(app);
     await openPageOrSite({ url: goTo }, app);
   });

@@ -1,14 +1,14 @@
 import { hasStoredAllStartRoutes } from '../../network/specialRoutes';
 import { loadRoutesAndTexts, loadRoutesUnlessNewerThan } from '../actions/resources';
 import type { AppServices } from '../appServices';
-import { chooseFirstPagePathForShopper, replaceFirstPageIfWrong } from './startRoute';
+import { chooseFirstPagePathForShopper, replaceOnlyPageIfWrong } from './startRoute';
 
 /**
  * Returns the path of the first page. On the first visit and after a sign-out, waits until the shop's routes are
  * loaded. Later visits begin with the stored routes, and load new ones after the first page has appeared. `resources`
  * are the routes and texts, if they are already being loaded.
  */
-export async function findFirstPathAndUpdateConfiguration(
+export async function chooseFirstPathAndCorrectItAfterRefresh(
   app: AppServices,
   resources?: Promise<unknown>,
 ): Promise<string> {
@@ -16,15 +16,15 @@ export async function findFirstPathAndUpdateConfiguration(
   if (!hasStoredAllStartRoutes(device.store)) {
     // Without routes, the app could only show an error page.
     const routes = resources ?? loadRoutesAndTexts(app);
-    lifecycle.configurationReady = Promise.all([routes, sections.waitBrieflyForAnySections()]);
+    lifecycle.configurationReady = Promise.all([routes, sections.loadAnySectionsOrTimeOut()]);
     await lifecycle.configurationReady;
     return chooseFirstPagePathForShopper(app);
   }
   const newRoutes = resources ?? refreshRoutesAfterFirstPage(app);
-  lifecycle.configurationReady = sections.waitBrieflyForAnySections();
+  lifecycle.configurationReady = sections.loadAnySectionsOrTimeOut();
   const path = await chooseFirstPagePathForShopper(app);
   // The new routes may name another first page.
-  newRoutes.then(() => replaceFirstPageIfWrong(app, path)).catch(report);
+  newRoutes.then(() => replaceOnlyPageIfWrong(app, path)).catch(report);
   return path;
 }
 
