@@ -3,7 +3,7 @@ import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle, useThemeMode } from '../../design/ThemeScope';
 import { type ColorToken, tokenToCssVarReference } from '../../design/tokens';
 import { UnstyledButton } from '../buttons/UnstyledButton';
-import { BrandLogo } from '../pictures/BrandLogo';
+import { Brand } from '../pictures/Brand';
 import type { TopBarProperties } from './definitions';
 import css from './Logo.module.css';
 
@@ -13,7 +13,7 @@ export function Logo({ bar, testId }: { bar: TopBarProperties; testId: string | 
   const style = useStyle(TopNavigationStyle, overrides);
   const { element, isLight } = useLightness(overrides?.backgroundColor);
   const brand = (
-    <BrandLogo
+    <Brand
       variant={style.brandVariant}
       size={style.brandSize}
       color={isLight ? 'onColor' : 'standard'}

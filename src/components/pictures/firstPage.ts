@@ -1,4 +1,4 @@
-import { brand } from './BrandLogo';
+import { brand } from './Brand';
 import { icon } from './Icon';
 import { image } from './image';
 import { imageAnimation } from './imageAnimation';

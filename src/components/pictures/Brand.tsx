@@ -33,7 +33,7 @@ interface CodeProps {
 }
 
 /** The shop's logo. In dark mode the version for dark backgrounds is shown, unless `hasFixedBackground` is true. */
-export function BrandLogo(props: BrandProps): ReactNode {
+export function Brand(props: BrandProps): ReactNode {
   const { variant = 'wordmark', color = 'standard', size = 'medium', hasFixedBackground = false, testId } = props;
   const style = useStyle(BrandStyle);
   const version = useThemeMode() === 'dark' && !hasFixedBackground ? 'onDark' : color;
@@ -54,7 +54,7 @@ export function BrandLogo(props: BrandProps): ReactNode {
 }
 
 export const brand = component(BrandDefinition, ({ key, ...properties }, self) => (
-  <BrandLogo {...properties} testId={self.root['data-testid']} />
+  <Brand {...properties} testId={self.root['data-testid']} />
 ));
 
 const logoStyles = {
