@@ -33,7 +33,7 @@ function openPage(more: Partial<Input<string>['options']> = {}) {
     /** Sends the edit to the backend, which accepts or refuses it. */
     send(edit: Edit | undefined, isRefused = false) {
       const roundTrip = timeline.startRoundTripForChange([], edit);
-      roundTrip.noteResult(isRefused ? 'refused' : 'accepted');
+      roundTrip.recordResultAndTime(isRefused ? 'refused' : 'accepted');
       timeline.setLatestAnswer(roundTrip);
       if (isRefused) edit?.rollBack();
     },
@@ -123,7 +123,7 @@ test.each([
     const { createControl, timeline } = openPage({ isNameless });
     const { input, update } = createControl('Monday');
     input.set('Tuesday');
-    timeline.startRoundTripForChange(input.edit ? [input.edit] : []).noteResult('accepted');
+    timeline.startRoundTripForChange(input.edit ? [input.edit] : []).recordResultAndTime('accepted');
     update('Monday');
     expect(input.current()).toBe(day);
   },
@@ -133,7 +133,7 @@ test('a value stays when the next document contains the earlier value that an or
   const { createControl, timeline } = openPage();
   const { input, update } = createControl('Monday');
   input.set('Tuesday');
-  timeline.startRoundTripForChange(input.edit ? [input.edit] : []).noteResult('accepted');
+  timeline.startRoundTripForChange(input.edit ? [input.edit] : []).recordResultAndTime('accepted');
   input.set('Friday');
   update('Tuesday');
   expect(input.current()).toBe('Friday');
@@ -146,7 +146,7 @@ test('a choice in an order gives way to a value from another phone that first ca
   const order = timeline.startRoundTripForChange(input.edit ? [input.edit] : []);
   update('Friday', request());
   expect(input.current()).toBe('Tuesday');
-  order.noteResult('accepted');
+  order.recordResultAndTime('accepted');
   update('Friday');
   expect(input.current()).toBe('Friday');
 });

@@ -253,8 +253,8 @@ export class Input<T> implements PageInput {
     this.edit = earlier.source instanceof Edit ? earlier.source : undefined;
     // Without an earlier edit, the value comes from the latest document, which may be newer than the refused edit.
     this.optimisticValue = this.edit ? earlier : { value: this.options.readGivenValue() };
-    // The latest document may have a new value that didn't replace the refused edit, but replaces the earlier one. So
-    // the next call of `current` applies this document again.
+    // The latest document may have a new value that was hidden by the refused edit. This value may replace the restored
+    // one, so the next call of `current` applies the document again.
     this.appliedDocument = undefined;
   }
 

@@ -22,8 +22,8 @@ export interface Order {
   /** The page on which the button was pressed. While the page is open, the app can check whether it has changed. */
   readonly screen: SimulatedScreen;
   /**
-   * Only for "Add": whether the page still shows what the shopper has read, so that the app has no reason to hold the
-   * order back. Other orders may be held back for reasons that the page doesn't show, such as a lost choice.
+   * Only for "Add": whether the app must send the order, because the page hasn't changed since the shopper read it.
+   * Other orders may be held back for reasons that the page doesn't show, such as a lost choice.
    */
   mustBeSent?(): boolean;
   arrivalCount: number;
@@ -135,8 +135,8 @@ export class ShopperMemory {
   /** Called when the shopper has read that these orders may or may not have reached the shop. */
   markOrdersAndWrapAsUncertain(orders: readonly Order[]): void {
     for (const order of orders) order.isReportedAsUncertain = true;
-    // The message also concerns a lost press of the "wrap" button. The app doesn't repeat such a press, so the shop may
-    // have the old or the new value.
+    // The message that the shopper has read can also mean a press of the "wrap" button that got lost. The app doesn't
+    // repeat such a press, so the shop may have the old or the new value.
     this.expectedChoices.delete('wrap');
   }
 
@@ -173,7 +173,7 @@ export class ShopperMemory {
   }
 }
 
-/** Whether an order may have arrived without a message to the shopper, who would then place it again. */
+/** Whether an order may have reached the shop without the shopper being told. The shopper might then place it again. */
 function mayBePlacedAgain({ outcome, isReportedAsUncertain }: Order): boolean {
   const mayHaveArrived = outcome === undefined || mayHaveSucceeded({ ...emptyResult, outcome });
   return mayHaveArrived && !isReportedAsUncertain;

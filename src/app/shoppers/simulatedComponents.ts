@@ -114,7 +114,7 @@ const getInitialValue = ({ value }: ControlProperties) => value;
 export const simulatedComponents = Object.assign(
   new ComponentRegistry<DrawnComponent>().add({ quantity, choice, field, button, box, tray }),
   {
-    // Types that aren't simulated count as known, because the app's built-in error pages use them.
+    // The app's built-in error pages use component types that the simulation lacks, so `has` accepts every type.
     has: () => true,
   },
 );

@@ -64,7 +64,7 @@ export class SimulatedShop {
   readonly lostChanges = new Set<string>();
   /** The run of the app that last changed each value, keyed by the name of the value. */
   private readonly latestClients = new Map<string, Client>();
-  /** Controls that somebody else has changed since the last check. */
+  /** Controls that were changed on another phone since the simulation last compared the pages with the shop. */
   readonly changedOnOtherPhone = new Set<string>();
   readonly memory: ShopperMemory;
   isReliable = true;
@@ -120,7 +120,11 @@ export class SimulatedShop {
     if (this.kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
     if (!this.isSignedIn) return this.respondThatSessionEnded(request);
     this.checkOrderHasCurrentSum(request.call);
-    if (this.isRefusedByChanceOrForReason(request)) return this.refuseRequest(request);
+    if (this.isRefusedByChanceOrForReason(request)) {
+      // A real shop refuses an amount because the price or the stock has changed, so one of them changes first.
+      if (this.kind.changesPrices && request.call.url === '/amount') this.raisePriceOrSellOut(request.changes);
+      return this.refuseRequest(request);
+    }
     const response = this.storeChangesAndCreateResponse(request);
     // If the response is lost, the app can't know whether the shop has stored the changes.
     if (this.happensByChance('responseLost')) return this.recordLossAndRespondWithError('response', request, 10_000);
@@ -232,10 +236,7 @@ export class SimulatedShop {
 
   /** Refuses a request. The response may contain the page with the values that the shop has stored. */
   private refuseRequest(request: ShopRequest): Promise<ActionResult> {
-    const { call, changes, description } = request;
-    // A real shop refuses an amount because the price or the stock has changed. So the simulated shop changes the price
-    // or the stock before it refuses an amount.
-    if (this.kind.changesPrices && call.url === '/amount') this.raisePriceOrSellOut(changes.map(({ name }) => name));
+    const { changes, description } = request;
     this.log.add(`    refuses ${description}`);
     const containsPage = this.kind.calculates !== undefined && this.random.chance(0.3);
     for (const { id, name } of changes) {
@@ -250,9 +251,10 @@ export class SimulatedShop {
   }
 
   /** Raises the price, or marks the first of these products as sold out. */
-  private raisePriceOrSellOut(productNames: readonly string[]): void {
+  private raisePriceOrSellOut(amounts: readonly Change[]): void {
+    const productNames = amounts.map(({ name }) => name);
     const { soldOut = '', price } = this.storedValues;
-    // One of the products is already sold out, which is reason enough to refuse its amount.
+    // If one of these products is already sold out, that is the reason for the refusal, so nothing else has to change.
     if (productNames.includes(soldOut)) return;
     const [productName = ''] = productNames;
     // At most one product is sold out, so that the shopper can still buy the other one.

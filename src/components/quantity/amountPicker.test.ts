@@ -162,7 +162,7 @@ test('a number that is too small during typing is only shown in the field', () =
 });
 
 function completeRoundTrip(timeline: Timeline, roundTrip: RoundTrip, isRefused = false): void {
-  roundTrip.noteResult(isRefused ? 'refused' : 'accepted');
+  roundTrip.recordResultAndTime(isRefused ? 'refused' : 'accepted');
   timeline.setLatestAnswer(roundTrip);
 }
 

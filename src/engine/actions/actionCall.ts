@@ -138,7 +138,7 @@ function determineTypeOfSearch(url: string): ActionType {
  */
 function withCurrentValues(call: ActionCall, newCall: ActionCall): ActionCall {
   // All controls send their value under the same names, such as "value". In the new call, such a parameter may come
-  // from another control, so the old one is kept.
+  // from another control, so the parameter of the old call is kept.
   const isOwnValue = (name: string) => Object.hasOwn(call.ownParameters, name) || commonNames.has(name);
   const pageValues = Object.entries(newCall.parameters).filter(([name]) => !isOwnValue(name));
   return {

@@ -20,7 +20,7 @@ function page(values: Record<string, unknown> = {}) {
   const host = {
     form: {
       addValuesIfSendableAndFindInvalidFields: vi.fn(),
-      addValuesAndShowErrors: vi.fn(),
+      addValuesAndShowErrors: vi.fn(() => ({ hasShownErrors: false })),
       hasUnloadedFields: false as boolean,
       showPlacesOfUnloadedFieldsAndRetry: vi.fn(),
     },
@@ -56,7 +56,10 @@ test('an action changes the state, then nodes, then saves the form and sends its
     if (first) note('partial updates');
     return Boolean(first);
   });
-  host.form.addValuesAndShowErrors.mockImplementation(() => note('form'));
+  host.form.addValuesAndShowErrors.mockImplementation(() => {
+    note('form');
+    return { hasShownErrors: false };
+  });
   host.send.mockImplementation(async ({ url, parameters }) => note(`${url} with ${parameters.size}`));
   runner.inputValues.addFromAction({ size: 'small' });
 
@@ -147,7 +150,7 @@ test('the parameters of a button are sent with later requests until the backend 
     await run({ type: 'post', url: '/order' });
     const roundTrip = new RoundTrip(true);
     edit.markSentInOwnCall(roundTrip);
-    roundTrip.noteResult('refused');
+    roundTrip.recordResultAndTime('refused');
     await run({ type: 'post', url: '/order' });
   }
   const orders = sent.filter(({ url }) => url === '/order');
@@ -190,7 +193,10 @@ test.each<[runs: boolean, what: string, action: object, event?: object]>([
 
 test('a request that a field sends while the form is saved doesn’t contain the parameters of the form’s action', () => {
   const { run, sent, host } = page();
-  host.form.addValuesAndShowErrors.mockImplementationOnce(() => void run({ type: 'post', url: '/field' }));
+  host.form.addValuesAndShowErrors.mockImplementationOnce(() => {
+    void run({ type: 'post', url: '/field' });
+    return { hasShownErrors: false };
+  });
   run({ type: 'post', url: '/order', parameters: { skeleton: 'spinner', openPageSuccess: '/thanks' } });
   expect(sent.map(({ url, skeleton, parameters }) => [url, skeleton, parameters.openPageSuccess])).toEqual([
     ['/field', '', undefined],

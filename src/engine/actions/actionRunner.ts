@@ -46,9 +46,10 @@ export class ActionRunner {
   ) {}
 
   /**
-   * Runs an action and its follow-up actions, which its calculations and conditions choose. If the action is an order
-   * and a field of the form hasn't been loaded yet, loads the field instead. The promise resolves when all actions have
-   * run and all app actions are done, without waiting for the backend. Errors are reported and never thrown.
+   * Runs an action, and then the actions that its calculations and conditions lead to. If the action is an order and a
+   * field of the form hasn't been loaded yet, shows where the field is missing and loads it instead. The promise
+   * resolves when all actions have run and all app actions are done, without waiting for the backend. Errors are
+   * reported and never thrown.
    */
   async runUnlessOrderLacksFields(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
@@ -169,7 +170,7 @@ class ActionRun {
       if (result !== undefined) followUps.push(result ? condition.whenTrue : condition.whenFalse);
     }
     for (const binding of reactions)
-      if (this.engine.applyBinding(binding, variables, this.edit)) this.hasChangedPage = true;
+      if (this.engine.applyBindingAndCheckIfChanged(binding, variables, this.edit)) this.hasChangedPage = true;
     return followUps.filter((next) => next !== undefined);
   }
 
@@ -194,11 +195,11 @@ class ActionRun {
   }
 
   private showFormErrorsAndSendAnyway(action: ActionDefinition, ownParameters: ParameterValues): void {
-    const hasFormError = this.addFormValuesAndShowErrors();
+    const { hasShownErrors } = this.addFormValuesAndShowErrors();
     // The call is sent even if the form has errors: the app can't tell whether the pressed button belongs to the form.
     const call = this.createCall(action, ownParameters);
     // A placeholder would cover the field that the shopper has to correct, and close the keyboard.
-    this.sendOrHoldBackIfRepeated(hasFormError ? { ...call, skeleton: '' } : call);
+    this.sendOrHoldBackIfRepeated(hasShownErrors ? { ...call, skeleton: '' } : call);
   }
 
   private scroll(ownParameters: ParameterValues): void {
@@ -221,15 +222,15 @@ class ActionRun {
     return { ...this.inputValues.toRecord(), ...ownParameters };
   }
 
-  /** Adds the values of the page's form to the request. Returns whether errors of the form were shown. */
-  private addFormValuesAndShowErrors(): boolean {
+  /** Adds the values of the page's form to the request. If the shopper has caused the request, also shows errors. */
+  private addFormValuesAndShowErrors(): { readonly hasShownErrors: boolean } {
     const { isFromForm, isAutomatic, input } = this.event;
     // When the shopper sends a form, its fields may run actions of their own. The form has been validated by then.
-    if (isFromForm) return false;
+    if (isFromForm) return { hasShownErrors: false };
     if (!isAutomatic) return this.page.form.addValuesAndShowErrors(input !== undefined);
     // An automatic request must not show errors while the shopper is still typing.
     this.page.form.addValuesIfSendableAndFindInvalidFields();
-    return false;
+    return { hasShownErrors: false };
   }
 
   private createCall(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {

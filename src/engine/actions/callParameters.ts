@@ -87,7 +87,9 @@ export const OpeningParameters = record('OpeningParameters', {
 export const ScrollParameters = record('ScrollParameters', {
   /** The `scrollKey` of the node to scroll to. Without it the action does nothing. */
   widgetKey: parameter.text(),
-  /** Where to scroll before the page scrolls to the node: 0 is the top of the page, 1 the end. */
+  /**
+   * Where the page jumps to before it scrolls to the node named by `widgetKey`: 0 is the top of the page, 1 the end.
+   */
   scrollExtentPercentage: parameter.real(),
 });
 

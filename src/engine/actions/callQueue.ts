@@ -243,7 +243,7 @@ export class CallQueue {
 
   /**
    * Called when a control sends a new value. Cancels older values of the control that are unsent or lost. If an older
-   * value was refused, it doesn't hold back orders any more.
+   * value was refused, it doesn't block orders any more.
    */
   private cancelOlderValuesAndUnblockOrders(newer: QueueEntry): void {
     this.unnoticedFailures = this.unnoticedFailures.filter(({ call }) => !areSettingsOfSameControl(call, newer.call));
@@ -253,8 +253,8 @@ export class CallQueue {
     for (const older of replaceableEntries.filter((other) => isValueReplacedBy(other, newer))) {
       const wasUnsent = older.isUnsent;
       older.cancelInFavorOf(newer);
-      // The page still waits for an unsent call, and now removes the placeholder for it. For a lost call, the page has
-      // already stopped waiting.
+      // If the older call was never sent, the page is still waiting for it, and has to remove its placeholder. If the
+      // call was lost, the page has already stopped waiting.
       if (wasUnsent) void this.applyAnswerAndRemove(older);
       else this.remove(older);
     }
@@ -412,7 +412,7 @@ export class CallQueue {
       // An error in one component must not stop the calls of others.
       runOrReport(() => entry.receiveAnswerAndTellControl(answer), this.report);
     }
-    // Orders that need a failed change are held back before `sendReadyEntries` could send them.
+    // Orders that need a failed change are dropped before `sendReadyEntries` could send them.
     for (const entry of entries) this.retryOrDropOrdersIfFailed(entry);
     // The last call comes first, because each failed call restores what the page showed before that call. Pages apply a
     // response at once and then wait until it is drawn, but the next calls needn't wait for that.
@@ -427,8 +427,8 @@ export class CallQueue {
   }
 
   /**
-   * Lets pages update responses that may lack earlier changes, because the backend hadn't responded to these changes
-   * when the request was sent. Waits until the backend has responded to all of them.
+   * Lets pages request data again if the first response may lack earlier changes, because the backend hadn't answered
+   * these changes when the request was sent. Waits until the backend has answered all of them.
    */
   private refetchResponsesIfMissingChangesSettled(): void {
     const readyEntries = this.entriesMissingChanges.filter((entry) => {
@@ -465,7 +465,8 @@ export class CallQueue {
       lost.caller.retry(lost);
       return;
     }
-    // If any orders need the change, it got lost twice. These orders aren't sent.
+    // A change that an order needs is repeated at once. If an order still needs it here, the repetition got lost, too,
+    // and the order isn't sent.
     this.dropOrdersDependingOn(lost);
     // If the queue contains a newer value of the same control, the lost value isn't sent again, because it would arrive
     // after the newer one.
@@ -482,9 +483,9 @@ export class CallQueue {
   }
 
   /**
-   * Holds back orders after an earlier change has failed. Example: the delivery day is Monday, and the shopper chooses
-   * Tuesday and presses "Order". If the backend refuses Tuesday, the order isn't sent, because it would be delivered on
-   * Monday.
+   * Drops the orders that wait for a failed change, and those that the shopper presses before they can have noticed the
+   * failure. Example: the delivery day is Monday, and the shopper chooses Tuesday and presses "Order". If the backend
+   * refuses Tuesday, the order isn't sent, because it would be delivered on Monday.
    */
   private dropOrdersUntilFailureNoticed(failed: QueueEntry): void {
     if (!failed.blocksOrdersWhenFailed) return;
@@ -497,8 +498,8 @@ export class CallQueue {
   }
 
   /**
-   * Called when a refused change has returned a control to its old value. Holds back orders until the shopper has had
-   * time to notice.
+   * Called when a refused change has returned a control to its old value. Orders that are pressed before the shopper
+   * can have noticed aren't sent.
    */
   private dropNewOrdersUntilNoticed(failed: QueueEntry): void {
     this.unnoticedFailures = [...this.unnoticedFailures, failed];

@@ -236,7 +236,7 @@ export class QueueEntry {
   }
 
   private endWithResult(result: NonNullable<RoundTrip['result']>, state: 'lost' | 'ended'): void {
-    this.roundTrip.noteResult(result);
+    this.roundTrip.recordResultAndTime(result);
     this.state = state;
     this.notifyWaitForAnswerEnded();
   }

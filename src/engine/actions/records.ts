@@ -92,7 +92,7 @@ export const CalculationStep = record('CalculationStep', {
   value: anyValue(),
   /** What to calculate. If an operand is not a number, the result is 0. */
   operation: rejectRecordIfInvalid(operator()),
-  /** Further steps, which run in this order. */
+  /** Further steps, which run in the order of the list. */
   additionalOperations: rejectRecordIfInvalid(listOf(lazyCodec((): Codec<CalculationStep> => CalculationStep))([])),
   /**
    * A name for the result, which other operations then read as "[var:name]". Without a name, only the next step can use

@@ -51,8 +51,7 @@ export class RequestValues {
   }
 
   /**
-   * Stores values that the shopper has set. A tap that sends other values than the previous tap is a new order, and no
-   * accidental double tap.
+   * Stores values that the shopper has set. They show whether a second tap is a new order or an accidental double tap.
    */
   rememberUserInput(values: Readonly<Record<string, string | null>>): void {
     for (const [name, value] of Object.entries(values))
@@ -73,15 +72,15 @@ export class RequestValues {
     }
   }
 
-  /** Lets requests send the value of this control. */
+  /** From now on, requests take the values of these parameters from `input`. */
   readFrom(input: PageInput, names: readonly string[] = Object.keys(input.sent())): void {
     for (const name of names)
       Object.assign(this.getOrCreate(name), { input, substitute: undefined, actionValue: undefined });
   }
 
   /**
-   * Lets requests send the value of this control, unless the shopper has set another control with the same name later.
-   * `mayReplace` replaces this rule with another one.
+   * From now on, requests take their values from `input`, unless the shopper has set another control with the same name
+   * later. `mayReplace` replaces this rule with another one.
    */
   readFromIfNewer(
     input: PageInput,

@@ -26,7 +26,7 @@ export const TimedAction = record('TimedAction', {
 });
 export type TimedAction = RecordOf<typeof TimedAction>;
 
-/** A button of the message, with the action that it runs. */
+/** A button of an `OverlayMessage`, with the action that it runs. */
 export const ButtonItem = record('ButtonItem', {
   /** The text of the button. A button without a text is not shown. */
   label: text(''),

@@ -29,7 +29,7 @@ interface RoleRules {
    * the backend accepts them.
    */
   readonly isSearch?: boolean;
-  /** Whether the response can't open another page once the shopper has opened a page, dialog or tray. */
+  /** Whether the response no longer opens a page after the shopper has opened another page, dialog or tray. */
   readonly staysOnPage?: boolean;
   /**
    * When shoppers see a message about a failure: "always", only if the call got "lost" on the way, or "never", because

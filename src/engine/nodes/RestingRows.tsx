@@ -63,12 +63,12 @@ function skipRenderingWhileFarAway(rows: HTMLElement): () => void {
   const root = findScrollerAroundListNode(rows) ?? document.documentElement;
   const observer =
     observers.get(root) ??
-    new IntersectionObserver(updateResting, { root, rootMargin: `${100 * restingDistanceScreens}%` });
+    new IntersectionObserver(reserveSizeAndSetResting, { root, rootMargin: `${100 * restingDistanceScreens}%` });
   observers.set(root, observer);
   observer.observe(rows);
   return () => {
     observer.unobserve(rows);
-    setResting(rows, false);
+    setRestingAndNotifyListeners(rows, false);
   };
 }
 
@@ -77,18 +77,18 @@ function skipRenderingWhileFarAway(rows: HTMLElement): () => void {
  * browser doesn't render their rows. Each group has its last size reserved, because without it, a resting group would
  * have no height, and the page would jump.
  */
-function updateResting(entries: readonly IntersectionObserverEntry[]): void {
+function reserveSizeAndSetResting(entries: readonly IntersectionObserverEntry[]): void {
   for (const { target, isIntersecting, boundingClientRect: box } of entries) {
     const rows = target as HTMLElement;
     // A page that is covered by another page has no layout. Its rows seem to have no size, so no height could be
     // reserved for them.
     if (!isIntersecting && box.width === 0) continue;
     rows.style.containIntrinsicSize = `auto ${box.width}px auto ${box.height}px`;
-    setResting(rows, !isIntersecting);
+    setRestingAndNotifyListeners(rows, !isIntersecting);
   }
 }
 
-function setResting(rows: HTMLElement, areResting: boolean): void {
+function setRestingAndNotifyListeners(rows: HTMLElement, areResting: boolean): void {
   // `content-visibility` also clips shadows, so it is switched off for rows near the screen.
   rows.style.contentVisibility = areResting ? 'auto' : '';
   // If the rows are groups themselves, these inner groups notify the listeners.

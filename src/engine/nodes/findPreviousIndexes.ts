@@ -73,8 +73,8 @@ function matchRemainingNodesInOrder(
     const id = getRowId(node) ?? nodeId;
     if (id !== undefined) return id;
     const name = formId ?? key;
-    // If only one node has changed, it is most likely the same node, even if its key contains a new total: "pay_27" and
-    // "pay_31". So the numbers in the key are ignored.
+    // If only one node differs between the two versions, it most likely is the old node with other content, even if its
+    // key contains a new total: "pay_27" and "pay_31". So the numbers in the key are ignored.
     return isSingleChange ? name?.replace(/\d+/g, '') : name;
   });
 }
@@ -158,7 +158,7 @@ function findSentValues(part: unknown): readonly (readonly [name: string, value:
   return [...texts, ...Object.values(part).flatMap(findSentValues)];
 }
 
-/** Returns what a part sends itself, without the parts inside it. */
+/** Returns the values that a part of a node sends, without those of the parts inside it. */
 function sentValuesOf({ url, parameters, identifier }: JsonMap): JsonMap {
   // Only quantity pickers have an `identifier`. It names the product whose amount they send.
   if (typeof url !== 'string') return { identifier };
@@ -182,8 +182,9 @@ function findRowIdName(previousRows: readonly NodeIds[], rows: readonly NodeIds[
   const names = [...findCommonNames(previousRows)].filter((name) => commonNames.has(name));
   const comparisons = names.map((name) => compareValues(name, previousRows, rows));
   const candidates = comparisons.filter(({ canIdentifyRows }) => canIdentifyRows);
-  // Rows are best recognised by the parameter of which most values were already in the previous version. If an amount
-  // recurs as often as a product id, the product id is preferred: amounts are numbers, and most ids contain letters.
+  // The best parameter to recognise rows by is the one with the most values that also occur in the previous version. If
+  // an amount recurs as often as a product id, the product id is preferred: amounts are numbers, and most ids contain
+  // letters.
   candidates.sort((a, b) => b.recurringCount - a.recurringCount || Number(b.hasLetters) - Number(a.hasLetters));
   return candidates[0]?.name ?? '';
 }
@@ -208,8 +209,7 @@ function compareValues(name: string, previousRows: readonly NodeIds[], rows: rea
   const hasLetters = values.some((value) => /\D/.test(value));
   // The values are positions if they number the rows (1, 2, 3) in the previous list and in the current one.
   const isPosition = areRowNumbers(previousRowByValue) && areRowNumbers(rowByValue);
-  // If the previous list had at most one unique value, such as 27, and the current list has only other numbers, such as
-  // 31, the value may be a total that has changed.
+  // A parameter with a single number that has changed, such as from 27 to 31, may be a total and not the id of a row.
   const mayBeTotal = previousRowByValue.size <= 1 && recurringCount === 0 && !hasLetters;
   return { name, recurringCount, hasLetters, canIdentifyRows: !isPosition && !mayBeTotal };
 }

@@ -37,7 +37,8 @@ export class ItemGroups {
         continuedIds.add(previousId);
         groups.push({ id: previousId, items: row });
       } else if (groupAbove && hasRoomForRow(groupAbove, previousId, columns)) {
-        // Even a row from another group joins the group above, if sorting the list has scattered the other group.
+        // If sorting the list has scattered a group, its first row continues the group. The others join the groups of
+        // the rows above them.
         groupAbove.items.push(...row);
       } else {
         groups.push({ id: this.createdCount++, items: row });

@@ -13,8 +13,8 @@ export interface OlderFieldRule {
   /** Converts the older value to today's format. If the result is undefined, the older value counts as missing. */
   as?(value: unknown, report: Report): unknown;
   /**
-   * Pairs of an older key and the value that stands for it today. The first key that the document contains sets the
-   * value. A key with the value false counts as missing.
+   * Pairs of an older key and the current value that replaces it, such as ["bold", "semibold"]. The first key counts
+   * that the document contains and that isn't false.
    */
   readonly valueByKey?: readonly (readonly [key: string, value: unknown])[];
   /** The older boolean keys that this field replaces. The new value is a list of the keys that are true. */

@@ -64,7 +64,10 @@ const maxObjectsPerTemplate = 100_000;
 
 /** For each node with a template: the copies of the template that were created for the node. */
 const copiesByNode = new WeakMap<NodeDefinition, readonly JsonMap[]>();
-/** For nested templates: maps the variables of the inner template to the copy of the outer template around it. */
+/**
+ * For nested templates: the copy of the outer template that contains the inner one. The key is the object with the
+ * inner template's variables.
+ */
 const outerUses = new WeakMap<JsonMap, TemplateUse>();
 
 /** Thrown when a node refers to a template that the configuration hasn't provided yet. */

@@ -35,7 +35,7 @@ class StatesOfUndrawnNodes {
   ): void {
     for (const node of nodes) {
       if (this.releasesByNode.has(node)) continue;
-      this.releasesByNode.set(node, mountStates([...findContexts(node, templates)], states));
+      this.releasesByNode.set(node, createStatesUntilReleased([...findContexts(node, templates)], states));
     }
   }
 
@@ -53,7 +53,7 @@ class StatesOfUndrawnNodes {
 }
 
 /** Creates the states, and returns functions that release them again. */
-function mountStates(contexts: readonly NodeContext[], states: ContextDataStore): (() => void)[] {
+function createStatesUntilReleased(contexts: readonly NodeContext[], states: ContextDataStore): (() => void)[] {
   return contexts.flatMap((context) => {
     try {
       const state = states.getOrCreateForNextNode(context);

@@ -12,7 +12,7 @@ import {
 import { findLastInnermostRowGroup } from './RestingRows';
 import { findScrollerAroundListNode } from './scroller';
 
-/** This many nodes fill the screen of any phone. */
+/** The number of nodes that is enough to fill the screen of any phone. */
 export const nodesPerScreen = 32;
 
 /**
@@ -138,7 +138,8 @@ function chooseNextStep(screensToEnd: number, ahead: number, isScrolling: boolea
 /** Estimates how many nodes fill a quarter of the screen, by the average height of the `count` nodes in the list. */
 function countNodesInQuarterScreen(list: HTMLElement | null, count: number): number {
   const averageHeight = (list?.offsetHeight ?? 0) / count;
-  // In a list that scrolls sideways, the nodes are side by side, so the average height is far too small.
+  // The average is the height of the list divided by the number of nodes. In a list that scrolls sideways, this is far
+  // too small, so a minimum applies.
   const minHeight = 20;
   return Math.ceil(innerHeight / 4 / Math.max(averageHeight, minHeight));
 }

@@ -108,8 +108,8 @@ export class PageContent extends ContentStore {
   /**
    * Whether a document must be drawn again although it equals the latest one, because the backend's data has changed
    * since it first sent this document. Example: "Add" has replaced a node with "1 in the cart", and the shopper has
-   * then emptied the cart on another page. The same document must now remove "1 in the cart". The response to a later
-   * search must be drawn again, too.
+   * then emptied the cart on another page. The same document must now remove "1 in the cart". The response to a newer
+   * search is also drawn, even if its document is the same.
    */
   private mayEqualDocumentBringNews(source: RoundTrip | undefined): boolean {
     const { firstSource } = this.latestDocument;
@@ -142,7 +142,8 @@ export class PageContent extends ContentStore {
     this.latestDocument = { ...this.latestDocument, document, shownAt, hasAppendedParts: false };
     const apply = (content: Content) => ({ ...content, ...pageContent, ...scrollTarget });
     const change = { apply, source: this.latestDocument.firstSource, document, isNewPage: true };
-    // A substitute is shown without the replaced nodes. The replacements are kept for the next page.
+    // A substitute for the page, such as an error page, has no `source`. It is drawn as it is, and the replacements are
+    // kept for the next real page.
     this.applyAndDrawWhenLoaded(change, source && this.replacements);
   }
 
@@ -182,8 +183,8 @@ export class PageContent extends ContentStore {
     this.runOrReport('page', () => {
       const nextPart = this.readPageAndReport(document);
       this.setSourceOfAllParts(document, source);
-      // While the components of the latest page load, the screen still shows the previous page. `apply` is called for
-      // both pages, and must not append the part to the previous one.
+      // Until the components of the latest page are loaded, the screen still shows the previous page. `apply` is called
+      // for both pages, and must not append the part to the previous one.
       const { version } = this.latestContent;
       const apply = (content: Content) =>
         content.version === version ? changePage(content, (page) => appendPart(page, nextPart)) : content;
@@ -214,8 +215,8 @@ export class PageContent extends ContentStore {
 
   /**
    * Replaces nodes of the page and of the alerts above it, except those that were already replaced by something newer
-   * than `source`. Nothing is newer than a new edit. Returns whether anything looks different now: a tap that changes
-   * what the shopper sees never counts as an accidental double tap.
+   * than `source`. By default, `source` is a new edit, so all nodes are replaced. Returns whether the page looks
+   * different now. If so, the tap isn't treated as an accidental double tap.
    */
   replaceNodes(replacements: readonly NodeReplacement[], source: Source = new Edit()): boolean {
     const { firstSource } = this.latestDocument;
@@ -334,7 +335,8 @@ function changePage(content: Content, change: (page: PageScaffold) => PageScaffo
 /**
  * Returns the replacements that must be applied again after a new one from `source`, because the new node may contain
  * older versions of other nodes. These are all replacements that are newer than `source`. If one of them replaces a
- * list, later replacements of nodes in that list are needed, too.
+ * list, replacements that were applied to nodes in that list afterwards are included, too, even if they are older than
+ * `source`.
  */
 function findReplacementsToApplyAfter(
   source: Source,

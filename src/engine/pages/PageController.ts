@@ -93,7 +93,7 @@ export class PageController implements Caller {
     const states = options.states.createStoreWithSharedStates(timeline, restoredInput.entries);
     const form = new PageForm();
     this.content = new PageContent({ ...options, timeline }, (isSame, wasRemembered) =>
-      this.prepareValuesAndStatesForNewPage(isSame, wasRemembered),
+      this.removeActionValuesAndLetPageResetStates(isSame, wasRemembered),
     );
     this.engine = new StateEngine(states, reportError);
     this.runner = new ActionRunner(this.engine, {
@@ -273,7 +273,7 @@ export class PageController implements Caller {
    * requests. If the stored page of the last visit was shown before, the new page may also replace all values of the
    * states.
    */
-  private prepareValuesAndStatesForNewPage(isSameDocument: boolean, wasRemembered: boolean): void {
+  private removeActionValuesAndLetPageResetStates(isSameDocument: boolean, wasRemembered: boolean): void {
     const { inputValues, states } = this.scope;
     if (isSameDocument) inputValues.clearActionValuesWithoutUserValue();
     else inputValues.clearActionValuesForNewDocument();
@@ -495,7 +495,10 @@ export class PageController implements Caller {
     return entry;
   }
 
-  /** Sends a request from the queue. Everything that tracks requests is told before, in any order. */
+  /**
+   * Notifies everything that tracks requests, and then sends the request. The order of the notifications doesn't
+   * matter.
+   */
   private trackAndSend(entry: QueueEntry): void {
     if (roles[entry.call.role].loadsPage) this.loads.latestLoad = entry;
     this.refetcher.trackNewSearchAndRepeatFailedOnes(entry);

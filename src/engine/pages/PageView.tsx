@@ -75,7 +75,7 @@ export const Page = memo(function Page({ page, ...bodyProps }: PageProps): React
 
 function PageBody({ page, onEndNear, onPull, drawsAllNodes }: PageProps): ReactNode {
   const { pull, isControlAtTop } = usePullToRefreshOfPage(page, onPull);
-  // A page that is scrolled when it opens needs all nodes above that position.
+  // A page that opens at a position further down needs all nodes above that position.
   const needsAllNodes = drawsAllNodes || page.initialScrollPosition !== undefined;
   const screensAhead = needsAllNodes ? Number.POSITIVE_INFINITY : page.bodyCacheExtentMultiplier;
   return (

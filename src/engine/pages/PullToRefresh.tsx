@@ -70,7 +70,10 @@ export function PullToRefreshControl({ className = '', testId, children, ...opti
   );
 }
 
-/** Lets the shopper pull down the element `control`. `refresh` does the same as the gesture. */
+/**
+ * Returns `control`, a ref for the element that the shopper can pull down, and `refresh`, which refreshes without the
+ * gesture.
+ */
 function usePullGesture({
   refreshAtPx,
   refreshingOffsetPx = refreshAtPx,

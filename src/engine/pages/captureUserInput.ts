@@ -130,8 +130,9 @@ function withoutHolder<V extends HeldValue>({ holder, ...value }: V): Omit<V, 'h
 }
 
 /**
- * Returns a function that tells whether a value can be restored. An edit is only restored as a whole. So if it has also
- * changed a state with an omitted entry, or something on another page, none of its values are restored.
+ * Returns a function that tells whether a value can be restored. An edit is restored completely or not at all. If the
+ * edit has also changed a state that contains one of the `omittedEntries`, or something on another page, none of its
+ * values is restored.
  */
 function createRestorableCheck(
   { states }: Page,
@@ -144,8 +145,8 @@ function createRestorableCheck(
   const values = [...inputs, ...entries];
   const isIncomplete = ({ holder, edit }: HeldValue) =>
     restorable.has(holder) && [...edit.holders].some((other) => !restorable.has(other));
-  // Leaving out one input or state can make the edits of others incomplete, so the check is repeated until all
-  // remaining edits are complete.
+  // All values of an edit are restored together, or none of them. So leaving out one value may rule out others, and the
+  // check is repeated until nothing changes.
   for (let next = values.find(isIncomplete); next; next = values.find(isIncomplete)) restorable.delete(next.holder);
   return ({ holder }) => restorable.has(holder);
 }

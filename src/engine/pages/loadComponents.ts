@@ -14,7 +14,7 @@ interface ComponentSource {
  */
 const unseenProperties: ReadonlySet<string> = new Set(['drawer', 'partialUpdates', 'partialUpdatesFallback']);
 const unseenLoadDelayMs = 2500;
-/** How many copies of a template are checked. Most copies need the same components. */
+/** How many copies of a template are searched for components to load. The others mostly need the same components. */
 const maxCheckedCopies = 32;
 
 /**

@@ -16,8 +16,8 @@ import type { Refetcher } from './refetcher';
 
 export interface AnswerOptions extends Pick<NodeScope, 'components' | 'report'> {
   /**
-   * Does what a response asks for beyond the page: messages, themes, navigation. Resolves when the page that it opens
-   * is on the screen.
+   * Carries out the effects of a response that don't change the current page: messages, themes, navigation. If the
+   * response opens another page, resolves when that page is on the screen.
    */
   applyResultBeyondPage(result: ActionResult, call: ActionCall): Promise<void>;
   /**
@@ -246,7 +246,10 @@ export function changesPage({ render, partialUpdates, reactions }: ActionResult)
   return render !== undefined || partialUpdates.length > 0 || reactions.length > 0;
 }
 
-/** Removes what the shopper doesn't expect from a response: messages of repeated searches, and endless reloads. */
+/**
+ * Removes the effects of a response that would surprise the shopper: messages of repeated searches, and endless
+ * reloads.
+ */
 function omitUnexpectedEffects(answer: ActionResult, { call, hasNewerSearch }: QueueEntry): ActionResult {
   const { render, partialUpdates, outcome } = answer;
   // If the shopper has searched for something else since, or if the page repeats a search by itself, a message such as

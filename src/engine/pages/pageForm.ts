@@ -83,15 +83,15 @@ export class PageForm {
   /**
    * Call this when an action sends the form. Adds the values of all fields to the request, unless an invalid field
    * prevents that. If the shopper has pressed a button, also shows the errors and focuses the first invalid field.
-   * After a choice in a field (`isBeingFilledIn`), errors stay hidden. Returns whether errors were shown.
+   * After a choice in a field (`isBeingFilledIn`), errors stay hidden.
    */
-  addValuesAndShowErrors(isBeingFilledIn: boolean): boolean {
+  addValuesAndShowErrors(isBeingFilledIn: boolean): { readonly hasShownErrors: boolean } {
     const invalid = this.addValuesIfSendableAndFindInvalidFields();
     for (const field of this.fields) field.runValidationAndSaveActions?.(canBeSentDespite(invalid));
-    if (invalid.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return false;
+    if (invalid.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return { hasShownErrors: false };
     for (const field of invalid) field.showError();
     focusFirst(invalid.flatMap(({ element }) => element ?? []));
-    return true;
+    return { hasShownErrors: true };
   }
 
   /**

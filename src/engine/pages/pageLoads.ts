@@ -66,7 +66,10 @@ export class PageLoads {
     if (this.neededReload !== 'visibly') this.neededReload = mode;
   }
 
-  /** Call this for each request at the end of the queue, to note which changes the page will reflect after it. */
+  /**
+   * Call this when a request is added at the end of the queue. Counts the changes that the page will reflect when the
+   * request is answered.
+   */
   countReflectedChanges(entry: QueueEntry): void {
     if (roles[entry.call.role].loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;
     // The page already shows the effect of a change that the shopper makes on the page itself.

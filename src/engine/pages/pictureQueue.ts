@@ -23,7 +23,10 @@ export class PictureQueue {
     if (this.requests.size === 0) this.loadNext();
   }
 
-  /** Sets the URL of the image when its turn comes. Returns a function that cancels this. */
+  /**
+   * Loads the image when it is near the screen and the limit allows another image. Returns a function that cancels
+   * this.
+   */
   loadWhenNearScreen(picture: HTMLImageElement, createUrl: Request['createUrl']): () => void {
     const observer = this.getOrCreateObserver(picture);
     this.requests.set(picture, { createUrl, observer });
@@ -43,13 +46,14 @@ export class PictureQueue {
   private getOrCreateObserver(picture: Element): IntersectionObserver {
     const root = picture.closest('main');
     const observer =
-      this.observers.get(root) ?? new IntersectionObserver(this.updateWaiting, { root, ...loadAheadMargins });
+      this.observers.get(root) ??
+      new IntersectionObserver(this.updateWaitingAndLoadNext, { root, ...loadAheadMargins });
     this.observers.set(root, observer);
     return observer;
   }
 
   /** Called when images have come near the visible part of the page, or have moved away from it. */
-  private readonly updateWaiting = (entries: readonly IntersectionObserverEntry[]): void => {
+  private readonly updateWaitingAndLoadNext = (entries: readonly IntersectionObserverEntry[]): void => {
     for (const { target, isIntersecting } of entries) {
       const picture = target as HTMLImageElement;
       if (isIntersecting && this.requests.has(picture)) {
@@ -117,8 +121,8 @@ interface Request {
 type Timer = ReturnType<typeof setTimeout>;
 
 /**
- * Images start to load within 1200 px above or below the visible part of the page, because the two margins add up (800
- * + 400), or within 400 px beside the visible part of a carousel.
+ * Images start to load when they are less than 1200 px above or below the visible part of the page (the two margins add
+ * up: 800 + 400), or less than 400 px beside the visible part of a carousel.
  */
 const loadAheadMargins = { rootMargin: '800px 0px', scrollMargin: '400px' };
 

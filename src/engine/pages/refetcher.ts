@@ -66,7 +66,8 @@ export class Refetcher {
     const isRefused = hasFailedOrIsReplaced(search);
     search.call.edit?.finishSearchOrRollBack(isRefused);
     if (isRefused) this.repeatSearchesUnlessRefusedValueStays(search);
-    // The control is never rolled back to an earlier value now, so the searches for those values aren't needed any more.
+    // This search has succeeded, so the control can't return to an earlier value any more, and the searches for earlier
+    // values aren't needed.
     else this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, search)));
   }
 
@@ -122,7 +123,7 @@ export class Refetcher {
     void this.repeatNeededSearches([entry]);
   }
 
-  /** Sends those of the searches again whose results the shopper still wants. */
+  /** Repeats those searches whose results the shopper still wants. */
   private async repeatNeededSearches(searches: readonly QueueEntry[]): Promise<void> {
     // React mounts the controls of a new page in the next microtask. If a control is missing on the new page, its
     // search isn't needed any more.
@@ -135,7 +136,7 @@ export class Refetcher {
 
   private isStillNeeded(search: QueueEntry): boolean {
     if (this.isValueStillInControl(search)) return true;
-    // If the search of a button has failed, the shopper has read a message, and can press the button again.
+    // A failed search of a button isn't repeated: the shopper has read a message, and can press the button again.
     const isFromButton = !search.call.edit?.isInputValue;
     return isFromButton && !hasFailedOrIsReplaced(search);
   }
@@ -175,8 +176,8 @@ export function hasFailedOrIsReplaced(entry: QueueEntry): boolean {
 }
 
 /**
- * Decides what to do with the search of a button after the response to `latest` has overwritten the result. If the
- * response has only replaced some nodes, these stay on the page.
+ * A button has started a search, and the response to `latest` has overwritten the search results. Decides whether to
+ * keep, repeat or forget the search.
  */
 function decideAboutOverwrittenSearchOfButton(search: QueueEntry, { call: { role } }: QueueEntry): Decision {
   if (!roles[role].loadsPage) return 'keep';

@@ -121,7 +121,7 @@ export class ContextDataStore {
       usage.nodeCount--;
       if (usage.nodeCount > 0) return;
       // This was the last node of the page that used the state.
-      if (state.isRemovedWithPage) this.keepEntriesOfRemovedState(state);
+      if (state.isRemovedWithPage) this.rememberEntriesOfRemovedState(state);
       // A reserved state is taken over by another node, for example when a row shows the next product. All start values
       // of that node count as new.
       if (this.reservedStates.has(state)) state.forgetDeclaredValues();
@@ -129,7 +129,10 @@ export class ContextDataStore {
     };
   }
 
-  /** Called when a control is mounted again. Restores the entries that the control's edit had set in removed states. */
+  /**
+   * Called when a control is mounted again. Restores the values that the control's edit had set in states that were
+   * removed since.
+   */
   restoreStateEntriesOfShownInput(edit: Edit): void {
     const entries = this.removedEntriesByEdit.get(edit);
     if (!entries) return;
@@ -189,8 +192,8 @@ export class ContextDataStore {
   private removeUsageUnlessLastOfGlobalState(usage: Usage): void {
     const { state } = usage;
     const otherUsages = this.usagesOf(state.id).filter((other) => other !== usage);
-    // The last usage of a global state is kept even if no node uses the state any more, because pages find the state
-    // through it.
+    // Pages find a global state through its list of usages. So the last usage stays in the list, even when its node is
+    // gone.
     if (state.isGlobal && !otherUsages.some((other) => other.state === state)) return;
     if (otherUsages.length > 0) this.usages.set(state.id, otherUsages);
     else this.usages.delete(state.id);
@@ -200,7 +203,7 @@ export class ContextDataStore {
    * Called when no node of this page uses a local state any more. Keeps the entries that controls have set, until
    * `restoreStateEntriesOfShownInput` is called.
    */
-  private keepEntriesOfRemovedState({ id, entriesSetByUser }: ContextState): void {
+  private rememberEntriesOfRemovedState({ id, entriesSetByUser }: ContextState): void {
     this.endedIds.add(id);
     for (const entry of entriesSetByUser.filter(({ edit }) => edit.isInputValue)) {
       const earlierEntries = this.removedEntriesByEdit.get(entry.edit) ?? [];

@@ -266,7 +266,7 @@ export class ContextState implements ValueHolder {
   get hidesValuesBehindSettledEdits(): boolean {
     return [...this.entriesWithHiddenNewValue].some((path) => {
       const source = this.sourceOfEntry(path);
-      // While the edit's own request has no response, that response may still bring the new value.
+      // While the edit's own request is pending, its response may still bring the new value.
       return source instanceof Edit && source.ownCall !== undefined && !source.mayStillFail;
     });
   }
@@ -287,7 +287,8 @@ export class ContextState implements ValueHolder {
     for (const [path, entry] of values) {
       const previous = this.shared.entries.get(path);
       this.shared.entries.set(path, entry);
-      // Only an edit can hide the value of a newer response.
+      // Only an edit is shown in place of a newer value from a response. Any other entry is the newest value itself, so
+      // nothing is hidden any more.
       if (!(entry.source instanceof Edit)) this.entriesWithHiddenNewValue.delete(path);
       if (previous && Object.is(previous.value, entry.value)) continue;
       previousValues.set(path, previous?.value);

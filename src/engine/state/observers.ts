@@ -66,8 +66,11 @@ export class ScheduledObserverRuns {
  */
 export function runObserversOnChange(observation: Observation): () => void {
   const { state, page, runs } = observation;
-  const { noteChange, scheduleUnlessCovered, runIfChanged } = new ObserverTrigger(observation);
-  const unsubscribe = combineCleanups([state.subscribeToAllEntries(noteChange), page.subscribe(scheduleUnlessCovered)]);
+  const { recordChangeAndScheduleObservers, scheduleUnlessCovered, runIfChanged } = new ObserverTrigger(observation);
+  const unsubscribe = combineCleanups([
+    state.subscribeToAllEntries(recordChangeAndScheduleObservers),
+    page.subscribe(scheduleUnlessCovered),
+  ]);
   return () => {
     unsubscribe();
     runs.cancel(runIfChanged);
@@ -92,7 +95,7 @@ class ObserverTrigger {
 
   constructor(private readonly observation: Observation) {}
 
-  readonly noteChange = (changed: ReadonlyMap<string, unknown>): void => {
+  readonly recordChangeAndScheduleObservers = (changed: ReadonlyMap<string, unknown>): void => {
     this.pending = mergeChanges(this.pending, {
       previousValues: changed,
       cause: this.observation.state.sourceOfLatestChange,

@@ -44,16 +44,17 @@ export function makeValueWithRollBackIfEdit<T>(
 }
 
 /**
- * Returns the value to restore if the backend refuses a new edit, without those earlier values that no rollback needs
- * any more.
+ * Returns the chain of values to restore if the backend refuses a new edit. Leaves out values that are no longer needed
+ * for that.
  */
 function findValueBefore<T>(edit: Edit, current: OptimisticValue<T> | undefined): OptimisticValue<T> | undefined {
   if (!(current?.source instanceof Edit)) return current;
   const { value, source, rollBackTo } = current;
-  // The edit sets the value a second time. If it is refused, the value from before the first time returns.
+  // This edit has already set the value once. If it is refused, the value from before the edit is restored.
   if (source === edit) return rollBackTo;
-  // A slider passes $5 on its way to $8. If $8 is refused, the value from before $5 returns. But if an order has
-  // included the $5, a document may still repeat it, so it stays in the chain to be recognised as an old value.
+  // A slider passes $5 on its way to $8. If $8 is refused, the value from before $5 returns. But if an order has sent
+  // the $5, a later document may repeat it. The $5 then stays in the `rollBackTo` chain, to be recognised as an old
+  // value.
   if (source.isReplacedWithoutOwnCall && !source.includingCall) return rollBackTo;
   const mayBeSkipped = isSkippedByRollBack(source) || source.mayStillFail;
   return mayBeSkipped ? current : { value, source };
@@ -66,7 +67,8 @@ function findValueBefore<T>(edit: Edit, current: OptimisticValue<T> | undefined)
  * shown.
  */
 export function insertBelowNewerEdits<T>(current: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
-  // The backend can only refuse edits. The current value isn't one, so the late value is never needed.
+  // Only edits can be refused. The current value isn't an edit, so it is never rolled back, and needs no value to
+  // restore.
   if (!(current.source instanceof Edit)) return current;
   const earlier = current.rollBackTo && findValueAfterRollBack(current.rollBackTo);
   const replacesEarlier = !earlier?.source || source.reflects(earlier.source);
@@ -75,8 +77,8 @@ export function insertBelowNewerEdits<T>(current: OptimisticValue<T>, value: T, 
 }
 
 /**
- * Returns the current value or, if the backend has refused it, the latest earlier value that a rollback doesn't skip.
- * If there is none, returns the oldest value.
+ * Returns the current value. If the backend has refused it, returns the value to which a rollback returns: the latest
+ * one that `isSkippedByRollBack` doesn't exclude, or else the oldest.
  */
 export function findValueAfterRollBack<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   if (!(current.source instanceof Edit && current.source.hasFailed)) return current;

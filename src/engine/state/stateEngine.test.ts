@@ -54,24 +54,24 @@ describe('assignments', () => {
     [{ a: 1 }, 'clear', null, [], {}],
   ])('%j %s %j %j gives %j', (current, operation, value, args, expected) => {
     const { engine, state } = page({ entry: current });
-    engine.applyBinding(binding('entry', operation, value, args), new Map());
+    engine.applyBindingAndCheckIfChanged(binding('entry', operation, value, args), new Map());
     expect(state.get('entry')).toEqual(expected);
   });
 
   test('a value that the shopper sets again is not changed by an older response', () => {
     const { engine, state } = page({ fault: '' });
     const older = new RoundTrip(true);
-    expect(engine.applyBinding(binding('fault', 'set', ''), new Map())).toBe(false);
-    older.noteResult('accepted');
-    engine.applyBinding(binding('fault', 'set', 'No such street'), new Map(), older);
+    expect(engine.applyBindingAndCheckIfChanged(binding('fault', 'set', ''), new Map())).toBe(false);
+    older.recordResultAndTime('accepted');
+    engine.applyBindingAndCheckIfChanged(binding('fault', 'set', 'No such street'), new Map(), older);
     expect(state.get('fault')).toBe('');
   });
 
   test('use other entries and variables, and create no entries', () => {
     const { engine, state } = page({ count: 1, limit: 12, label: '' });
-    engine.applyBinding(binding('count', 'set', '[path:limit]'), new Map());
-    engine.applyBinding(binding('label', 'set', '[var:note]'), new Map([['note', 'full']]));
-    engine.applyBinding(binding('missing', 'set', 1), new Map());
+    engine.applyBindingAndCheckIfChanged(binding('count', 'set', '[path:limit]'), new Map());
+    engine.applyBindingAndCheckIfChanged(binding('label', 'set', '[var:note]'), new Map([['note', 'full']]));
+    engine.applyBindingAndCheckIfChanged(binding('missing', 'set', 1), new Map());
     expect([...state.values()]).toEqual([
       ['count', 12],
       ['limit', 12],

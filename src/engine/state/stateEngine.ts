@@ -29,7 +29,7 @@ export class StateEngine {
    * Changes one entry and returns whether its value is different now. A missing entry isn't created. If a response
    * doesn't reflect the shopper's latest edit, its value isn't shown, but kept in case the edit is rolled back.
    */
-  applyBinding(
+  applyBindingAndCheckIfChanged(
     { targetId, path, expression }: ExpressionBinding,
     variables: Variables,
     source: Source = new Edit(),
@@ -51,7 +51,8 @@ export class StateEngine {
 
   /** Applies the state changes of a response. A change that fails is reported, and the others are still applied. */
   applyEachBindingOrReport(bindings: readonly ExpressionBinding[], roundTrip?: RoundTrip): void {
-    for (const binding of bindings) runOrReport(() => this.applyBinding(binding, new Map(), roundTrip), this.report);
+    for (const binding of bindings)
+      runOrReport(() => this.applyBindingAndCheckIfChanged(binding, new Map(), roundTrip), this.report);
   }
 
   /**

@@ -16,7 +16,7 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
   const includedEdits = sent === 'with an order' ? [edit] : [];
   const change = timeline.startRoundTripForChange(includedEdits, sent === 'alone' ? edit : undefined);
   const during = timeline.startRoundTripForRead();
-  change.noteResult('accepted');
+  change.recordResultAndTime('accepted');
   timeline.setLatestAnswer(change);
   const sources = {
     before,
@@ -72,7 +72,7 @@ test('a count from another phone replaces that of a control when the order with 
 /** Creates an edit of a control, which an order has sent along. */
 function createSentEdit(isReplaced: boolean): Edit {
   const edit = Object.assign(new Edit(), { isInputValue: true, isReplaced });
-  new Timeline().startRoundTripForChange([edit]).noteResult('accepted');
+  new Timeline().startRoundTripForChange([edit]).recordResultAndTime('accepted');
   return edit;
 }
 
@@ -89,7 +89,7 @@ test('the response to a change may miss another change that was answered while i
   const changes = [timeline.startRoundTripForChange([]), timeline.startRoundTripForChange([])];
   for (const change of changes) change.markSent();
   for (const change of changes) {
-    change.noteResult('accepted');
+    change.recordResultAndTime('accepted');
     timeline.setLatestAnswer(change);
   }
   expect(changes[1]?.mayMissRecentChange).toBe(true);
@@ -139,14 +139,14 @@ test('a response from before two choices is only shown if the backend refuses bo
   const earlier = makeValueWithRollBackIfEdit({ value: 'Monday' }, 'Tuesday', tuesday);
   const latest = makeValueWithRollBackIfEdit(earlier, 'Wednesday', wednesday);
   const value = insertBelowNewerEdits(latest, 'Friday', response);
-  wednesdayCall.noteResult('refused');
+  wednesdayCall.recordResultAndTime('refused');
   expect(findValueAfterRollBack(value).value).toBe('Tuesday');
-  tuesdayCall.noteResult('refused');
+  tuesdayCall.recordResultAndTime('refused');
   expect(findValueAfterRollBack(value).value).toBe('Friday');
 });
 
 function answered(result: 'accepted' | 'refused'): RoundTrip {
   const roundTrip = new RoundTrip(true);
-  roundTrip.noteResult(result);
+  roundTrip.recordResultAndTime(result);
   return roundTrip;
 }

@@ -7,8 +7,8 @@ import { CauseChain } from './causeChain';
  */
 let latestLogicalTime = 0;
 /**
- * The last two changes that the backend has answered, on any page. Two are needed, because a change is only compared
- * with other changes (see `mayMissRecentChange`), and may itself be the latest.
+ * The last two changes that the backend has answered, on any page. Two are needed: if a change is the latest itself,
+ * `mayMissRecentChange` compares it with the one before.
  */
 let latestAnsweredChanges: readonly RoundTrip[] = [];
 
@@ -104,7 +104,8 @@ export class Edit {
     const { triggeredBy, ownCall, isInputValue, isReplaced, includingCall } = this.rootEdit;
     const isCalculatedFromResponse = triggeredBy !== undefined;
     if (isCalculatedFromResponse || ownCall) return true;
-    // An order includes the values of all controls, but the backend may ignore them. So a control keeps its value.
+    // An accepted order doesn't prove that the backend has stored the value of each control. So a value that a control
+    // still shows isn't overwritten.
     const isShownByControl = isInputValue && !isReplaced;
     return !isShownByControl && includingCall?.result === 'accepted';
   }
@@ -130,7 +131,10 @@ export class Edit {
     this.ownCall = roundTrip;
   }
 
-  /** Called when a request was made that changes nothing at the backend. A repeated search keeps its result. */
+  /**
+   * Called when a search, or another request that changes nothing at the backend, is made for this edit. If an earlier
+   * search was already accepted or refused, `search` keeps that result.
+   */
   markSearched(): void {
     this.search ??= 'running';
   }
@@ -185,7 +189,10 @@ export class RoundTrip {
    * first.
    */
   searchedAt: number | undefined;
-  /** The request contains all search texts and filters that were set up to this time, so its response reflects them. */
+  /**
+   * The request contains all search texts and filters that the shopper had chosen by this time, so its response
+   * reflects them.
+   */
   reflectsSearchesUntil = 0;
 
   /**
@@ -210,7 +217,7 @@ export class RoundTrip {
   }
 
   /** Notes how the request has ended. */
-  noteResult(result: NonNullable<RoundTrip['result']>): void {
+  recordResultAndTime(result: NonNullable<RoundTrip['result']>): void {
     this.result = result;
     if (this.isChange) this.answeredAt = ++latestLogicalTime;
   }
@@ -268,7 +275,8 @@ export class RoundTrip {
     // is sent at 0 ms, a search at 100 ms, and the response to "Add" arrives at 200 ms. It contains the new product, but
     // the results of the search may not.
     if (other.isChange) return other.isAnsweredBeforeSending(this);
-    // A whole page that may miss a change is loaded again, so its values stay until then.
+    // The backend may have written the other response before it made this change, so this response replaces the other's
+    // values. A whole page is different: if it may lack a change, it is loaded again, and keeps its values until then.
     if (this.isChange && !other.isPageLoad) return !this.isAnsweredBeforeSending(other);
     return this.sentAt > other.sentAt;
   }
@@ -290,7 +298,7 @@ export class RoundTrip {
 interface OutdatedPeriod {
   /** When the old value appeared on the screen. */
   readonly start: number;
-  /** When the shopper had had enough time to notice the new value. Undefined until then. */
+  /** The time by which the shopper can have noticed the new value. Undefined until then. */
   end?: number;
 }
 
@@ -328,7 +336,7 @@ export class Timeline {
 
   /**
    * Creates the round trip of a request that changes something at the backend, and marks the edits that it sends.
-   * `trigger` is the edit for which the request is made. `includedEdits` are earlier edits whose values the request
+   * `editToMarkAsSearch` is the edit for which the request is made. `includedEdits` are earlier edits whose values the request
    * also contains.
    */
   startRoundTripForChange(includedEdits: readonly Edit[], trigger?: Edit): RoundTrip {
@@ -339,9 +347,9 @@ export class Timeline {
   }
 
   /** Creates the round trip of a request that changes nothing at the backend, such as a page load or a search. */
-  startRoundTripForRead(trigger?: Edit): RoundTrip {
-    trigger?.markSearched();
-    return new RoundTrip(false, trigger, this.latestAnswered);
+  startRoundTripForRead(editToMarkAsSearch?: Edit): RoundTrip {
+    editToMarkAsSearch?.markSearched();
+    return new RoundTrip(false, editToMarkAsSearch, this.latestAnswered);
   }
 
   setLatestAnswer(roundTrip: RoundTrip): void {
@@ -362,7 +370,10 @@ export class Timeline {
     });
   }
 
-  /** Called when a value turns out to have been outdated. Orders that were pressed in this period aren't sent. */
+  /**
+   * Called when the shopper turns out to have seen an outdated value between `start` and `end`. Orders that were
+   * pressed in that time aren't sent.
+   */
   blockOrdersPressedBetween(start: number, end: number): void {
     this.outdatedPeriods = [...this.outdatedPeriods, { start, end }];
   }
@@ -407,13 +418,15 @@ export class Timeline {
    */
   mayDocumentOverwrite(document: object, currentSource: Source | undefined, isNewInDocuments: boolean): boolean {
     const source = this.sourceOrCurrentlyDrawnSource(document);
-    // Some nodes come from an action instead of a response. An old value in them says nothing about the backend.
+    // Some nodes come from an action instead of a response. If they repeat an old value, that doesn't mean that the
+    // backend still has this value.
     if (!(source instanceof RoundTrip)) return isNewInDocuments;
     // The current value is only a default.
     if (!currentSource) return true;
     // The document was written before the backend knew the current value.
     if (!source.reflects(currentSource)) return false;
-    // A repeated value can undo an edit only in some cases, because the backend may just have ignored the edit.
+    // If the document repeats the value from before an edit, the backend may just have ignored the edit. The edit then
+    // stays.
     const isRepeatedAfterEdit = !isNewInDocuments && currentSource instanceof Edit;
     return !isRepeatedAfterEdit || currentSource.canBeOverwrittenByRepeatedValue;
   }
