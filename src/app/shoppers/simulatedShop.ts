@@ -365,8 +365,8 @@ export class SimulatedShop {
     const responses = [{ reload: true }, { render: this.createPage(request) }];
     if (respondsToSearchWithPage(this.kind)) return responses;
     const withoutSearch = readSearchValues({});
-    const documents = this.createDocumentBuilder(request);
-    return [...responses, { partialUpdates: documents.buildSearchResultUpdates(listSearchControls, withoutSearch) }];
+    const builder = this.createDocumentBuilder(request);
+    return [...responses, { partialUpdates: builder.buildSearchResultUpdates(listSearchControls, withoutSearch) }];
   }
 
   /**
@@ -375,12 +375,12 @@ export class SimulatedShop {
    */
   private listPossibleResponsesToCartChange(request: ShopRequest): readonly Partial<ActionResult>[] {
     const { kind } = this;
-    const documents = this.createDocumentBuilder(request);
+    const builder = this.createDocumentBuilder(request);
     const changedControls = request.changes
       .map(({ name }) => removeHousePrefix(name))
       .filter((name) => name in initialControlValues);
     // The copy of a control in the tray must be updated, too, or the page and its tray would show different values.
-    const minimalResponse = kind.hasTrays ? { partialUpdates: documents.buildControlUpdates(changedControls) } : {};
+    const minimalResponse = kind.hasTrays ? { partialUpdates: builder.buildControlUpdates(changedControls) } : {};
     const mayContainPage = kind.pages !== 'three' || kind.mayRespondWithPage;
     const isOrderAmongPages = request.call.url === '/order' && !hasOnePage(kind);
     return [
@@ -388,7 +388,7 @@ export class SimulatedShop {
       ...[minimalResponse, minimalResponse],
       ...(mayContainPage ? [{ render: this.createPage(request) }] : []),
       ...(kind.calculates
-        ? this.listPossibleResponsesWithTotals(documents, changedControls)
+        ? this.listPossibleResponsesWithTotals(builder, changedControls)
         : [minimalResponse, { reload: true }, this.createUpdatesForRandomAndChangedControls(request, changedControls)]),
       // After an order, a shop may close the page, or make the pages below it reload.
       ...(isOrderAmongPages ? [{ closePage: true }, { invalidateStack: true }] : []),
@@ -397,14 +397,14 @@ export class SimulatedShop {
 
   /** Creates three responses with new totals. Only the first one also updates the changed controls. */
   private listPossibleResponsesWithTotals(
-    documents: ShopDocumentBuilder,
+    builder: ShopDocumentBuilder,
     changedControls: readonly string[],
   ): readonly Partial<ActionResult>[] {
-    const stateUpdate = documents.buildCartStateUpdate();
+    const stateUpdate = builder.buildCartStateUpdate();
     const state = calculateCartState(this.storedValues, this.stock, this.kind);
     const totals = Object.entries(state).filter(([path]) => calculatedEntries.includes(path));
     return [
-      { partialUpdates: [stateUpdate, ...documents.buildControlUpdates(changedControls)] },
+      { partialUpdates: [stateUpdate, ...builder.buildControlUpdates(changedControls)] },
       { partialUpdates: [stateUpdate] },
       { reactions: totals.map(([path, value]) => createSetReaction(path, value)) as never },
     ];
@@ -415,7 +415,7 @@ export class SimulatedShop {
     request: ShopRequest,
     changedControls: readonly string[],
   ): Partial<ActionResult> {
-    const documents = this.createDocumentBuilder(request);
+    const builder = this.createDocumentBuilder(request);
     const house = readHouse(request.call);
     const mustBeUpdated = (name: string) =>
       (this.kind.hasTrays && changedControls.includes(name)) ||
@@ -425,8 +425,8 @@ export class SimulatedShop {
     );
     // A value that was changed on another phone must be updated both in the control and in the page's state, or the
     // control and the state would differ.
-    const stateUpdates = this.changedOnOtherPhone.size > 0 ? [documents.buildCartStateUpdate()] : [];
-    return { partialUpdates: [...stateUpdates, ...documents.buildControlUpdates(updatedControls)] };
+    const stateUpdates = this.changedOnOtherPhone.size > 0 ? [builder.buildCartStateUpdate()] : [];
+    return { partialUpdates: [...stateUpdates, ...builder.buildControlUpdates(updatedControls)] };
   }
 
   /** Responds to a request that changes nothing: with a page, with the results of a search, or with nothing. */

@@ -94,8 +94,8 @@ export class ContentStore {
   }
 
   /**
-   * Draws `baseContent` with those `changes` whose components are loaded. `source` is the edit or response
-   * behind the change that has just been loaded.
+   * Draws `baseContent` with those `changes` whose components are loaded. `source` is the edit or response behind the
+   * change that has just been loaded.
    */
   private drawLoadedChanges(source: Source | undefined): void {
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));

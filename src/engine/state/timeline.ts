@@ -336,7 +336,7 @@ export class Timeline {
 
   /**
    * Creates the round trip of a request that changes something at the backend, and marks the edits that it sends.
-   * `editToMarkAsSearch` is the edit for which the request is made. `includedEdits` are earlier edits whose values the request
+   * `trigger` is the edit for which the request is made. `includedEdits` are earlier edits whose values the request
    * also contains.
    */
   startRoundTripForChange(includedEdits: readonly Edit[], trigger?: Edit): RoundTrip {
