@@ -28,7 +28,7 @@ function omitNeedlessStack(error: unknown): unknown {
 }
 const report = (error: unknown) => console.error(omitNeedlessStack(error));
 
-// `registerAndUpdateServiceWorker.ts` also runs this file in a worker, so that the browser compiles and caches its code. A
+// `registerServiceWorker.ts` also runs this file in a worker, so that the browser compiles and caches its code. A
 // worker has no document.
 if ('document' in self) start().catch(showFailure);
 
