@@ -8,7 +8,7 @@ const updateIntervalMs = 60 * 60 * 1000;
  * to the app: it reloads the app if a new version is installed and `mayReload` allows that. Otherwise it looks for a
  * new version.
  */
-export function createNewVersionCheck(mayReload: () => boolean): () => Promise<void> {
+export function createNewVersionReloader(mayReload: () => boolean): () => Promise<void> {
   const { serviceWorker } = navigator;
   let checkedAt = Date.now();
   let hasNewVersion = false;

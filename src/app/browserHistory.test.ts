@@ -173,7 +173,11 @@ test.each<[name: string, change: (navigation: Navigation) => void, left: readonl
     (navigation) => [navigation.closeTopPageOrOverlayWithoutAskingGuards(), open(navigation, '/d')],
     ['/home', '/a', '/d'],
   ],
-  ['replaces all pages', (navigation) => navigation.replaceAll({ path: '/d', address: '/d', parameters: {} }), ['/d']],
+  [
+    'replaces all pages',
+    (navigation) => navigation.openPageAndCloseAllOthers({ path: '/d', address: '/d', parameters: {} }),
+    ['/d'],
+  ],
   [
     'closes the pages between the first and the top one',
     (navigation) => navigation.closePagesBetweenFirstAndTop(),
@@ -219,7 +223,7 @@ test('a reload opens the same pages with the same themes', () => {
   // The page's response names the theme.
   navigation.updatePage(navigation.current?.id ?? '', { theme });
   const later = new Navigation();
-  expect(new BrowserHistory(later, browser).restorePagesAfterReload()).toBe(true);
+  expect(new BrowserHistory(later, browser).restorePagesAfterReloadIfAny()).toBe(true);
   expect(later.pagesInStack).toMatchObject([{ path: '/home' }, { path: '/pay', parameters: { id: '7' }, theme }]);
 });
 
@@ -241,7 +245,7 @@ test.each([
 
     const navigation = new Navigation();
     const history = new BrowserHistory(navigation, browser);
-    history.restorePagesAfterReload();
+    history.restorePagesAfterReloadIfAny();
     history.startSyncing();
     navigation.openPageUnlessJustOpened(thanks);
     navigation.closePagesBetweenFirstAndTop();
@@ -257,7 +261,7 @@ test.each([
 test('when the browser has dropped earlier entries, a new history begins at the current one', async () => {
   const { navigation, forget, go, addresses, paths } = createConnectedBrowser('/home', '/a', '/b');
   forget();
-  navigation.replaceAll({ path: '/home', address: '/home', parameters: {} });
+  navigation.openPageAndCloseAllOthers({ path: '/home', address: '/home', parameters: {} });
   await vi.advanceTimersByTimeAsync(100);
   expect(addresses()).toEqual(['/home']);
   open(navigation, '/c');

@@ -72,7 +72,7 @@ export class BrowserHistory {
   ) {}
 
   /** Opens the pages that were open before a reload. Returns false if there were none. */
-  restorePagesAfterReload(): boolean {
+  restorePagesAfterReloadIfAny(): boolean {
     const pages = this.reuseOpenOrCreatePages(this.readPagesOfHistoryEntryOrEmpty());
     // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
     if (pages.length > 0) this.navigation.restoreEntriesUnlessGuarded([...pages, ...this.navigation.stack]);
@@ -89,7 +89,7 @@ export class BrowserHistory {
     this.browser.addEventListener('popstate', () => {
       // The browser sends the same event when the app has gone back and when the shopper has pressed a browser button.
       if (this.backNavigation) this.endBackNavigation(this.backNavigation);
-      else this.followBrowserButton();
+      else this.openOrClosePagesAfterBrowserButton();
       this.updateHistoryToMatchOpenPages();
     });
     this.navigation.subscribe(() => this.updateHistoryToMatchOpenPages());
@@ -107,7 +107,7 @@ export class BrowserHistory {
    * Opens or closes pages after the shopper has pressed the browser's back or forward button. The browser is already at
    * another history entry, which lists the pages to show.
    */
-  private followBrowserButton(): void {
+  private openOrClosePagesAfterBrowserButton(): void {
     const storedPages = this.readPagesOfHistoryEntryOrEmpty();
     // This version of the app can't read the history entry. The open pages stay, and `updateHistoryToMatchOpenPages`
     // writes them into the entry.

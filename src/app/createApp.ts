@@ -16,22 +16,22 @@ import { ChunkLoadError, retryWhileCodeFailsToLoad } from '../platform/loadChunk
 import { RetryTimer } from '../platform/retryTimer';
 import { readShopperStoreAndCountry, readStoredLocale } from '../platform/settings';
 import { isLocalhost } from '../records/url';
-import { applyResult } from '../services/actions/applyResult';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import { hasNothingToShow, withErrorOrOfflinePage } from '../services/actions/loadPage';
+import { openPagesAndShowMessagesOfResult } from '../services/actions/openPagesAndShowMessagesOfResult';
 import type { AppServices } from '../services/appServices';
 import { leadsToAppPage, openLinkInAppOrBrowserOrPostpone } from '../services/links/links';
 import { Messages } from '../services/messages/messages';
 import type { OpenPage } from '../services/navigation/navigation';
 import { measureWaitForCall } from '../services/outside/interactionName';
 import { createOutsideServicesLoader } from '../services/outside/lazyOutsideServices';
-import { findPlaceholderPage } from '../services/pages/placeholder';
-import { takeStoredForm } from '../services/session/storedForm';
+import { findPlaceholderOrLoadingPage } from '../services/pages/placeholder';
+import { takeStoredFormOfSameShopperAndPage } from '../services/session/storedForm';
 import { AppLifecycle } from '../services/start/appLifecycle';
 import { readStoredFirstPageOfShopper } from '../services/start/storedFirstPage';
 import type { BaseServices } from './baseServices';
 import { getOfflineOrLoadingFailureText } from './errorPage';
-import { handleAppWideEvents } from './handleAppWideEvents';
+import { listenToVisibilityNetworkLinksAndPush } from './listenToVisibilityNetworkLinksAndPush';
 import { OpenPages } from './openPages';
 import { reloadOrSignOutLikeOtherTabs } from './reloadOrSignOutLikeOtherTabs';
 import { readScrollPositionOfLastPage } from './storedScrollPosition';
@@ -46,7 +46,7 @@ export interface App extends AppServices {
 const explainInConsole: ExplainObstacle = async (url, obstacle) => {
   // If the code for the explanation can't be loaded, nothing is printed. This doesn't affect the order.
   const advice = await import('../developer/adviceOnOrders').catch(() => undefined);
-  if (advice) console.warn(advice.adviceOnOrder(url, obstacle));
+  if (advice) console.warn(advice.explainWhyOrderIsNotSent(url, obstacle));
 };
 
 /** Creates the app's services and connects them with each other. This doesn't load or show a page yet. */
@@ -66,7 +66,7 @@ export function createApp(baseServices: BaseServices): App {
     else
       void queue.sendWithoutPage(call).then((result) => {
         engine.applyEachBindingOrReport(result.reactions);
-        return applyResult({ result, call, page: '' }, app);
+        return openPagesAndShowMessagesOfResult({ result, call, page: '' }, app);
       });
   };
   /** Links in campaign messages may only open pages of the app. */
@@ -109,7 +109,7 @@ export function createApp(baseServices: BaseServices): App {
   const retryTimer = new RetryTimer(() => pages.resendFailedCallsAndReloadOutdatedPages());
   reloadOrSignOutLikeOtherTabs(app, queue);
   listenToInputAndErrors(baseServices);
-  handleAppWideEvents(app, pages, queue);
+  listenToVisibilityNetworkLinksAndPush(app, pages, queue);
   if (tools) {
     import('../developer/overlay').then(
       ({ showDeveloperOverlay }) => showDeveloperOverlay({ ...app, ...tools, pages }),
@@ -151,7 +151,7 @@ function createPageController(
     path,
     parameters,
     restoredScrollTop: readScrollPositionOfLastPage(id),
-    restoredInput: takeStoredForm(address, device),
+    restoredInput: takeStoredFormOfSameShopperAndPage(address, device),
     remembered: navigation.latestReferrerPath === undefined ? readStoredFirstPageOfShopper(address, store) : undefined,
     components,
     states,
@@ -170,7 +170,7 @@ function createPageController(
       // comes back to the app, or when the phone is online again.
       const isOutdated = findTopPage()?.isUpToDate === false && !isRefused(result);
       if (hasNothingToShow(result) || isOutdated) scheduleRetry();
-      return applyResult({ result, call, page: id }, app);
+      return openPagesAndShowMessagesOfResult({ result, call, page: id }, app);
     },
     // Reading the page from the cache marks it as recently used.
     onCachedPageShownAgain: (cacheKey) => void device.fileCache.readUnlessExpired(cacheKey).catch(report),
@@ -181,7 +181,7 @@ function createPageController(
         .then(({ openAlertSheet }) => openAlertSheet(alert, alertScope))
         .catch(report);
     },
-    loadPlaceholder: (call) => findPlaceholderPage(call, path, app),
+    loadPlaceholder: (call) => findPlaceholderOrLoadingPage(call, path, app),
     createErrorPage: (response) => withErrorOrOfflinePage(app, path, response).render ?? {},
     measure(call) {
       const { country = '', language = '' } = readStoredLocale(store);

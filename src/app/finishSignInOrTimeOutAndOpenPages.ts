@@ -1,11 +1,11 @@
 import { createActionCallFromItem } from '../engine/actions/actionCall';
 import type { ActionItem } from '../engine/actions/response';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
-import { applyResult } from '../services/actions/applyResult';
+import { openPagesAndShowMessagesOfResult } from '../services/actions/openPagesAndShowMessagesOfResult';
 import type { AppServices } from '../services/appServices';
 import {
-  continueAfterJourney,
   type JourneyWithPendingResult,
+  openNextPageAndReloadOthersAfterSignIn,
   startExchangeAfterReturnFromSignIn,
 } from '../services/session/journeyReturn';
 import { skipDeliveryAddressChecksForNow } from '../services/start/onboarding';
@@ -36,20 +36,23 @@ export async function finishSignInOrTimeOutAndOpenPages(
   const runPostponedActions = () => {
     for (const action of postponedActions) app.runOnPage(action);
   };
-  app.lifecycle.sessionSettled = applySignInToOpenPages(signIn, app, isFinishedInTime)
+  app.lifecycle.sessionSettled = runSignInResultOnTopPage(signIn, app, isFinishedInTime)
     .then(runPostponedActions)
     .catch(app.report);
 }
 
 /** Handles the result of the sign-in as if the top page had started the sign-in and had just received this result. */
-async function applySignInToOpenPages(
+async function runSignInResultOnTopPage(
   signIn: JourneyWithPendingResult,
   app: AppServices,
   arePagesLoadedAfterSignIn: boolean,
 ): Promise<void> {
-  const result = await continueAfterJourney(signIn, app, arePagesLoadedAfterSignIn);
+  const result = await openNextPageAndReloadOthersAfterSignIn(signIn, app, arePagesLoadedAfterSignIn);
   const action = { action: 'action:open_oauth_journey', type: '', parameters: signIn.journey.parameters };
   const call = createActionCallFromItem(action, app.engine.states);
   // The pages have just been loaded, so they needn't reload.
-  await applyResult({ result: { ...result, reload: false }, call, page: app.navigation.current?.id ?? '' }, app);
+  await openPagesAndShowMessagesOfResult(
+    { result: { ...result, reload: false }, call, page: app.navigation.current?.id ?? '' },
+    app,
+  );
 }

@@ -1,7 +1,7 @@
 import type { KeyValueStore } from '../platform/keyValueStore';
 import { randomId } from '../platform/randomId';
 import { journeyAnswerKey } from '../platform/settings';
-import { loadTemplates } from '../services/actions/resources';
+import { loadStoredTemplates } from '../services/actions/resources';
 import { bannerPausedKey } from '../services/consent/permissions';
 import { resolveOrPostponeLink } from '../services/links/links';
 import { type AppAddress, parseLinkWithoutParametersForApp } from '../services/navigation/appAddress';
@@ -20,8 +20,8 @@ import { resendStoredChangesAndShowStoredMessages } from './unconfirmedChanges';
 export async function finishAnySignInAndOpenPages(app: App, resources?: Promise<unknown>): Promise<void> {
   const { store } = app.device;
   allowConsentBannerAfterSignOut(store);
-  if (location.pathname === returnPath) await storeSignInResponse(app);
-  const openPages = () => restoreOrOpenPages(app, resources);
+  if (location.pathname === returnPath) await storeSignInResponseFromUrl(app);
+  const openPages = () => restoreOrOpenPagesAndResendChanges(app, resources);
   // The response was stored either in the line above, or before a reload that interrupted the sign-in.
   const hasSignInResponse = store.read(journeyAnswerKey) !== undefined;
   if (!hasSignInResponse) return openPages();
@@ -38,12 +38,12 @@ function allowConsentBannerAfterSignOut(store: KeyValueStore): void {
  * Opens the pages that were open before a reload. If there were none, opens the first page, and above it the page that
  * the browser's URL names.
  */
-async function restoreOrOpenPages(app: App, resources: Promise<unknown> | undefined): Promise<void> {
-  loadTemplates(app).catch(app.report);
+async function restoreOrOpenPagesAndResendChanges(app: App, resources: Promise<unknown> | undefined): Promise<void> {
+  loadStoredTemplates(app).catch(app.report);
   const firstPath = await chooseFirstPathAndCorrectItAfterRefresh(app, resources);
   resendStoredChangesAndShowStoredMessages(app, app.queues, () => app.pages.topPage?.reloadNowOrLater('quietly'));
   const history = new BrowserHistory(app.navigation, window);
-  if (!history.restorePagesAfterReload()) await openFirstAndLinkedPage(firstPath, app);
+  if (!history.restorePagesAfterReloadIfAny()) await openFirstAndLinkedPage(firstPath, app);
   history.startSyncing();
 }
 
@@ -81,12 +81,12 @@ function parseFirstPath(firstPath: string, query = ''): AppAddress {
 }
 
 /** Stores the response of the sign-in server, which is part of the browser's URL. */
-async function storeSignInResponse(app: App): Promise<void> {
-  const { storeJourneyResponse } = await import('../services/session/storedJourney');
+async function storeSignInResponseFromUrl(app: App): Promise<void> {
+  const { storeMatchingResponseAndGoBack } = await import('../services/session/storedJourney');
   const address = new URL(location.href);
   // Removes the authorization code from the URL, because nobody else may read the code.
   history.replaceState(null, '', '/');
-  await storeJourneyResponse(address, app);
+  await storeMatchingResponseAndGoBack(address, app);
 }
 
 function createOpenPage({ path, address, query }: AppAddress, theme: OpenPage['theme']): OpenPage {

@@ -30,7 +30,7 @@ const report = (error: unknown) => console.error(omitNeedlessStack(error));
 
 // `registerServiceWorker.ts` also runs this file in a worker, so that the browser compiles and caches its code. A
 // worker has no document.
-if ('document' in self) start().catch(showFailure);
+if ('document' in self) start().catch(reportErrorAndShowErrorPage);
 
 /**
  * Starts the app. Its parts are loaded one after the other, and each sends its requests while the next part is still
@@ -52,7 +52,7 @@ async function start(): Promise<void> {
     screenCode,
     finishAnySignInAndOpenPages(app, resources),
   ]);
-  await renderAppWhenFirstPageAndThemeReady(app, showFailure);
+  await renderAppWhenFirstPageAndThemeReady(app, reportErrorAndShowErrorPage);
   removeSplash();
   await startServicesThatWaitForFirstPage(app);
 }
@@ -92,7 +92,7 @@ function loadRoutesUnlessStoredOrSigningIn(baseServices: BaseServices): Promise<
  * Shows an error page. `reportError` also triggers the listener in `index.html`, which looks for a newer version of the
  * app.
  */
-function showFailure(error: unknown): void {
+function reportErrorAndShowErrorPage(error: unknown): void {
   reportError(error);
   document.getElementById('app')?.replaceChildren(createErrorPageWithRetryButton());
   removeSplash();

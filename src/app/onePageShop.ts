@@ -42,7 +42,7 @@ export async function openOnePageShop(
   });
   await advanceTimeAndRender(1000);
   // Closes the dialog that asks for consent to tracking.
-  screen.navigation.closeOverlays();
+  screen.navigation.closeOverlaysUnlessNewer();
   await advanceTimeAndRender(0);
   const find = <E extends HTMLElement>(selector: string) => screen.all<E>(selector)[0];
   const press = async (selector: string, time = 1000) => {

@@ -22,7 +22,7 @@ export function usePageTheme(
   const wantedMode = themeMode.names.find((known) => known === mode) ?? (isDark ? 'dark' : 'light');
   const builtIn = useMemo(() => getBuiltInThemeOrDefaultInMode(name, wantedMode), [name, wantedMode]);
   const isBuiltIn = name === '' || isBuiltInTheme(name);
-  const stored = useStoredTheme(isBuiltIn ? undefined : name, app, currentTheme);
+  const stored = useStoredOrPreviousTheme(isBuiltIn ? undefined : name, app, currentTheme);
   return stored ?? builtIn;
 }
 
@@ -30,7 +30,11 @@ export function usePageTheme(
  * Returns the theme with this name from the shop's configuration. Until the theme has loaded, or if it doesn't exist,
  * returns the previous theme. Returns undefined if `name` is undefined.
  */
-function useStoredTheme(name: string | undefined, app: AppServices, firstTheme: Theme | undefined): Theme | undefined {
+function useStoredOrPreviousTheme(
+  name: string | undefined,
+  app: AppServices,
+  firstTheme: Theme | undefined,
+): Theme | undefined {
   const [theme, setTheme] = useState(firstTheme);
   useEffect(() => {
     if (name === undefined) return;
@@ -38,7 +42,7 @@ function useStoredTheme(name: string | undefined, app: AppServices, firstTheme: 
     const show = (loaded: Theme | undefined) => {
       if (isCurrent && loaded) setTheme(loaded);
     };
-    loadThemeOrRefresh(name, app).then(show, app.report);
+    loadStoredThemeOrReloadConfiguration(name, app).then(show, app.report);
     // The backend may change the theme while the page is open.
     const unsubscribe = app.device.documents.themes.subscribe(() => loadStoredTheme(name, app).then(show, app.report));
     return () => {
@@ -63,7 +67,7 @@ export async function loadStoredThemeOfTopPage(app: AppServices): Promise<Theme 
 /**
  * Loads a stored theme. If it is missing, loads the configuration again, because the backend may have added the theme.
  */
-async function loadThemeOrRefresh(name: string, app: AppServices): Promise<Theme | undefined> {
+async function loadStoredThemeOrReloadConfiguration(name: string, app: AppServices): Promise<Theme | undefined> {
   const storedTheme = await loadStoredTheme(name, app);
   if (storedTheme || missingThemes.has(name)) return storedTheme;
   const { areUpToDate } = await loadRoutesUnlessRecent(app);

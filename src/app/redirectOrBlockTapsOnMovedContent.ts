@@ -62,7 +62,7 @@ export function rememberControlsWhenCachedPageIsReplaced(
     if (content.current().remembered) return;
     unsubscribe();
     // While the logo still covers the cached page, nobody can have tapped a control of that page on purpose.
-    if (!document.getElementById('splash')) rememberReplacedPage();
+    if (!document.getElementById('splash')) rememberControlsOfCachedPage();
   });
   return unsubscribe;
 }
@@ -71,7 +71,7 @@ export function rememberControlsWhenCachedPageIsReplaced(
  * Remembers where the controls of the cached page were, so that `findAim` can look up for which of them a tap was
  * meant. Call this before the new page is drawn, while the controls of the cached page are still in the document.
  */
-function rememberReplacedPage(): void {
+function rememberControlsOfCachedPage(): void {
   const page: ReplacedPage = { controls: findControlsOfCachedPage(), newPageNoticedAt: Number.POSITIVE_INFINITY };
   replacedPage = page;
   // Drawing the new page may take a while on a slow phone. Until then, the cached page is still on the screen.
@@ -80,7 +80,7 @@ function rememberReplacedPage(): void {
   });
   // The shopper may have touched the cached page, and may lift the finger only on the new page. Such a tap is also
   // meant for a control of the cached page.
-  if (latestAim) latestAim = moveAimToReplacedPage(latestAim, page.controls);
+  if (latestAim) latestAim = findAimOnReplacedPage(latestAim, page.controls);
 }
 
 /**
@@ -98,14 +98,14 @@ function findControlsOfCachedPage(): ReplacedPage['controls'] {
 /** Remembers which control the tap is meant for, because the page may change before the finger leaves the screen. */
 function rememberAim(event: PointerEvent): void {
   const isRepeatedTap = latestAim && isRepeatedTapOnMovedControl(event, latestAim);
-  latestAim = latestAim && isRepeatedTap ? extendAim(latestAim, event.timeStamp) : findAim(event);
+  latestAim = latestAim && isRepeatedTap ? extendAimUnlessOverlayClosed(latestAim, event.timeStamp) : findAim(event);
 }
 
 /**
  * Extends the time in which another tap counts as a repetition of the first one. If the first tap was in a dialog that
  * has closed since, the time isn't extended, so that the shopper can soon use the page behind the dialog.
  */
-function extendAim(aim: Aim, tappedAt: number): Aim {
+function extendAimUnlessOverlayClosed(aim: Aim, tappedAt: number): Aim {
   const isOverlayClosed = aim.overlay && !isReachable(aim.overlay);
   return isOverlayClosed ? aim : { ...aim, tappedAt };
 }
@@ -127,11 +127,11 @@ function findAim({ clientX: x, clientY: y, timeStamp }: PointerEvent): Aim {
   const overlay = control.closest('[data-overlay]');
   const aim = { x, y, tappedAt: timeStamp, name: labelOf(control), control, overlay };
   if (!replacedPage || timeStamp >= replacedPage.newPageNoticedAt) return aim;
-  return moveAimToReplacedPage(aim, replacedPage.controls);
+  return findAimOnReplacedPage(aim, replacedPage.controls);
 }
 
 /** Returns what the tap would have hit on the page that has just been replaced. */
-function moveAimToReplacedPage(aim: Aim, controls: ReplacedPage['controls']): Aim {
+function findAimOnReplacedPage(aim: Aim, controls: ReplacedPage['controls']): Aim {
   const { x, y, tappedAt, overlay } = aim;
   // Dialogs and trays stay open when the page below them is replaced.
   if (overlay) return aim;

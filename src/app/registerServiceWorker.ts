@@ -14,8 +14,10 @@ export async function unregisterServiceWorkers(): Promise<void> {
 export async function registerAndUpdateServiceWorker(): Promise<void> {
   const { serviceWorker } = navigator;
   // If the scripts can't be compiled in advance, the next start is only slower, so the error is ignored.
-  serviceWorker.addEventListener('controllerchange', () => compileStartScripts().catch(() => {}), { once: true });
-  keepServiceWorkerAwake();
+  serviceWorker.addEventListener('controllerchange', () => compileStartScriptsInWorker().catch(() => {}), {
+    once: true,
+  });
+  keepServiceWorkerAwakeInOlderBrowsers();
   await serviceWorker.register('/service-worker.js');
   // Without a network, the check for a new version fails. It is repeated at the next start.
   updateServiceWorker().catch(() => {});
@@ -44,7 +46,7 @@ const wakeIntervalMs = 20_000;
  * Keeps the service worker running in older browsers, which send every request through it. If the service worker had to
  * start first, a request just before the page closes would be lost. Newer browsers send these requests directly.
  */
-function keepServiceWorkerAwake(): void {
+function keepServiceWorkerAwakeInOlderBrowsers(): void {
   if ('workerRouterEvaluationStart' in PerformanceResourceTiming.prototype) return;
   const sendMessage = () => {
     if (!document.hidden) navigator.serviceWorker.controller?.postMessage(undefined);
@@ -60,7 +62,7 @@ const compileTimeoutMs = 10_000;
  * Runs the app's first scripts in a worker, so that the browser caches their compiled code. Browsers only cache it when
  * a script runs for the second time, which would slow down the shopper's second visit.
  */
-async function compileStartScripts(): Promise<void> {
+async function compileStartScriptsInWorker(): Promise<void> {
   const response = await fetch('/files.json');
   const files = Object.keys(await response.json());
   const scripts = files.filter((file) => startFilePattern.test(file) && file.endsWith('.js'));

@@ -5,7 +5,7 @@ import '../design/fonts.css';
 import type { PageContent } from '../engine/pages/PageContent';
 import type { Content } from '../engine/pages/pageScaffold';
 import { markPageWhileKeyboardIsOpen } from '../platform/browserWindow';
-import { keepScrollPositionOnRotation } from '../platform/keepScrollPositionOnRotation';
+import { keepMiddleOfScreenOnRotation } from '../platform/keepMiddleOfScreenOnRotation';
 import { withTimeout } from '../platform/timeLimits';
 import { waitForChange } from '../services/navigation/navigation';
 import { AppView } from './AppView';
@@ -35,7 +35,7 @@ export async function renderAppWhenFirstPageAndThemeReady(app: App, onError: (er
   app.components.add(components);
   adaptToTapsKeyboardAndRotation();
   const stopPreloading = preloadThemeOfTopPage(app);
-  const content = await waitForFirstPage(app.pages);
+  const content = await waitForFirstPageCopyOrPlaceholder(app.pages);
   if (content?.showsRememberedPage) await waitForNewPageOrIdle(content);
   stopPreloading();
   // The fonts are loaded only now, because loading them earlier would have delayed the request for the page.
@@ -43,7 +43,7 @@ export async function renderAppWhenFirstPageAndThemeReady(app: App, onError: (er
   // The theme is usually loaded by now. Without it, the page would appear in the wrong colors first.
   const theme = await loadStoredThemeOfTopPage(app);
   await renderAndWait(createAppRoot(onError), <AppView app={app} firstTheme={theme} />);
-  if (content?.showsRememberedPage) await keepLogoOverCachedPage(content);
+  if (content?.showsRememberedPage) await waitWhileLogoCoversCachedPage(content);
 }
 
 function createAppRoot(onUncaughtError: (error: unknown) => void): Root {
@@ -57,7 +57,7 @@ function createAppRoot(onUncaughtError: (error: unknown) => void): Root {
 function adaptToTapsKeyboardAndRotation(): void {
   redirectOrBlockTapsOnMovedContent();
   markPageWhileKeyboardIsOpen();
-  keepScrollPositionOnRotation();
+  keepMiddleOfScreenOnRotation();
 }
 
 /**
@@ -71,11 +71,11 @@ function preloadThemeOfTopPage(app: App): () => void {
 }
 
 /** Waits until the first page, its cached copy or a placeholder can be drawn. Returns the content of the page. */
-async function waitForFirstPage(pages: OpenPages): Promise<PageContent | undefined> {
+async function waitForFirstPageCopyOrPlaceholder(pages: OpenPages): Promise<PageContent | undefined> {
   const hasPageOrCopy = ({ page, remembered }: Content) => page !== undefined || remembered !== undefined;
-  await withTimeout(waitForTopPage(pages, hasPageOrCopy), cachedPageDelayMs);
+  await withTimeout(waitUntilTopPageCanBeDrawn(pages, hasPageOrCopy), cachedPageDelayMs);
   // If neither the page nor a copy has arrived by now, a placeholder is enough.
-  await waitForTopPage(pages, (content) => hasPageOrCopy(content) || content.placeholder !== undefined);
+  await waitUntilTopPageCanBeDrawn(pages, (content) => hasPageOrCopy(content) || content.placeholder !== undefined);
   return pages.topPage?.content;
 }
 
@@ -89,7 +89,7 @@ async function waitForNewPageOrIdle(content: PageContent): Promise<void> {
 }
 
 /** Waits until `canDraw` returns true for the content of the page on top. */
-async function waitForTopPage(pages: OpenPages, canDraw: (content: Content) => boolean): Promise<void> {
+async function waitUntilTopPageCanBeDrawn(pages: OpenPages, canDraw: (content: Content) => boolean): Promise<void> {
   for (;;) {
     const content = pages.topPage?.content;
     if (content && canDraw(content.current())) return;
@@ -102,7 +102,7 @@ async function waitForTopPage(pages: OpenPages, canDraw: (content: Content) => b
  * Keeps the logo over the cached copy of the page until `cachedPageDelayMs` has passed since the start, because the new
  * page often arrives before that.
  */
-async function keepLogoOverCachedPage(content: PageContent): Promise<void> {
+async function waitWhileLogoCoversCachedPage(content: PageContent): Promise<void> {
   const remainingMs = cachedPageDelayMs - performance.now();
   if (remainingMs > 0) await withTimeout(content.waitUntilRememberedPageReplaced(), remainingMs);
 }

@@ -154,20 +154,21 @@ async function fetchVerifiedFile(path: string, integrity: string): Promise<Respo
  * of its files.
  */
 async function deleteUnusedBuilds(): Promise<void> {
-  const inUse = [buildCacheName, ...(await findBuildsWith(lastStartMarker))];
+  const inUse = [buildCacheName, ...(await findBuildCachesWithFile(lastStartMarker))];
   const unused = (await caches.keys()).filter((name) => name.startsWith(buildCachePrefix) && !inUse.includes(name));
   await Promise.all(unused.map((name) => caches.delete(name)));
 }
 
 /** Marks the build that has just been started. It may be older than this service worker. */
 async function markStartedBuild(script: string): Promise<void> {
-  const [started] = await findBuildsWith(script);
+  const [started] = await findBuildCachesWithFile(script);
   if (!started) return;
-  for (const name of await findBuildsWith(lastStartMarker)) await (await caches.open(name)).delete(lastStartMarker);
+  for (const name of await findBuildCachesWithFile(lastStartMarker))
+    await (await caches.open(name)).delete(lastStartMarker);
   await (await caches.open(started)).put(lastStartMarker, new Response());
 }
 
-async function findBuildsWith(file: string): Promise<readonly string[]> {
+async function findBuildCachesWithFile(file: string): Promise<readonly string[]> {
   const names = (await caches.keys()).filter((name) => name.startsWith(buildCachePrefix));
   const matches = await Promise.all(names.map((cacheName) => caches.match(file, { cacheName })));
   return names.filter((_, index) => matches[index]);

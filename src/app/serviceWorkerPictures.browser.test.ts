@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { clearPictureCaches, pictureCacheName } from '../platform/pictureCache';
+import { clearPictureAndTileCaches, pictureCacheName } from '../platform/pictureCache';
 import { getPictureFromCacheOrNetwork } from './serviceWorkerPictures';
 
 const day = 24 * 60 * 60 * 1000;
@@ -70,7 +70,7 @@ test('clearing the caches at a sign-out removes what the shopper has seen, but n
   const seen = ['https://a.example/lime.png?customer=alex', 'https://a.example/18/3/7.png#tile'];
   const own = `${location.origin}/icons/FeatherIcons/home.svg`;
   for (const address of [...seen, own]) await show(address, { read: () => image() });
-  await clearPictureCaches();
+  await clearPictureAndTileCaches();
   const stay = await Promise.all([...seen, own].map(async (address) => (await caches.match(address)) !== undefined));
   expect(stay).toEqual([false, false, true]);
 });

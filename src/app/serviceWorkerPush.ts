@@ -10,7 +10,7 @@ declare const self: ServiceWorkerGlobalScope;
 export async function showPushInVisibleAppOrAsNotification(content = ''): Promise<void> {
   const message = parsePushMessage(content);
   if (!message) return;
-  const inFront = (await appWindows()).find(({ visibilityState }) => visibilityState === 'visible');
+  const inFront = (await findOpenAppWindows()).find(({ visibilityState }) => visibilityState === 'visible');
   if (inFront) return sendToWindow(inFront, { message, isTapped: false });
   const { title, body = '' } = message;
   await self.registration.showNotification(title, { body, icon: '/app_icon_192.png', data: message });
@@ -19,13 +19,13 @@ export async function showPushInVisibleAppOrAsNotification(content = ''): Promis
 /** Opens the app, and the link of the message, after the shopper has tapped a notification. */
 export async function openAppFromNotification(message: PushMessage): Promise<void> {
   const { link } = message;
-  const [openWindow] = await appWindows();
+  const [openWindow] = await findOpenAppWindows();
   if (openWindow) {
     if (link) sendToWindow(openWindow, { message, isTapped: true });
     await openWindow.focus();
     return;
   }
-  const linkedPage = link && urlInsideApp(link);
+  const linkedPage = link && createUrlWithSourceIfInsideApp(link);
   const newWindow = await self.clients.openWindow(linkedPage || '/');
   // Links to other hosts are opened by the app, because it knows which hosts belong to the shop.
   if (newWindow && link && !linkedPage) sendToWindow(newWindow, { message, isTapped: true });
@@ -54,7 +54,7 @@ function parsePushMessage(content: string): PushMessage | undefined {
 }
 
 /** Returns the open windows of the app, beginning with the one that was used last. */
-async function appWindows(): Promise<readonly WindowClient[]> {
+async function findOpenAppWindows(): Promise<readonly WindowClient[]> {
   const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
   return windows.filter(({ frameType, url }) => frameType === 'top-level' && !isGalleryOrSignIn(url));
 }
@@ -64,7 +64,7 @@ function sendToWindow(window: Client, event: PushEvent): void {
 }
 
 /** Returns the URL to open in a new window for this link, or undefined if the link leads out of the app. */
-function urlInsideApp(link: string): string | undefined {
+function createUrlWithSourceIfInsideApp(link: string): string | undefined {
   const { origin } = self.location;
   const address = /^\/(?!\/)/.test(link) ? origin + link : link;
   if (!address.startsWith(`${origin}/`) || isGalleryOrSignIn(address)) return undefined;

@@ -16,7 +16,7 @@ import { createNetwork, type Network } from '../network/network';
 import { appInfo } from '../platform/appInfo';
 import { readShopperStoreAndCountry } from '../platform/settings';
 import { delay, timeLimits } from '../platform/timeLimits';
-import { applyResult } from '../services/actions/applyResult';
+import { openPagesAndShowMessagesOfResult } from '../services/actions/openPagesAndShowMessagesOfResult';
 import { testApp } from '../services/testing';
 import { OpenPages } from './openPages';
 
@@ -125,7 +125,7 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
         report: ({ error }) => app.report(error),
         applyResultBeyondPage(result, call) {
           endedCalls.push(call.url);
-          return applyResult({ result, call, page: id }, app);
+          return openPagesAndShowMessagesOfResult({ result, call, page: id }, app);
         },
         createErrorPage: () => ({ body: [] }),
         showAlert: () => {},

@@ -7,7 +7,10 @@ import { readShopperStoreAndCountry, shopperKey } from '../platform/settings';
 import { withLock } from '../platform/withLock';
 import { Messages } from '../services/messages/messages';
 import { testApp } from '../services/testing';
-import { resendStoredChangesAndShowStoredMessages, storeUnconfirmedChangesAndMessages } from './unconfirmedChanges';
+import {
+  resendStoredChangesAndShowStoredMessages,
+  storeUnconfirmedChangesAndMessagesWhileHidden,
+} from './unconfirmedChanges';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -50,7 +53,7 @@ async function leave(prepare = (_: App) => {}) {
   set('/note', 'typing');
   set('/pin', 'typing', { secretKeys: ['to'] });
   const messages = new Messages({ navigation: app.navigation, run: () => {} });
-  const comeBack = storeUnconfirmedChangesAndMessages({ ...app, messages }, before);
+  const comeBack = storeUnconfirmedChangesAndMessagesWhileHidden({ ...app, messages }, before);
   const sentChanges: string[] = [];
   const queue = start(async (calls) => {
     for (const { url, parameters } of calls) sentChanges.push(`${url} ${parameters.to}`);

@@ -7,7 +7,10 @@ import { isRecent } from '../platform/isRecent';
 import { randomId } from '../platform/randomId';
 import { runWhenVisible } from '../platform/runWhenVisible';
 import { readShopperStoreAndCountry } from '../platform/settings';
-import { applyResult, createUnsureMessage } from '../services/actions/applyResult';
+import {
+  createMessageAboutUnansweredOrder,
+  openPagesAndShowMessagesOfResult,
+} from '../services/actions/openPagesAndShowMessagesOfResult';
 import type { AppServices } from '../services/appServices';
 import type { MessageContent } from '../services/messages/messages';
 
@@ -44,13 +47,16 @@ interface UnconfirmedState {
  * Stores unconfirmed changes and unread messages, as long as the app is in the background. Call the returned function
  * when the shopper comes back: the app still has everything in memory then, so the stored copy is deleted.
  */
-export function storeUnconfirmedChangesAndMessages({ device, messages }: AppServices, queue: CallQueue): () => void {
+export function storeUnconfirmedChangesAndMessagesWhileHidden(
+  { device, messages }: AppServices,
+  queue: CallQueue,
+): () => void {
   const { store, withLock } = device;
   const key = storageKeyPrefix + randomId();
   const storeState = () => {
     const state: UnconfirmedState = {
       leftAt: Date.now(),
-      shopper: shopperKey(store),
+      shopper: serializeShopperStoreAndCountry(store),
       settings: findChangesToResend(queue),
       news: findMessagesForNextStart(messages, queue),
     };
@@ -97,12 +103,12 @@ function findMessagesForNextStart(messages: AppServices['messages'], queue: Call
   const orders = queue.unconfirmedChanges.filter(({ call }) => call.role === 'order');
   return [
     ...messages.unreadImportant.map(({ content }) => content),
-    ...orders.map(({ call }) => createUnsureMessage(call)),
+    ...orders.map(({ call }) => createMessageAboutUnansweredOrder(call)),
   ];
 }
 
 /**
- * Restores what `storeUnconfirmedChangesAndMessages` has stored before a restart: sends the changes again, and shows the
+ * Restores what `storeUnconfirmedChangesAndMessagesWhileHidden` has stored before a restart: sends the changes again, and shows the
  * messages. Skips the data of tabs that are still open. `reloadPage` reloads the open page, which doesn't contain the
  * changes yet.
  */
@@ -113,20 +119,25 @@ export function resendStoredChangesAndShowStoredMessages(
 ): void {
   const { store, withLock } = app.device;
   const keys = store.keys().filter((key) => key.startsWith(storageKeyPrefix));
-  for (const key of keys) withLock(key, () => restoreState(key, app, queue, reloadPage)).catch(app.report);
+  for (const key of keys) withLock(key, () => restoreStateOfSameShopper(key, app, queue, reloadPage)).catch(app.report);
 }
 
 /** Restores what was stored under this key, unless another shopper has signed in since. */
-async function restoreState(key: string, app: AppServices, queue: CallQueue, reloadPage: () => void): Promise<void> {
+async function restoreStateOfSameShopper(
+  key: string,
+  app: AppServices,
+  queue: CallQueue,
+  reloadPage: () => void,
+): Promise<void> {
   const { store } = app.device;
   // The state is missing if another tab has already restored it.
   const state: UnconfirmedState | null = JSON.parse(store.read(key) ?? 'null');
-  if (state?.shopper === shopperKey(store)) {
+  if (state?.shopper === serializeShopperStoreAndCountry(store)) {
     // The app may close again before the shopper can read the messages, so they stay stored until then. The changes are
     // removed now, because the queue sends them, and they must not be sent a second time.
     store.write(key, JSON.stringify({ ...state, settings: [] }));
     resendRecentChangesAndReloadPage(state, app, queue, reloadPage);
-    await showMissedMessages(state.news, app, reloadPage);
+    await showMissedMessagesWhenVisible(state.news, app, reloadPage);
   }
   store.remove(key);
 }
@@ -140,13 +151,13 @@ function resendRecentChangesAndReloadPage(
   // If the first page is already shown, the shopper may have set newer values on it.
   const mayResend = isRecent(leftAt, maxResendAgeMs) && !app.lifecycle.isFirstPageShown;
   if (!mayResend || changes.length === 0) return;
-  for (const change of changes) resendChange(change, app, queue).catch(app.report);
+  for (const change of changes) resendChangeAndShowRefusal(change, app, queue).catch(app.report);
   // The page is outdated until it shows these changes, and orders wait until it is up to date.
   reloadPage();
 }
 
 /** Shows the messages from before a restart, as soon as the shopper can read them. */
-async function showMissedMessages(
+async function showMissedMessagesWhenVisible(
   missedMessages: readonly MessageContent[],
   { lifecycle, messages }: AppServices,
   reloadPage: () => void,
@@ -163,7 +174,7 @@ async function showMissedMessages(
  * Sends a change again. The page that made it is closed, so everything in the response that concerns a page is ignored.
  * If the change is refused, the shopper still gets a message.
  */
-async function resendChange(
+async function resendChangeAndShowRefusal(
   { url, type, parameters, ...otherProperties }: UnconfirmedState['settings'][number],
   app: AppServices,
   queue: CallQueue,
@@ -180,9 +191,9 @@ async function resendChange(
   await app.lifecycle.firstPageShown;
   // The parameters may name a page to open after a failure. They are removed, because the shopper no longer expects a
   // page to open.
-  await applyResult({ result, call: { ...call, parameters: {} }, page: '' }, app);
+  await openPagesAndShowMessagesOfResult({ result, call: { ...call, parameters: {} }, page: '' }, app);
 }
 
-function shopperKey(store: Device['store']): string {
+function serializeShopperStoreAndCountry(store: Device['store']): string {
   return JSON.stringify(readShopperStoreAndCountry(store));
 }

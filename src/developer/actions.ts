@@ -44,7 +44,7 @@ export const developerActions = ({ requests, choice }: DeveloperTools): Readonly
       app.messages.showOrPostpone({ type: 'banner', style: 'error', message: problem });
       return;
     }
-    app.navigation.closeOverlays();
+    app.navigation.closeOverlaysUnlessNewer();
     setTimeout(() => {
       app.runOnPage({ type: 'navigation', action: 'action:update_page_content', parameters: { page_content } });
     }, closeDelayMs);

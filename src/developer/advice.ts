@@ -118,7 +118,7 @@ export class ResponseChecker {
       ...(hasPageBelow ? mapsInList(render).flatMap(findHiddenBackButton) : []),
       ...(await this.checkRecursively({ action: actionsForThisPage, save, render })),
     ];
-    this.forgetRemovedNodeIds(updates);
+    this.forgetIdsOfReplacedNodes(updates);
     return [...new Set(mistakes)];
   }
 
@@ -146,7 +146,7 @@ export class ResponseChecker {
     ]);
     return [
       ...this.findPropertyMistakesNotReportedByApp(AppConfiguration, configuration, '"save"'),
-      ...requiredRouteKeys.flatMap((key) => this.checkRouteExists(configuration[key])),
+      ...requiredRouteKeys.flatMap((key) => this.explainIfRouteIsUnknown(configuration[key])),
       ...themeMistakes,
     ];
   }
@@ -227,7 +227,7 @@ export class ResponseChecker {
   }
 
   /** Forgets the id of a replaced node, unless the new node has the same id. */
-  private forgetRemovedNodeIds(updates: readonly JsonMap[]): void {
+  private forgetIdsOfReplacedNodes(updates: readonly JsonMap[]): void {
     for (const update of updates) {
       const id = targetNodeIdOf(update);
       if (containsValueEqualToText([], update.widget, String(id))) continue;
@@ -415,10 +415,10 @@ export class ResponseChecker {
   private describeMissingRoutes(action: JsonMap): readonly string[] {
     const { type = 'navigation', url } = action;
     const openedPages = [type === 'navigation' ? url : undefined, ...keysWithRoutes.map((key) => action[key])];
-    return openedPages.flatMap((page) => this.checkRouteExists(page));
+    return openedPages.flatMap((page) => this.explainIfRouteIsUnknown(page));
   }
 
-  private checkRouteExists(page: unknown): readonly string[] {
+  private explainIfRouteIsUnknown(page: unknown): readonly string[] {
     if (typeof page !== 'string') return [];
     const [path = ''] = page.split(/[?#]/);
     if (/^[\w-]+$/.test(path)) return [`There is no route "${path}". Routes begin with "/".`];

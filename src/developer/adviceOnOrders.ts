@@ -3,7 +3,7 @@ import type { Obstacle, SendingRule } from '../engine/actions/queueEntry';
 import { roles } from '../engine/actions/roles';
 
 /** Explains why the app hasn't sent an order, or another change that the shopper has made with a tap. */
-export function adviceOnOrder(url: string, { rule, other }: Obstacle): string {
+export function explainWhyOrderIsNotSent(url: string, { rule, other }: Obstacle): string {
   return `${url}: ${reasons[rule](other ? nameOf(other) : 'another request')}`;
 }
 

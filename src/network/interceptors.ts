@@ -99,7 +99,7 @@ function cacheResponse({ document, response, cacheKey, cacheValidSince, device, 
 }
 
 async function saveRoutes({ configuration, device, report }: Interception): Promise<void> {
-  if (!hasRequiredRouteKeys(configuration, report)) return;
+  if (!hasRouteKeysOrReportsMissing(configuration, report)) return;
   const { initialPrivate = '', initialPublic = '' } = configuration;
   const validRoutes = configuration.routes.filter((route) => route !== undefined);
   const routes = validRoutes.map(({ processedUrl, private: isPrivate, path, skeleton, introAnimation }) =>
@@ -116,7 +116,7 @@ async function saveRoutes({ configuration, device, report }: Interception): Prom
  * Whether the configuration contains all properties that new routes need. If only some are missing, they are reported.
  * Most responses contain none of them, because they have no configuration at all.
  */
-function hasRequiredRouteKeys(configuration: AppConfiguration, report: NetworkDependencies['report']): boolean {
+function hasRouteKeysOrReportsMissing(configuration: AppConfiguration, report: NetworkDependencies['report']): boolean {
   const missingKeys = requiredRouteKeys.filter((key) => configuration[key] === undefined);
   if (missingKeys.length > 0 && missingKeys.length < requiredRouteKeys.length) {
     const names = missingKeys.join(', ');

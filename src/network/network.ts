@@ -30,7 +30,7 @@ import type { NetworkDependencies, OutgoingRequest, Texts } from './dependencies
 import { runResponseInterceptors } from './interceptors';
 import { makeKeysUniqueAndLimitDepth } from './makeKeysUniqueAndLimitDepth';
 import { isOwnBackend, mayReceiveSecrets, removeInstructionsForApp } from './ownBackend';
-import { fillParameters, omitSecrets } from './parameters';
+import { fillInSettingsAndPosition, omitSecrets } from './parameters';
 import { findRoute } from './routes';
 import { download, type ServerResponse, sendWithRetriesUntilTimeout } from './send';
 import { fillLocaleInUrl, fillUrlTemplate } from './urlTemplates';
@@ -74,7 +74,7 @@ export interface BackendCall {
 }
 
 /**
- * Sends requests to the backend. `request` never rejects: it reports errors, and the result says that the request
+ * Sends requests to the backend. `loadResultAndRunInterceptors` never rejects: it reports errors, and the result says that the request
  * failed.
  */
 export interface Network {
@@ -100,7 +100,10 @@ export function createNetwork(dependencies: NetworkDependencies): Network {
   return {
     request: (call) => requestWithoutErrors(call, dependencies, state),
     download: async (call) =>
-      download({ url: new URL(await resolveUrl(call, dependencies)), fromPath: call.fromPath }, dependencies),
+      download(
+        { url: new URL(await resolveUrlAgainstPage(call, dependencies)), fromPath: call.fromPath },
+        dependencies,
+      ),
   };
 }
 
@@ -121,19 +124,19 @@ async function requestWithoutErrors(
   };
   // Error reports contain the URL without its query, because a query can contain what the shopper has entered.
   const report = createReportWithParentKey(call.url.replace(/[?#].*/s, ''), dependencies.report);
-  const result = await request(call, { ...dependencies, fetch, report }, state).catch((error) => {
+  const result = await loadResultAndRunInterceptors(call, { ...dependencies, fetch, report }, state).catch((error) => {
     report(error);
     // A `ReadError` means that the response couldn't be read, so the backend did respond.
     return wasSent && !(error instanceof ReadError) ? unreachedResult : unansweredResult;
   });
   const mayBeChange = wasSent && methodHasBody(call.method);
-  const finalResult = mayBeChange ? markUnknownSuccess(result) : result;
+  const finalResult = mayBeChange ? markAsLostIfUnanswered(result) : result;
   if (mayHaveSucceeded(finalResult)) state.freshCacheKeys = new Set();
   return finalResult;
 }
 
 /** Without a readable response to a change, nobody knows whether the backend has made the change. */
-function markUnknownSuccess(result: ActionResult): ActionResult {
+function markAsLostIfUnanswered(result: ActionResult): ActionResult {
   if (!isUnansweredOrUnreadable(result)) return result;
   return { ...result, outcome: isUnreached(result) ? 'lost' : 'garbled' };
 }
@@ -142,18 +145,22 @@ function markUnknownSuccess(result: ActionResult): ActionResult {
  * Loads the response from the backend or the cache, and converts it to a result for the page. A response from the
  * backend can also change the app, for example its settings.
  */
-async function request(
+async function loadResultAndRunInterceptors(
   given: BackendCall,
   dependencies: NetworkDependencies,
   { freshCacheKeys, knownVersions }: NetworkState,
 ): Promise<ActionResult> {
   const cacheValidSince = methodHasBody(given.method) ? undefined : (given.cacheValidSince ?? Date.now());
-  const call = { ...given, url: await resolveUrl(given, dependencies) };
+  const call = { ...given, url: await resolveUrlAgainstPage(given, dependencies) };
   const cacheKey = createCacheKey(call, dependencies);
   const mayBeOutdated = freshCacheKeys?.has(cacheKey) === false;
   const preferFresh = call.preferFresh || mayBeOutdated;
   const wasSignedIn = isSignedIn(dependencies);
-  const { document, cacheState } = await loadDocument({ ...call, preferFresh }, cacheKey, dependencies);
+  const { document, cacheState } = await loadDocumentFromCacheOrBackend(
+    { ...call, preferFresh },
+    cacheKey,
+    dependencies,
+  );
   if (hasFailed(document)) return resultOfFailure(call, document, wasSignedIn, dependencies);
 
   const response = ActionResponse.read(document, dependencies.report);
@@ -161,7 +168,7 @@ async function request(
   // If the shopper has signed out since the request was sent, nothing from the response may be stored or shown on the
   // next page.
   const hasSignedOut = wasSignedIn && !isSignedIn(dependencies);
-  if (hasSignedOut) return resultAfterSignOut(result, call);
+  if (hasSignedOut) return reduceResultAfterSignOut(result, call);
   // Reactions are changes to the state of a page. They run only once, so not again for a cached response.
   if (cacheState) return { ...result, outdated: cacheState === 'outdated', reactions: [] };
   await runResponseInterceptors({ document, response, cacheKey, cacheValidSince, knownVersions }, dependencies);
@@ -190,14 +197,16 @@ interface LoadedDocument {
 }
 
 /** Loads a document from the cache, or else from the backend. With `preferFresh`, the backend comes first. */
-async function loadDocument(
+async function loadDocumentFromCacheOrBackend(
   call: BackendCall,
   cacheKey: string,
   dependencies: NetworkDependencies,
 ): Promise<LoadedDocument> {
   if (call.preferFresh) return loadFreshOrOutdatedDocument(call, cacheKey, dependencies);
   const cached = await findCachedDocument(call, cacheKey, dependencies);
-  return cached ? { document: cached, cacheState: 'valid' } : { document: await fetchDocument(call, dependencies) };
+  return cached
+    ? { document: cached, cacheState: 'valid' }
+    : { document: await fetchDocumentOrCreateFailure(call, dependencies) };
 }
 
 /** Loads a document from the backend. If the backend is slow or fails, uses the cache. */
@@ -206,7 +215,7 @@ async function loadFreshOrOutdatedDocument(
   cacheKey: string,
   dependencies: NetworkDependencies,
 ): Promise<LoadedDocument> {
-  const request = fetchDocument(call, dependencies);
+  const request = fetchDocumentOrCreateFailure(call, dependencies);
   const usefulDocument = await waitForUsefulDocument(request);
   if (usefulDocument) return { document: usefulDocument };
   const cached = await findCachedDocument(call, cacheKey, dependencies);
@@ -286,7 +295,7 @@ function resultWithoutSession({ opensPage }: BackendCall, wasSignedIn: boolean):
  * Reduces a response that arrives after the shopper has signed out. Only the requested page is kept or, for a change
  * such as an order, only the message.
  */
-function resultAfterSignOut(result: ActionResult, { method }: BackendCall): ActionResult {
+function reduceResultAfterSignOut(result: ActionResult, { method }: BackendCall): ActionResult {
   const { outcome, message, overlayMessage, goTo, render } = result;
   const resultWithoutEffects = outcome === 'done' ? emptyResult : failedResult;
   const isChange = methodHasBody(method);
@@ -300,16 +309,16 @@ function resultAfterSignOut(result: ActionResult, { method }: BackendCall): Acti
 }
 
 /** Sends a request and returns the document in the response. If the request fails, returns a document that says so. */
-async function fetchDocument(call: BackendCall, dependencies: NetworkDependencies): Promise<JsonMap> {
+async function fetchDocumentOrCreateFailure(call: BackendCall, dependencies: NetworkDependencies): Promise<JsonMap> {
   if (!dependencies.device.isOnline()) return createFailureDocument();
   const outgoing = await createOutgoingRequest(call, dependencies);
   const response = await sendWithRetriesUntilTimeout(outgoing, 'internalClientWithRetry', dependencies);
   // If nobody is signed in, the response itself is used. It may contain a page that explains how to sign in.
   if (response.isSessionLost && isSignedIn(dependencies)) return createFailureDocument(401);
-  return readDocument(response, call, dependencies);
+  return readDocumentOrCreateFailure(response, call, dependencies);
 }
 
-async function readDocument(
+async function readDocumentOrCreateFailure(
   response: ServerResponse,
   call: BackendCall,
   dependencies: NetworkDependencies,
@@ -364,7 +373,7 @@ function isUnauthorized({ responseCode, render }: JsonMap): boolean {
 }
 
 /** Resolves a relative URL against the URL of the page that sends the request. */
-async function resolveUrl(
+async function resolveUrlAgainstPage(
   { url, fromPath = '' }: Pick<BackendCall, 'url' | 'fromPath'>,
   dependencies: NetworkDependencies,
 ) {
@@ -396,7 +405,7 @@ export function methodHasBody(method: string): boolean {
  */
 async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDependencies): Promise<OutgoingRequest> {
   const { file, fromPath, secretKeys, timeoutMs } = call;
-  const { filledUrl, parameters } = await fillPlaceholders(call, dependencies);
+  const { filledUrl, parameters } = await fillUrlPlaceholders(call, dependencies);
   const publicParameters = omitSecrets({ parameters, secretKeys });
   const methodWithBody = bodyMethods.find((name) => name === call.method.toUpperCase());
   const urlWithQuery = methodWithBody ? filledUrl : addToQuery(filledUrl, publicParameters);
@@ -407,8 +416,8 @@ async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDep
 }
 
 /** Fills in the placeholders of the URL. Returns the URL, and the parameters that weren't used for a placeholder. */
-async function fillPlaceholders(call: BackendCall, dependencies: NetworkDependencies) {
-  const parameters = await fillParameters(call.parameters, dependencies);
+async function fillUrlPlaceholders(call: BackendCall, dependencies: NetworkDependencies) {
+  const parameters = await fillInSettingsAndPosition(call.parameters, dependencies);
   const template = fillLocaleInUrl(call.url, dependencies.device.store);
   // URLs appear in the logs of proxies and servers, so they must not contain secrets.
   const publicParameters = omitSecrets({ parameters, secretKeys: call.secretKeys });
@@ -440,7 +449,7 @@ async function fillPhoneDataInQuery(urlText: string, defaults: Texts, dependenci
   const { protocol, host, pathname, searchParams } = new URL(urlText);
   if (!/^https?:$/.test(protocol)) throw new Error(`A URL of the backend can't begin with "${protocol}".`);
   const url = new URL(`${protocol}//${host}${pathname}`);
-  const query = await fillParameters(Object.fromEntries(searchParams), dependencies, defaults);
+  const query = await fillInSettingsAndPosition(Object.fromEntries(searchParams), dependencies, defaults);
   url.search = String(new URLSearchParams(query));
   return url;
 }

@@ -11,7 +11,11 @@ type Sources = Pick<NetworkDependencies, 'device' | 'report'>;
  * "user:email" becomes "email" with the stored setting. The key "agregated" (the backend's spelling) contains a JSON
  * array of parameter maps, and each of these maps is filled in separately.
  */
-export async function fillParameters(parameters: Texts, sources: Sources, defaults: Texts = {}): Promise<Texts> {
+export async function fillInSettingsAndPosition(
+  parameters: Texts,
+  sources: Sources,
+  defaults: Texts = {},
+): Promise<Texts> {
   const filled = await fillParameterSet(parameters, sources, defaults);
   if (filled.agregated === undefined) return filled;
   const filledSets = parseParameterSets(filled.agregated).map((set) => fillParameterSet(set, sources, defaults));
@@ -55,15 +59,19 @@ export function convertValuesToTexts(values: JsonMap): Texts {
 
 async function fillParameterSet(parameters: Texts, sources: Sources, defaults: Texts): Promise<Texts> {
   const others = Object.entries(parameters).filter(([key]) => !/^(user|url_user|geo):/.test(key));
-  const settings = readSettings(parameters, sources, defaults);
-  return { ...Object.fromEntries(others), ...settings, ...(await readCoordinates(parameters, sources)) };
+  const settings = readSettingsNamedInParameters(parameters, sources, defaults);
+  return {
+    ...Object.fromEntries(others),
+    ...settings,
+    ...(await readCoordinatesNamedInParameters(parameters, sources)),
+  };
 }
 
 /**
  * Returns the settings for the parameters "user:NAME" and "url_user:NAME". If a setting is missing or empty, the
  * parameter's own value is used. If that is empty, too, the value for NAME in `defaults` is used.
  */
-function readSettings(parameters: Texts, { device }: Sources, defaults: Texts): Texts {
+function readSettingsNamedInParameters(parameters: Texts, { device }: Sources, defaults: Texts): Texts {
   const settings = new Map<string, string>();
   for (const [key, value] of Object.entries(parameters)) {
     const prefix = ['url_user:', 'user:'].find((start) => key.startsWith(start));
@@ -77,7 +85,7 @@ function readSettings(parameters: Texts, { device }: Sources, defaults: Texts): 
 }
 
 /** Returns the phone's coordinates for the parameters "geo:NAME". The result is empty if the position is unknown. */
-async function readCoordinates(parameters: Texts, sources: Sources): Promise<Texts> {
+async function readCoordinatesNamedInParameters(parameters: Texts, sources: Sources): Promise<Texts> {
   const keys = Object.keys(parameters).filter((key) => key.startsWith('geo:'));
   if (keys.length === 0) return {};
   const { findPositionIfPermittedOrThrow } = await sources.device.loadPhone();

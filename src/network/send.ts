@@ -38,13 +38,13 @@ export async function sendWithRetriesUntilTimeout(
   const { timeoutMs = request.file ? timeLimits.file : dependencies.settings().timeoutMs } = request;
   const timer = setTimeout(() => controller.abort(new Error(`No response after ${timeoutMs} ms.`)), timeoutMs);
   try {
-    return await sendUntilAborted(controller.signal, request, client, dependencies);
+    return await sendWithRetriesUntilAborted(controller.signal, request, client, dependencies);
   } finally {
     clearTimeout(timer);
   }
 }
 
-async function sendUntilAborted(
+async function sendWithRetriesUntilAborted(
   signal: AbortSignal,
   firstRequest: OutgoingRequest,
   client: ClientName,
@@ -85,7 +85,7 @@ async function findReasonToRetry(
   const wasRedirected = response.url.href !== request.url.href;
   if (wasRedirected && (await isFromOwnBackend())) return 'redirect';
   if (isInternal && response.status === 401) return (await isFromOwnBackend()) ? 'session' : undefined;
-  return request.method === 'GET' && !isFinal(response) ? 'failure' : undefined;
+  return request.method === 'GET' && !isSuccessOrMissingPage(response) ? 'failure' : undefined;
 }
 
 function isSafeToRetry({ method }: OutgoingRequest, error: unknown): boolean {
@@ -93,7 +93,7 @@ function isSafeToRetry({ method }: OutgoingRequest, error: unknown): boolean {
 }
 
 /** Whether a retry is pointless, because the request has succeeded or the page doesn't exist. */
-function isFinal({ status }: ServerResponse): boolean {
+function isSuccessOrMissingPage({ status }: ServerResponse): boolean {
   return (status >= 200 && status < 300) || status === 404 || status === 410;
 }
 
@@ -110,7 +110,7 @@ async function sendOnce(
   signal: AbortSignal,
 ): Promise<ServerResponse> {
   const startedAt = Date.now();
-  const response = await fetchWithRedirect(request, headers, fetch, signal).catch((error) => {
+  const response = await fetchAndFollowRedirectAnonymously(request, headers, fetch, signal).catch((error) => {
     onExchange?.({ request, headers, response: undefined, text: String(error), startedAt });
     throw error;
   });
@@ -150,8 +150,13 @@ export async function download(
   dependencies: NetworkDependencies,
 ): Promise<Response> {
   const headers = await createRequestHeaders(request, dependencies);
-  const timeout = startTimeout(dependencies.settings().timeoutMs);
-  const response = await fetchWithRedirect({ method: 'GET', ...request }, headers, dependencies.fetch, timeout.signal);
+  const timeout = startRestartableTimeout(dependencies.settings().timeoutMs);
+  const response = await fetchAndFollowRedirectAnonymously(
+    { method: 'GET', ...request },
+    headers,
+    dependencies.fetch,
+    timeout.signal,
+  );
   if (!response.ok || !response.body) throw new Error('Failed to download file');
   const watchProgress = new TransformStream<Uint8Array, Uint8Array>({
     transform(chunk, output) {
@@ -164,7 +169,7 @@ export async function download(
 }
 
 /** Starts a timeout that can be restarted whenever data arrives. When the time is up, `signal` aborts the download. */
-function startTimeout(timeoutMs: number) {
+function startRestartableTimeout(timeoutMs: number) {
   const controller = new AbortController();
   const abort = () => controller.abort(new Error('The download has stalled.'));
   let timer = setTimeout(abort, timeoutMs);
@@ -176,7 +181,7 @@ function startTimeout(timeoutMs: number) {
   return { signal: controller.signal, restart, clear };
 }
 
-async function fetchWithRedirect(
+async function fetchAndFollowRedirectAnonymously(
   request: OutgoingRequest,
   headers: Headers,
   fetch: NetworkDependencies['fetch'],
@@ -185,11 +190,11 @@ async function fetchWithRedirect(
   // With "follow", the browser would send the shopper's headers to any host that the redirect names. So a redirect is
   // followed by a second request, without these headers.
   const redirect = headers === anonymousHeaders ? 'follow' : 'manual';
-  const response = await fetchWithKeepalive(request, { headers, redirect, signal }, fetch);
+  const response = await fetchWithKeepaliveIfSmall(request, { headers, redirect, signal }, fetch);
   if (response.type !== 'opaqueredirect') return response;
   if (request.method !== 'GET') throw new Error(`A ${request.method} can't be redirected.`);
   const anonymous = { headers: anonymousHeaders, redirect: 'follow', signal } as const;
-  return fetchWithKeepalive(request, anonymous, fetch).catch(() => {
+  return fetchWithKeepaliveIfSmall(request, anonymous, fetch).catch(() => {
     throw new FailedRedirectError('The target of a redirect did not respond.');
   });
 }
@@ -198,7 +203,7 @@ async function fetchWithRedirect(
  * Sends a request, with `keepalive` if its body is small enough. A change then reaches the backend even if the shopper
  * closes or reloads the page.
  */
-async function fetchWithKeepalive(
+async function fetchWithKeepaliveIfSmall(
   { method, url, form, file }: OutgoingRequest,
   options: RequestInit,
   fetch: NetworkDependencies['fetch'],

@@ -26,7 +26,7 @@ export function createLazyDatabaseWithMemoryFallback(name: string, tables: reado
     opening ??= openDatabase(name, tables, openAgainWhenUsed);
     return opening;
   };
-  return { open, table: (tableName: string) => createTable(tableName, open) };
+  return { open, table: (tableName: string) => createTableWithMemoryFallback(tableName, open) };
 }
 
 /**
@@ -93,7 +93,7 @@ function runTransaction(
   });
 }
 
-function createTable(name: string, open: () => Promise<IDBDatabase>): Table {
+function createTableWithMemoryFallback(name: string, open: () => Promise<IDBDatabase>): Table {
   /** A copy of the whole table in memory. It is used as soon as a value could not be stored in the database. */
   let memory: Values | undefined;
 

@@ -31,7 +31,7 @@ type FileList = Map<string, number>;
 
 export const browserFileCache: FileCache = {
   async readUnlessExpired(key) {
-    const path = await filePathFor(key);
+    const path = await createHashedFilePath(key);
     const files = await listFiles();
     const writtenAt = files.get(path);
     if (writtenAt === undefined) return undefined;
@@ -44,7 +44,7 @@ export const browserFileCache: FileCache = {
   },
 
   async write(key, text, lifetimeSeconds, requestedAt = Date.now()) {
-    const path = await filePathFor(key);
+    const path = await createHashedFilePath(key);
     const files = await listFiles();
     const cache = await caches.open(cacheName);
     // Checked only now, because the shopper may have signed out during the steps above.
@@ -144,6 +144,6 @@ function wasWrittenBefore(time: number, writtenAt: number): boolean {
 }
 
 /** Returns a path with a hash of the key, because keys can contain what the shopper has entered. */
-async function filePathFor(key: string): Promise<string> {
+async function createHashedFilePath(key: string): Promise<string> {
   return `/${cacheName}/${await sha256(key)}`;
 }

@@ -20,14 +20,14 @@ class ReloadNeededError extends Error {}
  */
 export const startFilePattern = /^\/?assets\/(rolldown-runtime|start|opening|screen)-/;
 
-const isCachedByServiceWorker = findOwnFile();
+const isCachedByServiceWorker = findOwnScriptInServiceWorkerCache();
 
 /**
  * Looks for this script in the cache of the service worker. If the script is there, all other files are there, too, and
  * the app needn't fetch them before an import. Keep this in a function: if top-level code makes a request, Chrome
  * parses the whole script again to find the line that made the request.
  */
-async function findOwnFile(): Promise<unknown> {
+async function findOwnScriptInServiceWorkerCache(): Promise<unknown> {
   if (!globalThis.navigator?.serviceWorker?.controller) return undefined;
   return caches.match(import.meta.url, { ignoreVary: true }).catch(() => undefined);
 }
@@ -46,7 +46,7 @@ export async function loadChunkOrThrowWithRetryIfPossible<T>(
   neededFiles: readonly string[] = [],
 ): Promise<T> {
   try {
-    await fetchIntoCache(neededFiles);
+    await preloadStartFilesAndFetchOthers(neededFiles);
     const importing = importChunk().catch((error) => {
       throw new ReloadNeededError(error);
     });
@@ -67,7 +67,7 @@ export async function loadChunkOrThrowWithRetryIfPossible<T>(
  * Fetches files into the browser's cache, unless the service worker has them. Startup files are only preloaded: waiting
  * for them would delay the first page, and until that page is shown, the app can't offer a retry.
  */
-async function fetchIntoCache(files: readonly string[]): Promise<void> {
+async function preloadStartFilesAndFetchOthers(files: readonly string[]): Promise<void> {
   for (const file of files) if (startFilePattern.test(file) && !isStyleSheet(file)) preload(file);
   if (await isCachedByServiceWorker) return;
   const laterFiles = files.filter((file) => !startFilePattern.test(file));

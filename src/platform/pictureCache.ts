@@ -16,7 +16,7 @@ export const assetCacheName = 'looks';
  * Deletes pictures and map tiles when the shopper signs out, because they tell where the shopper lives and what they
  * like.
  */
-export async function clearPictureCaches(): Promise<void> {
+export async function clearPictureAndTileCaches(): Promise<void> {
   if (!('caches' in globalThis)) return;
   await Promise.all([pictureCacheName, tileCacheName].map((name) => caches.delete(name)));
 }

@@ -27,7 +27,7 @@ export async function visitSiteAndWaitForReturn(url: string, currentUrl: string)
   // The shopper has gone back in the meantime.
   if (location.href !== currentUrl) return true;
   tabKeyValueStore().write(departureKey, JSON.stringify(departure));
-  const returning = waitForReturn();
+  const returning = waitForReturnOrTimeout();
   location.assign(url);
   const isBack = await returning;
   // If the site loads after the timeout, it must not replace the app.
@@ -39,7 +39,7 @@ export async function visitSiteAndWaitForReturn(url: string, currentUrl: string)
  * Resolves to true when the shopper returns to this page, or to false if the external site hasn't loaded within
  * `timeoutMs`.
  */
-function waitForReturn(): Promise<boolean> {
+function waitForReturnOrTimeout(): Promise<boolean> {
   const end = new AbortController();
   const { signal } = end;
   return new Promise<boolean>((resolve) => {

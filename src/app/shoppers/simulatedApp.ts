@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { adviceOnOrder } from '../../developer/adviceOnOrders';
+import { explainWhyOrderIsNotSent } from '../../developer/adviceOnOrders';
 import { type ActionCall, createActionCallFromItem } from '../../engine/actions/actionCall';
 import { CallQueue, type Execute } from '../../engine/actions/callQueue';
 import type { ExplainObstacle } from '../../engine/actions/queueEntry';
@@ -15,15 +15,18 @@ import type { BackendCall } from '../../network/network';
 import { type KeyValueStore, memoryKeyValueStore } from '../../platform/keyValueStore';
 import { RetryTimer } from '../../platform/retryTimer';
 import { delay } from '../../platform/timeLimits';
-import { applyResult } from '../../services/actions/applyResult';
 import { ActionDispatcher } from '../../services/actions/dispatcher';
+import { openPagesAndShowMessagesOfResult } from '../../services/actions/openPagesAndShowMessagesOfResult';
 import type { AppServices } from '../../services/appServices';
 import { Messages } from '../../services/messages/messages';
 import { Navigation, type OpenPage } from '../../services/navigation/navigation';
 import { AppLifecycle } from '../../services/start/appLifecycle';
 import { testApp } from '../../services/testing';
 import { OpenPages } from '../openPages';
-import { resendStoredChangesAndShowStoredMessages, storeUnconfirmedChangesAndMessages } from '../unconfirmedChanges';
+import {
+  resendStoredChangesAndShowStoredMessages,
+  storeUnconfirmedChangesAndMessagesWhileHidden,
+} from '../unconfirmedChanges';
 import { MessageReader } from './messageReader';
 import { simulatedComponents } from './simulatedComponents';
 import { SimulatedScreen } from './simulatedScreen';
@@ -129,7 +132,7 @@ export class SimulatedApp {
     this.pages.sendChangesAndRunLifecycleActions('onAppPaused');
     this.queue.setAppInBackgroundAndSendReady(true);
     setDocumentVisible(false);
-    this.removeStoredChanges = storeUnconfirmedChangesAndMessages(this.services, this.queue);
+    this.removeStoredChanges = storeUnconfirmedChangesAndMessagesWhileHidden(this.services, this.queue);
   }
 
   returnToForeground(): void {
@@ -191,7 +194,7 @@ export class SimulatedApp {
   }
 
   private readonly logObstacle: ExplainObstacle = (...obstacle) => {
-    if (this.client.isAlive) this.log.add(`  ${adviceOnOrder(...obstacle)}`);
+    if (this.client.isAlive) this.log.add(`  ${explainWhyOrderIsNotSent(...obstacle)}`);
   };
 
   private createPage({ id, path, parameters }: OpenPage): PageController {
@@ -224,7 +227,7 @@ export class SimulatedApp {
     const isPageOutdated = this.pages.topPage?.isUpToDate === false;
     // As in the real app, the timer doesn't retry a page that the backend has refused.
     if (isPageOutdated && result.outcome !== 'refused') this.retryTimer.scheduleRetry();
-    await applyResult({ result, call, page: pageId }, this.services);
+    await openPagesAndShowMessagesOfResult({ result, call, page: pageId }, this.services);
   }
 
   /** Ends the page transition after the duration of its animation, and unmounts the pages that are hidden then. */

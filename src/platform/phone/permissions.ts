@@ -21,7 +21,7 @@ const permissions: Readonly<Record<string, BrowserPermission | 'none needed' | u
   storage: 'none needed',
 };
 
-export async function hasPermission(name: string): Promise<boolean> {
+export async function hasOrNeedsNoPermission(name: string): Promise<boolean> {
   const permission = permissions[name];
   if (permission === undefined) return false;
   if (permission === 'none needed') return true;
@@ -31,7 +31,7 @@ export async function hasPermission(name: string): Promise<boolean> {
 }
 
 /** Asks the user for a permission. If the user has refused it for good, the browser returns false without asking. */
-export async function requestPermission(name: string): Promise<boolean> {
+export async function requestPermissionIfNeeded(name: string): Promise<boolean> {
   const permission = permissions[name];
   if (permission === undefined) return false;
   if (permission === 'none needed') return true;
@@ -45,16 +45,16 @@ export async function requestPermission(name: string): Promise<boolean> {
 const pendingRequests: Partial<Record<BrowserPermission, Promise<boolean>>> = {};
 
 const requests: Readonly<Record<BrowserPermission, () => Promise<boolean>>> = {
-  camera: () => requestMedia({ video: true }),
-  microphone: () => requestMedia({ audio: true }),
+  camera: () => requestMediaPermission({ video: true }),
+  microphone: () => requestMediaPermission({ audio: true }),
   geolocation: async () => {
     await findPositionIfPermittedOrThrow(false).catch(() => {});
-    return hasPermission('location');
+    return hasOrNeedsNoPermission('location');
   },
   notifications: async () => (await Notification.requestPermission()) === 'granted',
 };
 
-async function requestMedia(constraints: MediaStreamConstraints): Promise<boolean> {
+async function requestMediaPermission(constraints: MediaStreamConstraints): Promise<boolean> {
   try {
     const stream = await navigator.mediaDevices.getUserMedia(constraints);
     for (const track of stream.getTracks()) track.stop();

@@ -1,7 +1,7 @@
 import { downloadCalendarFile } from './calendar';
 import { copyText } from './clipboard';
 import { localFiles } from './localFiles';
-import { hasPermission, requestPermission } from './permissions';
+import { hasOrNeedsNoPermission, requestPermissionIfNeeded } from './permissions';
 import { pickPictureAndCompressIfRequested, recordOrPickVideo } from './pickers';
 import { findPositionIfPermittedOrThrow } from './position';
 import { push } from './push';
@@ -16,8 +16,8 @@ export const phone = {
   pickPictureAndCompressIfRequested,
   recordOrPickVideo,
   findPositionIfPermittedOrThrow,
-  isPermitted: hasPermission,
-  askForPermission: requestPermission,
+  isPermitted: hasOrNeedsNoPermission,
+  askForPermission: requestPermissionIfNeeded,
   files: localFiles,
   showProgressOf,
   push,

@@ -19,8 +19,8 @@ import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
 import type { Navigation, OpenPage } from '../navigation/navigation';
 import { createErrorPageWithReloadButton, createNotFoundPage, readOrCreateOfflinePage } from '../pages/builtInPages';
-import { addTabBar } from '../pages/tabBar';
-import { clearSession, signOutAndRestart } from '../session/signOut';
+import { addTabBarIfPageIsTab } from '../pages/tabBar';
+import { deleteShopperData, signOutAndRestart } from '../session/signOut';
 import { replaceOnlyPageIfWrong } from '../start/startRoute';
 import type { ActionRequest } from './actionHandler';
 import { loadRoutesUnlessRecent, waitForLatestRoutesResult } from './resources';
@@ -39,7 +39,7 @@ export async function callBackendAndSignOutIfRequestSaysSo(
   const { forceUpdate: skipCache, silentLogout } = RequestParameters.read(parameters, app.report);
   const result = await callBackend({ ...request, parameters: omitAppParameters(parameters) }, skipCache, app);
   // Without a network, the request hasn't reached the backend, so the shopper stays signed in.
-  if (silentLogout && app.device.isOnline()) await clearSession(app, { keepConfiguration: true });
+  if (silentLogout && app.device.isOnline()) await deleteShopperData(app, { keepConfiguration: true });
   return result;
 }
 
@@ -64,9 +64,10 @@ export function omitAppParameters({ forceUpdate, '': nameless, ...others }: Text
 /** Loads the page of a route. If there is nothing to show, the result is an error page. */
 export async function loadPageOrErrorPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
   if (path === '') return emptyResult;
-  const loading = path === licensesPath ? loadLicencesPage(app) : requestPage(path, parameters, app);
+  const loading =
+    path === licensesPath ? loadLicencesPage(app) : requestPageAndStartTasksAfterLoad(path, parameters, app);
   const response = (await loading.catch(app.report)) ?? failedResult;
-  const result = await withNotFoundPage(response, app);
+  const result = await withNotFoundPageIfMissing(response, app);
   return hasNothingToShow(result) ? withErrorOrOfflinePage(app, path, result) : result;
 }
 
@@ -96,19 +97,19 @@ export async function reloadPageOrSignOutIfRoutesLost(
   // The app always stores a route for its own offline page. If this is the only one, the shop's routes were lost. If
   // the shopper has followed a link, the linked page still opens after the restart.
   if (routes.length < 2) return keepPostponedLinkDuring(app, () => signOutAndRestart(app));
-  return page ? reloadOpenPage(page, app) : emptyResult;
+  return page ? reloadPageOrMarkOutdated(page, app) : emptyResult;
 }
 
 /** Requests a page again. If there is no response, the page is marked as outdated, so that it is reloaded later. */
-async function reloadOpenPage({ id, path, parameters }: OpenPage, app: AppServices): Promise<ActionResult> {
+async function reloadPageOrMarkOutdated({ id, path, parameters }: OpenPage, app: AppServices): Promise<ActionResult> {
   const { navigation } = app;
   // While a page is marked as outdated, every change of the navigation reloads it. So the mark is removed first.
   navigation.updatePage(id, { valid: true });
   const request = { parameters: { ...parameters, forceUpdate: 'true', reload: 'true' }, from: path };
-  const result = await requestRoute(await findRouteOrReloadOldRoutes(path, app), request, app);
+  const result = await requestRouteOrExplainFailure(await findRouteOrReloadOldRoutes(path, app), request, app);
   // Mark the page as outdated, so that it is reloaded when the network is back.
   if (isUnansweredOrUnreadable(result)) navigation.updatePage(id, { valid: false });
-  return withNotFoundPage(result, app);
+  return withNotFoundPageIfMissing(result, app);
 }
 
 /** Reloads the page that the shopper sees. */
@@ -135,7 +136,7 @@ export async function changeParametersAndReloadPageOrCallUrl(
   app: AppServices,
 ): Promise<ActionResult> {
   const { navigation } = app;
-  const page = findPageToChange(request, navigation);
+  const page = findRequestingPageOrTop(request, navigation);
   // If the shopper changes a filter twice while a request is running, both calls run right after each other. Only the
   // latest filter counts, so only the last call changes the page.
   if (!page || request.anotherCallFollows) return emptyResult;
@@ -155,7 +156,7 @@ export async function changeParametersAndReloadPageOrCallUrl(
 }
 
 /** Returns the page that has sent a request. If that page is closed, returns the page on top. */
-function findPageToChange({ page: id, role }: ActionRequest, navigation: Navigation): OpenPage | undefined {
+function findRequestingPageOrTop({ page: id, role }: ActionRequest, navigation: Navigation): OpenPage | undefined {
   const page = navigation.findPage(id);
   // A filter that still waits in the queue when the shopper leaves its page must not change another page.
   const isLateFilter = role === 'filter' && id !== undefined && !page;
@@ -166,17 +167,21 @@ function findPageToChange({ page: id, role }: ActionRequest, navigation: Navigat
  * Requests the page of a path. If the first page has moved to another URL, requests it there. When the page has loaded,
  * starts the tasks that wait for it, such as asking for consent.
  */
-async function requestPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
+async function requestPageAndStartTasksAfterLoad(
+  path: string,
+  parameters: Texts,
+  app: AppServices,
+): Promise<ActionResult> {
   await app.lifecycle.configurationReady;
   const search = await findRouteOrReloadOldRoutes(path, app);
   const isFirstPage = app.navigation.latestReferrerPath === undefined;
   // The first page may be cached from an earlier visit. The prices and the cart may have changed since.
   const request = { parameters, from: path, preferFresh: isFirstPage, opensPage: true };
-  const result = await requestRoute(search, request, app);
+  const result = await requestRouteOrExplainFailure(search, request, app);
   const { route } = search;
   if (!route) return result;
   if (isFirstPage && isPageMissing(result)) {
-    const movedPage = await requestMovedFirstPage(path, route, parameters, app);
+    const movedPage = await requestFirstPageWithNewRoutes(path, route, parameters, app);
     // The tasks start when the moved page has loaded.
     if (movedPage) return movedPage;
   }
@@ -189,7 +194,7 @@ async function requestPage(path: string, parameters: Texts, app: AppServices): P
  * shop may have moved the page since. Returns the page from its new URL, or an empty result if the app opens another
  * first page instead. Returns undefined if neither is possible.
  */
-async function requestMovedFirstPage(
+async function requestFirstPageWithNewRoutes(
   path: string,
   oldRoute: Route,
   parameters: Texts,
@@ -199,7 +204,7 @@ async function requestMovedFirstPage(
   const { areUpToDate } = await loadRoutesUnlessRecent(app);
   if (!areUpToDate) return undefined;
   const route = await findRoute(app.device.documents.routes, path);
-  if (route && route.url !== oldRoute.url) return requestPage(path, parameters, app);
+  if (route && route.url !== oldRoute.url) return requestPageAndStartTasksAfterLoad(path, parameters, app);
   const isReplaced = wasStartPage && (await replaceOnlyPageIfWrong(app, path));
   return isReplaced ? emptyResult : undefined;
 }
@@ -221,7 +226,7 @@ export async function findRouteOrReloadOldRoutes(path: string, app: AppServices)
 }
 
 /** Sends a request to the URL of a route. Without a route or a URL, the result says why the page can't be loaded. */
-async function requestRoute(
+async function requestRouteOrExplainFailure(
   { route, isPageUnknown }: RouteSearch,
   request: ActionRequest,
   app: AppServices,
@@ -241,7 +246,10 @@ function isPageMissing(result: ActionResult): boolean {
  * If the requested page doesn't exist, adds a "page not found" page to the result. The usual error page would make
  * shoppers look for a problem with their network.
  */
-async function withNotFoundPage(result: ActionResult, { session, device }: AppServices): Promise<ActionResult> {
+async function withNotFoundPageIfMissing(
+  result: ActionResult,
+  { session, device }: AppServices,
+): Promise<ActionResult> {
   if (!isPageMissing(result)) return result;
   const { home, entrance } = readSpecialRoutesOrDefaults(device.store);
   const render = createNotFoundPage(result, (await session.isSignedIn()) ? home : entrance);
@@ -265,5 +273,5 @@ export function withErrorOrOfflinePage(app: AppServices, pathForTabBar: string, 
   const result = device.isOnline()
     ? { ...failed, message: undefined, render: createErrorPageWithReloadButton(failed) }
     : readOrCreateOfflinePage(device.store);
-  return { ...result, offline: true, render: addTabBar(result.render ?? {}, pathForTabBar, navigation) };
+  return { ...result, offline: true, render: addTabBarIfPageIsTab(result.render ?? {}, pathForTabBar, navigation) };
 }

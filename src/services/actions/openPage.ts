@@ -35,33 +35,39 @@ export async function openPageOrSite(request: ActionRequest, app: AppServices): 
   // The app sets this parameter when it opens a link from outside, such as one in an email. Anybody can write such a
   // link, so it may open fewer pages than a document of the shop.
   const isLinkFromOutside = request.parameters?.deeplink !== undefined;
-  return isLinkFromOutside ? openLinkedPage(url, request, app) : openPage(parseAppAddress(url), request, app);
+  return isLinkFromOutside
+    ? openLinkedPageOrReloadIfCurrent(url, request, app)
+    : openPageOrReloadCurrentTab(parseAppAddress(url), request, app);
 }
 
 /**
  * Opens the page of a link from outside the app. If the shopper already sees this page, it is reloaded with the
  * parameters of the link, and no second page opens.
  */
-async function openLinkedPage(url: string, request: ActionRequest, app: AppServices): Promise<ActionResult> {
+async function openLinkedPageOrReloadIfCurrent(
+  url: string,
+  request: ActionRequest,
+  app: AppServices,
+): Promise<ActionResult> {
   const page = parseLinkWithoutParametersForApp(url);
   // The page for deleted accounts ends the session, so only the app itself may open it.
   if (isPageShownAfterUserDeletion(page.path, app.device.store)) return failedResult;
   const { current } = app.navigation;
-  if (current?.path !== page.path) return openPage(page, request, app);
+  if (current?.path !== page.path) return openPageOrReloadCurrentTab(page, request, app);
   const parameters = omitParametersForApp({ ...omitSecrets(request), ...page.query });
   app.navigation.updatePage(current.id, { address: page.address, parameters });
   return reloadPageOrSignOutIfRoutesLost(current.id, app);
 }
 
 /** Opens a page of the app. If the shopper has tapped the tab that they already see, its page is reloaded instead. */
-async function openPage(
+async function openPageOrReloadCurrentTab(
   { path, query, address }: AppAddress,
   request: ActionRequest,
   app: AppServices,
 ): Promise<ActionResult> {
   const route = await findRoute(app.device.documents.routes, path);
   const { current } = app.navigation;
-  if (current?.id === request.page && current?.address === address && isMainPage(path, app)) {
+  if (current?.id === request.page && current?.address === address && opensAsFirstPage(path, app)) {
     // A new page would show a placeholder, but during a reload the old content stays visible.
     reloadCurrentPage(app);
     return emptyResult;
@@ -69,7 +75,11 @@ async function openPage(
   const parameters = { ...omitSecrets(request), ...query };
   const opening = OpeningParameters.read(parameters, app.report);
   const introAnimation = opening.introAnimation ?? route?.introAnimation;
-  addToNavigation({ path, address, parameters: omitParametersForApp(parameters), introAnimation }, opening, app);
+  switchToTabOrReplaceOrOpenPage(
+    { path, address, parameters: omitParametersForApp(parameters), introAnimation },
+    opening,
+    app,
+  );
   return emptyResult;
 }
 
@@ -80,7 +90,7 @@ function omitParametersForApp(parameters: Texts): Texts {
 }
 
 /** Opens a page in the right place of the navigation stack. */
-function addToNavigation(
+function switchToTabOrReplaceOrOpenPage(
   page: PageRequest,
   { replaceRoute, routeToReplace = page.path, clearStack }: ReturnType<typeof OpeningParameters.read>,
   app: AppServices,
@@ -89,8 +99,8 @@ function addToNavigation(
   const { path, introAnimation = 'fade' } = page;
   if (navigation.bottomBarRoutes.includes(path) && !clearStack) {
     navigation.switchToTab({ ...page, introAnimation });
-  } else if (clearStack || isMainPage(path, app)) {
-    navigation.replaceAll({ ...page, introAnimation });
+  } else if (clearStack || opensAsFirstPage(path, app)) {
+    navigation.openPageAndCloseAllOthers({ ...page, introAnimation });
   } else if (replaceRoute && navigation.pagesInStack.some((open) => open.path === path)) {
     navigation.replacePagesFromButKeepFirst(routeToReplace, page);
   } else {
@@ -102,7 +112,7 @@ function addToNavigation(
  * Whether this is one of the app's main pages. A main page is always the first page in the navigation stack, so there
  * is no page to go back to.
  */
-function isMainPage(path: string, { navigation, device }: AppServices): boolean {
+function opensAsFirstPage(path: string, { navigation, device }: AppServices): boolean {
   const { home, entrance, config, offline, onboarding, userDeleted } = readSpecialRoutesOrDefaults(device.store);
   return [home, entrance, config, offline, onboarding, userDeleted, ...navigation.bottomBarRoutes].includes(path);
 }

@@ -18,7 +18,7 @@ type Refusal = RecordOf<RecordType<typeof refusalParameters>>;
  * Asks the shopper for these permissions, and returns whether all are granted. If one is denied, the message from the
  * page is shown.
  */
-export async function requestPermissions(
+export async function requestPermissionsOrShowRefusal(
   names: readonly string[],
   { permissionDeniedMessage: message, permissionDeniedActionLabel: label }: Partial<Refusal>,
   app: AppServices,
@@ -28,7 +28,7 @@ export async function requestPermissions(
   if (permitted.every(Boolean)) return true;
   const answers: boolean[] = [];
   // Ask for one permission at a time, because the phone shows only one permission dialog at a time.
-  for (const name of names) answers.push(await app.lifecycle.whileAskingPermission(() => askForPermission(name)));
+  for (const name of names) answers.push(await app.lifecycle.markAskingPermissionDuring(() => askForPermission(name)));
   const areAllGranted = answers.every(Boolean);
   if (!areAllGranted && message && label) app.messages.showOrPostpone({ type: 'banner', style: 'error', message });
   return areAllGranted;

@@ -2,7 +2,7 @@ import { type ActionResult, emptyResult, failedResult } from '../../engine/actio
 import { pushKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { readSettingForOsAndApp } from '../configuration/sections';
-import { requestPermissions } from './permissions';
+import { requestPermissionsOrShowRefusal } from './permissions';
 
 /**
  * Registers the phone for push messages, if the shopper permits it. If the phone or the shop can't use push messages,
@@ -13,9 +13,9 @@ export async function askForPushIfPossibleAndRegister(app: AppServices): Promise
   const isPossible =
     (await mayIdentifyToEngagement(app)) && (await readPublicKey(app)) && (await push.isPushAvailable());
   if (!isPossible) return failedResult;
-  const isPermitted = await requestPermissions(['notification'], {}, app);
+  const isPermitted = await requestPermissionsOrShowRefusal(['notification'], {}, app);
   app.device.store.write(pushKey, isPermitted ? 'on' : 'refused');
-  return isPermitted && (await sendPushToken(app)) ? emptyResult : failedResult;
+  return isPermitted && (await subscribeAndSendPushToken(app)) ? emptyResult : failedResult;
 }
 
 /**
@@ -40,9 +40,9 @@ export async function renewOrPausePushIfWanted(app: AppServices): Promise<void> 
   const isWanted = state === 'on' || (state === 'paused' && (await session.isSignedIn()));
   if (!isWanted) return;
   const { isPermitted } = await device.loadPhone();
-  if (!(await mayIdentifyToEngagement(app)) || !(await isPermitted('notification'))) return pausePush(app);
+  if (!(await mayIdentifyToEngagement(app)) || !(await isPermitted('notification'))) return pausePushIfOn(app);
   device.store.write(pushKey, 'on');
-  await sendPushToken(app);
+  await subscribeAndSendPushToken(app);
 }
 
 /**
@@ -51,11 +51,11 @@ export async function renewOrPausePushIfWanted(app: AppServices): Promise<void> 
  */
 export async function pausePushAndCloseNotificationsUnlessShopKeepsThem(app: AppServices): Promise<void> {
   if (app.sections.readNowAndRefreshIfOutdated('notification').wipeToken === false) return;
-  await pausePush(app);
+  await pausePushIfOn(app);
   await (await app.device.loadPhone()).push.closeNotifications();
 }
 
-async function pausePush({ device }: AppServices): Promise<void> {
+async function pausePushIfOn({ device }: AppServices): Promise<void> {
   if (device.store.read(pushKey) !== 'on') return;
   device.store.write(pushKey, 'paused');
   await (await device.loadPhone()).push.unsubscribeFromPush();
@@ -65,7 +65,7 @@ async function pausePush({ device }: AppServices): Promise<void> {
  * Sends the phone's push address to the engagement service, which sends the messages. Returns false if the phone can't
  * receive messages.
  */
-async function sendPushToken(app: AppServices): Promise<boolean> {
+async function subscribeAndSendPushToken(app: AppServices): Promise<boolean> {
   const { push } = await app.device.loadPhone();
   const address = await push.subscribeToPush(await readPublicKey(app));
   // The subscription may take long. If the shopper has signed out in the meantime, the address is not sent.

@@ -31,7 +31,7 @@ export function loadRoutesAndTexts(
   app: Dependencies,
   cache: CacheOptions = { skipCache: false },
 ): Promise<ActionResult> {
-  const loading = loadResources(app, cache);
+  const loading = loadRoutesThenTexts(app, cache);
   latestLoads.set(app.device, loading);
   loadOfflinePageLater(loading, app, cache).catch(app.report);
   return loading;
@@ -59,10 +59,10 @@ export async function waitForLatestRoutesResult({ device }: Pick<Dependencies, '
 }
 
 /** Loads the routes, and then the app's texts in the shopper's language. */
-async function loadResources(app: Dependencies, cache: CacheOptions): Promise<ActionResult> {
+async function loadRoutesThenTexts(app: Dependencies, cache: CacheOptions): Promise<ActionResult> {
   const { device, report } = app;
   // The request for the routes contains the language and the country. On the first visit, these are the phone's.
-  storePhoneLocale(device.store);
+  storePhoneLocaleIfMissing(device.store);
   const loadingRoutes = loadRoutes(app, cache).catch(report);
   // Store the route of the offline page without waiting for the response, because this page is needed most when no
   // response comes.
@@ -70,7 +70,7 @@ async function loadResources(app: Dependencies, cache: CacheOptions): Promise<Ac
   const result = await loadingRoutes;
   // The response also lists the shop's languages and countries. If there is only one language and one country, they
   // replace the phone's language and country, and the shopper doesn't have to choose.
-  storeOnlySupportedLocale(device.store);
+  storeLocaleIfOnlyOneSupported(device.store);
   // The app's own texts can only be loaded now, because their language wasn't known before.
   await switchToStoredLanguage(device).catch(report);
   return result ?? failedResult;
@@ -133,7 +133,7 @@ async function storeOfflineRoute({ store, documents }: Device): Promise<void> {
 }
 
 /** Stores the locale of the phone if no locale is stored. */
-function storePhoneLocale(store: KeyValueStore): void {
+function storePhoneLocaleIfMissing(store: KeyValueStore): void {
   const { language, country } = readStoredLocale(store);
   if (language && country) return;
   const { baseName, region = 'US' } = new Intl.Locale(navigator.language);
@@ -141,13 +141,13 @@ function storePhoneLocale(store: KeyValueStore): void {
 }
 
 /** Reads the stored templates into memory. Responses can add newer ones. */
-export async function loadTemplates({ device, templates, report }: Dependencies): Promise<void> {
+export async function loadStoredTemplates({ device, templates, report }: Dependencies): Promise<void> {
   const stored = await device.documents.templates.getAll();
   addOrReplaceTemplates(templates, listOf(StoredTemplate).read(stored, report));
 }
 
 /** Stores the locale if the shop has only one language and one country. */
-function storeOnlySupportedLocale(store: KeyValueStore): void {
+function storeLocaleIfOnlyOneSupported(store: KeyValueStore): void {
   const [country, ...otherCountries] = parseJsonArrayOrEmpty(store.read('supported_countries')).map(String);
   const [language, ...otherLanguages] = parseJsonArrayOrEmpty(store.read('supported_languages')).map(String);
   if (!country || !language || otherCountries.length > 0 || otherLanguages.length > 0) return;

@@ -4,20 +4,24 @@ import { endedSessionKey, isTrue } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { bannerPausedKey, isBannerDue, preferencesKey, readTrackingAnswer } from '../consent/permissions';
 import { openPostponedLinkIfAllowed } from '../links/links';
-import { clearSession } from '../session/signOut';
+import { deleteShopperData } from '../session/signOut';
 import { loadRoutesAndTexts } from './resources';
 
 type Task = (path: string, app: AppServices) => Promise<void>;
 
 /** Tasks that run after a page has loaded. They start in this order, and the page doesn't wait for them. */
-const tasks: readonly Task[] = [identifyShopper, clearSessionOfDeletedUser, openPostponedLinkOnStartPage];
+const tasks: readonly Task[] = [
+  identifyShopperOnceAfterSignIn,
+  deleteShopperDataOnPageForDeletedUsers,
+  openPostponedLinkOnStartPage,
+];
 /** Questions to the shopper. They are not asked on an error page. */
 const questions: readonly Task[] = [
-  announceEndedSession,
-  askForTracking,
-  showConsentBanner,
-  askForContactPreferences,
-  offerPushMessages,
+  announceEndedSessionIfAny,
+  askForTrackingOnceOnStartPage,
+  showConsentBannerOnStartPageIfDue,
+  askForContactPreferencesOnceOnHomePage,
+  askForPushOnPageNamedInSettings,
 ];
 
 export function runTasksAfterPageLoad(path: string, app: AppServices, { hasFailed = false } = {}): void {
@@ -29,7 +33,10 @@ export function runTasksAfterPageLoad(path: string, app: AppServices, { hasFaile
  * Tells the outside services who has signed in, if the shopper has agreed to that. This happens only once. Services
  * that start later identify the shopper when they start.
  */
-async function identifyShopper(_: string, { device, session, outsideServices, lifecycle }: AppServices): Promise<void> {
+async function identifyShopperOnceAfterSignIn(
+  _: string,
+  { device, session, outsideServices, lifecycle }: AppServices,
+): Promise<void> {
   const { store } = device;
   if (!lifecycle.isFirstPageShown || store.read('is_identified') === 'true' || !(await session.isSignedIn())) return;
   await (await outsideServices())?.identifyUserWhereAllowedOrForget();
@@ -37,20 +44,20 @@ async function identifyShopper(_: string, { device, session, outsideServices, li
 }
 
 /** Tells shoppers that their session has ended, unless they have signed out themselves. */
-async function announceEndedSession(_: string, app: AppServices): Promise<void> {
+async function announceEndedSessionIfAny(_: string, app: AppServices): Promise<void> {
   if (app.device.store.read(endedSessionKey))
     await (await import('../session/endedSession')).offerSignInAfterSessionEnd(app);
 }
 
 /** Asks every shopper once whether the app may track them, on the first page of the shop. */
-async function askForTracking(path: string, app: AppServices): Promise<void> {
+async function askForTrackingOnceOnStartPage(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
   if (isHomeOrEntrancePage(path, store) && readTrackingAnswer(store) === 'notSet')
     await (await import('../consent/trackingQuestion')).askAboutTrackingOnceOnStartPage(app);
 }
 
 /** On the home page or entrance page, asks for consent to the use of data if the shopper hasn't answered yet. */
-async function showConsentBanner(path: string, app: AppServices): Promise<void> {
+async function showConsentBannerOnStartPageIfDue(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
   const { home, entrance, offline } = readSpecialRoutesOrDefaults(store);
   const isDue = path === home || (path === entrance && store.read(bannerPausedKey) !== 'true');
@@ -59,7 +66,7 @@ async function showConsentBanner(path: string, app: AppServices): Promise<void> 
 }
 
 /** Asks shoppers once, after they have signed in, how the shop may contact them. */
-async function askForContactPreferences(path: string, app: AppServices): Promise<void> {
+async function askForContactPreferencesOnceOnHomePage(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
   const { home, offline } = readSpecialRoutesOrDefaults(store);
   // Until the configuration is loaded, the offline page stands in for the home page.
@@ -74,13 +81,13 @@ async function openPostponedLinkOnStartPage(path: string, app: AppServices): Pro
 }
 
 /** Asks for permission to send push messages, on the page that the shop has chosen for this. */
-async function offerPushMessages(path: string, app: AppServices): Promise<void> {
+async function askForPushOnPageNamedInSettings(path: string, app: AppServices): Promise<void> {
   const { initializationRoute } = await app.sections.readAfterDueRefresh('notification');
   if (path === initializationRoute) await (await import('./push')).askAndRegisterForPushUnlessRefusedOrOnFirstPage(app);
 }
 
-async function clearSessionOfDeletedUser(path: string, app: AppServices): Promise<void> {
+async function deleteShopperDataOnPageForDeletedUsers(path: string, app: AppServices): Promise<void> {
   if (path !== readSpecialRoutesOrDefaults(app.device.store).userDeleted) return;
-  await clearSession(app);
+  await deleteShopperData(app);
   await loadRoutesAndTexts(app);
 }

@@ -35,7 +35,7 @@ export const actions = {
       const { device, navigation, consentChanges, report } = app;
       const previousAnswer = readTrackingAnswer(device.store);
       storeTrackingAnswer(device.store, enabled);
-      navigation.closeOverlays();
+      navigation.closeOverlaysUnlessNewer();
       if (readTrackingAnswer(device.store) === previousAnswer) return;
       consentChanges.notify();
       // If the shopper has just answered the tracking question for the first time, the consent banner waits until they

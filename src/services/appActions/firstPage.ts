@@ -66,7 +66,7 @@ export const actions = {
 
   /** Closes all dialogs, trays and menus on top of the page. */
   'Galvor:popScreen': appAction({}, async (_, { navigation }) => {
-    navigation.closeOverlays();
+    navigation.closeOverlaysUnlessNewer();
   }),
 };
 

@@ -10,7 +10,7 @@ import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
 import { signOutAndRestart } from '../session/signOut';
 import { startAllowedServicesAndTrackAppStart } from '../start/afterFirstPage';
-import { flushOutsideServices } from '../start/lifecycleEvents';
+import { startSendingQueuedEvents } from '../start/lifecycleEvents';
 
 /** How long the page waits for the resources in the new language. */
 const resourcesTimeoutMs = 3000;
@@ -66,7 +66,7 @@ export const actions = {
 async function storeAndApplyLocale(locale: StoredLocale, app: AppServices): Promise<void> {
   const { device, lifecycle, report } = app;
   if (readStoredLocale(device.store).country !== locale.country) {
-    await flushOutsideServices(app);
+    await startSendingQueuedEvents(app);
     // Analytics services count a change of country as a new visit.
     lifecycle.hasJustOpened = true;
   }

@@ -69,10 +69,10 @@ export async function showConsentBannerIfDue(
   // Most shoppers have already answered the banner's question, so the banner isn't loaded for them.
   if (!isBannerDue(app)) return;
   const view = createBannerView(app, loadBannerDataIfDue(app));
-  if (isCausedByShopper) await showSheetSoon(app, 'consent', view);
+  if (isCausedByShopper) await showSheetWhenLoadedOrWithAnimation(app, 'consent', view);
   // The app opens the banner by itself, and the shopper has to answer it, so the banner can't be closed without an
   // answer.
-  else await askWithSheet(app, { id: 'consent', isDue: () => isBannerDue(app), isClosable: false }, view);
+  else await askInSheetOnStartPage(app, { id: 'consent', isDue: () => isBannerDue(app), isClosable: false }, view);
 }
 
 /**
@@ -87,7 +87,7 @@ async function loadBannerDataIfDue(app: AppServices): Promise<BannerData | undef
 
 /** Shows the consent banner to a shopper who wants to change their answers. */
 export async function showConsentBannerIfCountryRequiresIt(app: AppServices): Promise<void> {
-  await showSheetSoon(app, 'consent', createBannerView(app, loadBannerData(app)));
+  await showSheetWhenLoadedOrWithAnimation(app, 'consent', createBannerView(app, loadBannerData(app)));
 }
 
 async function loadBannerData(app: AppServices): Promise<BannerData | undefined> {
@@ -125,7 +125,7 @@ export async function askForContactPreferencesIfCountryRequiresIt(app: AppServic
   const { notificationPreference: pagePath, offline } = readSpecialRoutesOrDefaults(store);
   // Shops without a page for this question leave its path empty, or set it to the offline page. The app's own sheet
   // then asks the question.
-  if (pagePath && pagePath !== offline) await openPreferencesPage(pagePath, app);
+  if (pagePath && pagePath !== offline) await openPreferencesPageOnceIfStillDue(pagePath, app);
   else await showContactPreferences(app);
   // If the shopper has signed out in the meantime, the question wasn't answered.
   if (await app.session.isSignedIn()) store.write(preferencesKey, 'true');
@@ -135,7 +135,7 @@ export async function askForContactPreferencesIfCountryRequiresIt(app: AppServic
  * Opens the shop's page for contact settings, after the shopper has answered all other questions. Resolves when the
  * page is closed.
  */
-async function openPreferencesPage(path: string, app: AppServices): Promise<void> {
+async function openPreferencesPageOnceIfStillDue(path: string, app: AppServices): Promise<void> {
   const isDue = async () => !isTrue(app.device.store.read(preferencesKey)) && app.session.isSignedIn();
   const show = () => app.runOnPage({ action: path, type: 'navigation', parameters: {} });
   await askOnceOnStartPageIfStillDue({ id: 'preferences', isDue, show }, app);
@@ -151,8 +151,8 @@ export async function showContactPreferences(
   const view = createPreferencesView(app, identifier);
   const isDue = async () =>
     !isTrue(app.device.store.read(preferencesKey)) && (await shopperIdentifier(app)) === identifier;
-  if (isCausedByShopper) await showSheetSoon(app, 'preferences', view);
-  else await askWithSheet(app, { id: 'preferences', isDue, isClosable: true }, view);
+  if (isCausedByShopper) await showSheetWhenLoadedOrWithAnimation(app, 'preferences', view);
+  else await askInSheetOnStartPage(app, { id: 'preferences', isDue, isClosable: true }, view);
 }
 
 /** Creates the content of the sheet with the contact settings. Undefined if there is nothing to choose. */
@@ -245,7 +245,7 @@ interface Question extends Omit<Sheet, 'view'> {
  * Asks a question that the app raises by itself, in a sheet, as soon as nothing covers the start page. Asks nothing if
  * `view` resolves to undefined, and rejects if `view` rejects.
  */
-async function askWithSheet(
+async function askInSheetOnStartPage(
   app: AppServices,
   { isDue, ...sheet }: Question,
   view: Promise<SheetView | undefined>,
@@ -260,7 +260,11 @@ async function askWithSheet(
  * Opens a sheet that the shopper has asked for. If its content takes long to load, the sheet opens with a loading
  * animation.
  */
-async function showSheetSoon(app: AppServices, id: string, view: Promise<SheetView | undefined>): Promise<void> {
+async function showSheetWhenLoadedOrWithAnimation(
+  app: AppServices,
+  id: string,
+  view: Promise<SheetView | undefined>,
+): Promise<void> {
   const hasLoaded = await withTimeout(
     view.then(() => true),
     maxWaitMs,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testApp } from '../testing';
-import { handlePushMessage } from './pushMessages';
+import { openPushLinkOrShowBanner } from './pushMessages';
 
 const product = '/product?id=cola';
 
@@ -21,7 +21,7 @@ test.each<[link: string | undefined, opens: readonly string[], outside: readonly
   app.lifecycle.markFirstPageShown();
   app.sections.readNowAndRefreshIfOutdated.mockReturnValue({ deferredDeepLinkList: ['https://campaign.example/'] });
   const message = { title: 'Look', body: 'It is on its way', link };
-  await handlePushMessage({ message, isTapped: false }, app);
+  await openPushLinkOrShowBanner({ message, isTapped: false }, app);
   expect(app.messages.current()).toMatchObject({ status: 'info', message: 'It is on its way' });
 
   const buttons = app.messages.current()?.buttons ?? [];
@@ -37,13 +37,13 @@ test.each<[link: string | undefined, opens: readonly string[], outside: readonly
 test('a push message without a text shows its title, and a tapped one opens its page', async () => {
   const app = await testApp();
   const message = { title: 'Look', link: product };
-  const handling = handlePushMessage({ message, isTapped: false }, app);
+  const handling = openPushLinkOrShowBanner({ message, isTapped: false }, app);
   // The message waits for the first page. Before, it would disappear when that page opens.
   await new Promise((resolve) => setTimeout(resolve));
   expect(app.messages.current()).toBeUndefined();
   app.lifecycle.markFirstPageShown();
   await handling;
   expect(app.messages.current()?.message).toBe('Look');
-  await handlePushMessage({ message, isTapped: true }, app);
+  await openPushLinkOrShowBanner({ message, isTapped: true }, app);
   expect(app.runOnPage).toHaveBeenCalledOnce();
 });

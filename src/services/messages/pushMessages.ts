@@ -13,7 +13,7 @@ const mediaSource = 'pushNotification';
  * as a banner with a button for the link. Links to other websites always need this button, because browsers only open
  * them after a tap in the app.
  */
-export async function handlePushMessage({ message, isTapped }: PushEvent, app: AppServices): Promise<void> {
+export async function openPushLinkOrShowBanner({ message, isTapped }: PushEvent, app: AppServices): Promise<void> {
   // The linked page or the banner opens over the first page.
   await app.lifecycle.firstPageShown;
   // These settings tell which links lead to pages of the app.

@@ -19,7 +19,7 @@ test.each<[name: string, change: (navigation: Navigation) => void, left: readonl
     (navigation) => navigation.replacePagesFromButKeepFirst('/x', page('/e')),
     ['/a', '/b', '/c', '/d', '/e'],
   ],
-  ['replaces all pages', (navigation) => navigation.replaceAll(page('/e')), ['/e']],
+  ['replaces all pages', (navigation) => navigation.openPageAndCloseAllOthers(page('/e')), ['/e']],
   [
     'closes all pages between the first and the last',
     (navigation) => navigation.closePagesBetweenFirstAndTop(),
@@ -66,7 +66,7 @@ test('keeps the pages of other tabs in the background, and none below the curren
   navigation.markPagesOutdated({ keepTop: true });
   navigation.switchToTab(page('/home'));
   expect([paths(), navigation.current]).toMatchObject([['/home'], { id: home, valid: false }]);
-  navigation.replaceAll(page('/login'));
+  navigation.openPageAndCloseAllOthers(page('/login'));
   expect(navigation.backgroundTabs).toEqual([]);
 });
 

@@ -133,7 +133,7 @@ export class Navigation {
   }
 
   /** Opens a page and closes all others. */
-  replaceAll(request: PageRequest): void {
+  openPageAndCloseAllOthers(request: PageRequest): void {
     this.backgroundTabs = [];
     this.openNewPageAbove([], request);
   }
@@ -258,7 +258,7 @@ export class Navigation {
    * Closes the dialogs and trays above the current page. `cause` is the action or response that closes them. Dialogs
    * and trays that the shopper has opened since then stay open.
    */
-  closeOverlays(cause = new CauseChain()): void {
+  closeOverlaysUnlessNewer(cause = new CauseChain()): void {
     const top = this.stack.findLastIndex(isPage);
     const isNewer = (entry: PageOrOverlay) => !isPage(entry) && entry.chain.hasUserActedSince(cause);
     this.replaceStackAndCallOnClose(this.stack.filter((entry, index) => index <= top || isNewer(entry)));

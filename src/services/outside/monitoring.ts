@@ -67,9 +67,9 @@ export class Monitoring {
   private readonly isAllowed = (): Promise<boolean> => isTrackingOnAndPurposeAllowed('performance', this.dependencies);
 
   private readonly queueIncident = (incident: Incident): void => {
-    if (incident.kind === 'request') void this.requests.add(incident, this.isAllowed);
-    else if (incident.kind === 'wait') void this.waits.add(incident, this.isAllowed);
-    else if (incident.error !== this.ownError) void this.errors.add(incident, this.isAllowed);
+    if (incident.kind === 'request') void this.requests.queueIfAllowed(incident, this.isAllowed);
+    else if (incident.kind === 'wait') void this.waits.queueIfAllowed(incident, this.isAllowed);
+    else if (incident.error !== this.ownError) void this.errors.queueIfAllowed(incident, this.isAllowed);
   };
 
   /**

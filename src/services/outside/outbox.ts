@@ -35,7 +35,7 @@ export class Outbox<Message> {
 
   constructor(private readonly dependencies: Dependencies<Message>) {}
 
-  add(message: Message, maySend: () => Promise<boolean>): Promise<void> {
+  queueIfAllowed(message: Message, maySend: () => Promise<boolean>): Promise<void> {
     const adding = this.addIfAllowed(message, maySend);
     this.added = this.added.then(() => adding).catch(() => {});
     return adding;

@@ -83,7 +83,10 @@ export class OutsideService {
     const { store } = this.dependencies.device;
     const { country } = readStoredLocale(store);
     const isSameCountry = () => readStoredLocale(store).country === country;
-    return this.outbox.add(createMessage(operation, details), async () => isSameCountry() && (await maySend()));
+    return this.outbox.queueIfAllowed(
+      createMessage(operation, details),
+      async () => isSameCountry() && (await maySend()),
+    );
   }
 
   /** Sends a call immediately and returns the response. The response is empty if the service isn't configured. */

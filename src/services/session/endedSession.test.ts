@@ -4,7 +4,7 @@ import { ComponentRegistry } from '../../engine/nodes/componentRegistry';
 import { createStandaloneScope } from '../../engine/pages/testing';
 import { testApp } from '../testing';
 import { offerSignInAfterSessionEnd } from './endedSession';
-import { takeStoredForm } from './storedForm';
+import { takeStoredFormOfSameShopperAndPage } from './storedForm';
 import { saveTokens } from './tokens';
 
 const tokens = (tokenJourney: string, sub = 'ana') => {
@@ -117,7 +117,7 @@ test.each<[who: string, happens: (phone: Phone) => Promise<unknown>, size: numbe
   currentPageScope.mockReturnValue(scope);
   await phone.signIn();
   await happens(phone);
-  expect(takeStoredForm('/home', device)).toBeUndefined();
-  expect(takeStoredForm('/cart?step=2', device)?.entries ?? []).toHaveLength(size);
-  expect(takeStoredForm('/cart?step=2', device)).toBeUndefined();
+  expect(takeStoredFormOfSameShopperAndPage('/home', device)).toBeUndefined();
+  expect(takeStoredFormOfSameShopperAndPage('/cart?step=2', device)?.entries ?? []).toHaveLength(size);
+  expect(takeStoredFormOfSameShopperAndPage('/cart?step=2', device)).toBeUndefined();
 });

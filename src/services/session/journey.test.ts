@@ -5,7 +5,7 @@ import { delay } from '../../platform/timeLimits';
 import { testApp } from '../testing';
 import { finishReturnedJourneyOrOpenJourneyOrUrl } from './journey';
 import { startExchangeAfterReturnFromSignIn } from './journeyReturn';
-import { storeJourneyResponse } from './storedJourney';
+import { storeMatchingResponseAndGoBack } from './storedJourney';
 
 type Parameters = Readonly<Record<string, string>>;
 
@@ -44,7 +44,10 @@ async function createShopper(parameters: Parameters, country = 'US') {
     journeyUrl,
     async returnWith(response: string) {
       const state = journeyUrl.searchParams.get('state');
-      await storeJourneyResponse(new URL(`https://shop.example/oauth/redirect?${response}&state=${state}`), app);
+      await storeMatchingResponseAndGoBack(
+        new URL(`https://shop.example/oauth/redirect?${response}&state=${state}`),
+        app,
+      );
       const returned = startExchangeAfterReturnFromSignIn(app);
       return returned && { journey: returned.journey, result: await returned.result };
     },
@@ -202,7 +205,7 @@ test('resets the pages in memory after the sign-in, and starts one journey for t
   const [before] = app.navigation.pagesInStack;
   app.device.visitSiteAndWaitForReturn.mockClear().mockImplementationOnce(async (address) => {
     const state = new URL(address).searchParams.get('state');
-    await storeJourneyResponse(new URL(`https://shop.example/oauth/redirect?code=c&state=${state}`), app);
+    await storeMatchingResponseAndGoBack(new URL(`https://shop.example/oauth/redirect?code=c&state=${state}`), app);
     return true;
   });
   await Promise.all([startJourney(), startJourney()]);

@@ -5,9 +5,9 @@ import type { ActionRequest } from '../actions/actionHandler';
 import { callGivenUrlOrReloadPage, reloadCurrentPage } from '../actions/loadPage';
 import type { AppServices } from '../appServices';
 import { rememberUnlistedSignInJourneyIfSignedOut } from './endedSession';
-import { endJourney } from './journeyEnd';
+import { signInOrOpenNextJourney } from './journeyEnd';
 import { createSignInUrl, randomState } from './journeyRequest';
-import { continueAfterJourney, startExchangeAfterReturnFromSignIn } from './journeyReturn';
+import { openNextPageAndReloadOthersAfterSignIn, startExchangeAfterReturnFromSignIn } from './journeyReturn';
 import { Journey, storeJourney } from './storedJourney';
 
 /**
@@ -22,29 +22,31 @@ export async function finishReturnedJourneyOrOpenJourneyOrUrl(
 ): Promise<ActionResult> {
   // If the shopper left the sign-in pages, but then returned to them and signed in, the sign-in continues here.
   const returnedJourney = startExchangeAfterReturnFromSignIn(app);
-  return returnedJourney ? continueAfterJourney(returnedJourney, app) : openJourneyOrUrl(request, app);
+  return returnedJourney
+    ? openNextPageAndReloadOthersAfterSignIn(returnedJourney, app)
+    : openJourneyOrUrl(request, app);
 }
 
 /** Opens the journey or the external URL in the parameter `journey`. If the parameter is empty, reloads the page. */
 async function openJourneyOrUrl(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const parameters = omitSecrets(request);
   const { journey: nameOrUrl = '' } = parameters;
-  if (nameOrUrl === '') return reloadWithoutSignIn(request, app);
+  if (nameOrUrl === '') return reloadPageAndReturnFailure(request, app);
   const isUrl = /^[a-z][a-z\d+.-]*:/i.test(nameOrUrl);
-  if (!isUrl) return startJourney(nameOrUrl, parameters, app, request.page);
+  if (!isUrl) return visitJourneyUnlessSigningIn(nameOrUrl, parameters, app, request.page);
   app.device.openExternallyOrThrow(nameOrUrl);
   // The action fails, because the shopper hasn't signed in.
   return failedResult;
 }
 
 /** Reloads the page. The action still fails, because the shopper hasn't signed in. */
-async function reloadWithoutSignIn(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+async function reloadPageAndReturnFailure(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const result = await callGivenUrlOrReloadPage(request, app);
   return result.outcome === 'done' ? { ...result, outcome: 'refused' } : result;
 }
 
 /** Opens a journey, unless one is already being opened. */
-async function startJourney(
+async function visitJourneyUnlessSigningIn(
   name: string,
   parameters: Journey['parameters'],
   app: AppServices,
@@ -56,7 +58,7 @@ async function startJourney(
   if (lifecycle.isSigningIn) return emptyResult;
   lifecycle.isSigningIn = true;
   try {
-    return await visitJourney(name, parameters, app, page);
+    return await visitJourneyAndFinishIt(name, parameters, app, page);
   } finally {
     lifecycle.isSigningIn = false;
   }
@@ -66,7 +68,7 @@ async function startJourney(
  * Sends the shopper to the external pages of a journey, such as signing in. Resolves when the shopper is back in the
  * app and the journey has ended.
  */
-async function visitJourney(
+async function visitJourneyAndFinishIt(
   name: string,
   parameters: Journey['parameters'],
   app: AppServices,
@@ -88,7 +90,9 @@ async function visitJourney(
   // true.
   lifecycle.isSigningIn = false;
   const returnedJourney = startExchangeAfterReturnFromSignIn(app);
-  return returnedJourney ? continueAfterJourney(returnedJourney, app) : endWithoutResponse(journey, hasLoaded, app);
+  return returnedJourney
+    ? openNextPageAndReloadOthersAfterSignIn(returnedJourney, app)
+    : endJourneyWithoutResponseAndReloadPages(journey, hasLoaded, app);
 }
 
 /** Creates a journey that returns to the current page. A name such as "signin_" is completed with the country. */
@@ -102,8 +106,12 @@ function createJourney(name: string, parameters: Journey['parameters'], { device
  * Ends a journey after the shopper has come back from the authorization server's pages, but the server has sent no
  * response. The shopper may have changed their account on these pages, so all pages of the app are reloaded.
  */
-async function endWithoutResponse(journey: Journey, hasLoaded: boolean, app: AppServices): Promise<ActionResult> {
-  const result = await endJourney({}, journey, app);
+async function endJourneyWithoutResponseAndReloadPages(
+  journey: Journey,
+  hasLoaded: boolean,
+  app: AppServices,
+): Promise<ActionResult> {
+  const result = await signInOrOpenNextJourney({}, journey, app);
   // The current page stays visible while it is loaded again.
   app.navigation.markPagesOutdated({ keepTop: true });
   reloadCurrentPage(app);

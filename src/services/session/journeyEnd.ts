@@ -22,7 +22,7 @@ export interface JourneyOutcome {
  * Signs the shopper in if the account belongs to the current country. If not, opens what the journey's parameters name
  * for this case: a page, an alert or another journey.
  */
-export async function endJourney(
+export async function signInOrOpenNextJourney(
   { tokens, error }: JourneyOutcome,
   journey: Journey,
   app: AppServices,
@@ -30,14 +30,18 @@ export async function endJourney(
   if (error === 'cancel') return failedResult;
   const country = tokens && readClaims(tokens.token).country;
   const isOtherCountry = country !== undefined && country !== readStoredLocale(app.device.store).country;
-  if (isOtherCountry) await handleOtherCountry(error, journey.parameters, app);
-  else if (error !== undefined) await openNextJourney(error, journey.parameters, app);
-  else return signInWith(tokens, journey, app);
+  if (isOtherCountry) await openPageAlertOrJourneyForOtherCountry(error, journey.parameters, app);
+  else if (error !== undefined) await openJourneyForErrorOrRepeat(error, journey.parameters, app);
+  else return startSessionOrFailWithoutTokens(tokens, journey, app);
   return failedResult;
 }
 
 /** Handles an account that belongs to another country, in the way that the journey's parameters specify. */
-async function handleOtherCountry(error: string | undefined, parameters: Texts, app: AppServices): Promise<void> {
+async function openPageAlertOrJourneyForOtherCountry(
+  error: string | undefined,
+  parameters: Texts,
+  app: AppServices,
+): Promise<void> {
   const { countryErrorFallbackPath: path, countryErrorFallbackAlert: alertPayload } = parameters;
   if (path) {
     app.runOnPage({ action: path, type: 'navigation', parameters: { skeleton: 'spinner' } });
@@ -47,7 +51,7 @@ async function handleOtherCountry(error: string | undefined, parameters: Texts, 
     // This journey was already limited to accounts of this country, so repeating it would lead to the same result.
     app.messages.showOrPostpone({ type: 'banner', style: 'error', message: appText('refusedMessage') });
   } else {
-    await openNextJourney(error, parameters, app, { preventZone: true });
+    await openJourneyForErrorOrRepeat(error, parameters, app, { preventZone: true });
   }
 }
 
@@ -55,7 +59,7 @@ async function handleOtherCountry(error: string | undefined, parameters: Texts, 
  * Opens the journey for this error. If the error has no journey, repeats the current one. With `preventZone`, shoppers
  * can't choose an account of another country there.
  */
-async function openNextJourney(
+async function openJourneyForErrorOrRepeat(
   error: string | undefined,
   parameters: Texts,
   app: AppServices,
@@ -75,7 +79,7 @@ async function openNextJourney(
  * Starts a session with the tokens of a journey, such as the sign-in. Without new tokens, the result says that the
  * sign-in has failed, but a shopper who was already signed in stays signed in.
  */
-async function signInWith(
+async function startSessionOrFailWithoutTokens(
   tokens: TokenRecord | undefined,
   { parameters }: Journey,
   app: AppServices,

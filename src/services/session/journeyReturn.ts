@@ -3,7 +3,7 @@ import { mayBeNetworkError } from '../../platform/connectivity';
 import { openPageOrSite } from '../actions/openPage';
 import type { AppServices } from '../appServices';
 import { requestTokens } from './authorizationServer';
-import { endJourney, type JourneyOutcome } from './journeyEnd';
+import { type JourneyOutcome, signInOrOpenNextJourney } from './journeyEnd';
 import { createAdditionalParameters, createReturnUrl } from './journeyRequest';
 import { type Journey, missingParameter, takeSignInJourneyAndItsResponse } from './storedJourney';
 
@@ -28,7 +28,7 @@ export function startExchangeAfterReturnFromSignIn(app: AppServices): JourneyWit
  * `arePagesNew` if all open pages were loaded after the sign-in. Returns the rest of the result, such as messages, for
  * the page that has started the sign-in.
  */
-export async function continueAfterJourney(
+export async function openNextPageAndReloadOthersAfterSignIn(
   { journey, result }: JourneyWithPendingResult,
   app: AppServices,
   arePagesNew = false,
@@ -56,11 +56,13 @@ async function exchangeAndEndJourney(
   response: URLSearchParams,
   app: AppServices,
 ): Promise<ActionResult> {
-  const { failure = 'refused', ...answer } = await exchangeForTokens(journey, response, app).catch((error) => {
-    app.report(new Error(`Error on  journey ${journey.name} ${removeQueries(String(error))}`));
-    return { failure: mayBeNetworkError(error) ? ('unreached' as const) : ('unanswered' as const) };
-  });
-  const result = await endJourney(answer, journey, app);
+  const { failure = 'refused', ...answer } = await exchangeForTokensOrReadError(journey, response, app).catch(
+    (error) => {
+      app.report(new Error(`Error on  journey ${journey.name} ${removeQueries(String(error))}`));
+      return { failure: mayBeNetworkError(error) ? ('unreached' as const) : ('unanswered' as const) };
+    },
+  );
+  const result = await signInOrOpenNextJourney(answer, journey, app);
   return result.outcome === 'done' ? result : { ...result, outcome: failure };
 }
 
@@ -68,7 +70,7 @@ async function exchangeAndEndJourney(
  * Exchanges the response of the authorization server for tokens. If the server's error leads to another journey, such
  * as signing up, returns this error. Returns the error "cancel" if the shopper has declined. Throws all other errors.
  */
-async function exchangeForTokens(
+async function exchangeForTokensOrReadError(
   journey: Journey,
   response: URLSearchParams,
   app: AppServices,

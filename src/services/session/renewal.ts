@@ -1,7 +1,12 @@
 import { withLock } from '../../platform/withLock';
 import { buildAuthorizationServerForJourney, requestTokens, revokeTokens } from './authorizationServer';
 import type { SessionDependencies } from './dependencies';
-import { isPastRefreshWindow, migrateAndReadCompleteTokens, replaceTokens, type TokenRecord } from './tokens';
+import {
+  isPastRefreshWindow,
+  migrateAndReadCompleteTokens,
+  replaceTokensIfUnchanged,
+  type TokenRecord,
+} from './tokens';
 
 /**
  * Renews the tokens. A refresh token works only once, so only one tab at a time renews them. All others wait, then find
@@ -15,7 +20,7 @@ export function renewTokensUnlessReplaced(
     const tokens = await migrateAndReadCompleteTokens(dependencies.device);
     if (!tokens || (refusedToken !== undefined && tokens.token !== refusedToken)) return tokens;
     if (isPastRefreshWindow(tokens, dependencies.device)) return undefined;
-    return exchangeRefreshToken(tokens, dependencies);
+    return requestAndStoreNewTokens(tokens, dependencies);
   });
 }
 
@@ -23,7 +28,7 @@ export function renewTokensUnlessReplaced(
  * Requests new tokens and stores them. Returns undefined if the server refuses, or if the session has ended in the
  * meantime.
  */
-async function exchangeRefreshToken(
+async function requestAndStoreNewTokens(
   tokens: TokenRecord,
   dependencies: SessionDependencies,
 ): Promise<TokenRecord | undefined> {
@@ -31,7 +36,7 @@ async function exchangeRefreshToken(
   const server = await buildAuthorizationServerForJourney(tokens.tokenJourney, dependencies);
   const renewed = await requestTokens(server, 'refresh_token', { refresh_token: tokens.refreshToken }, tokens);
   if (!renewed) return undefined;
-  if (await replaceTokens(device, tokens, renewed)) return renewed;
+  if (await replaceTokensIfUnchanged(device, tokens, renewed)) return renewed;
   // The shopper has signed out in the meantime, or somebody else has signed in.
   await revokeTokens(server, renewed);
   return undefined;

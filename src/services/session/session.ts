@@ -101,19 +101,19 @@ export class Session {
         const tokens = this.readCachedTokens();
         if (tokens) resolve(tokens);
       });
-      this.readTokensAndTryRenewal().finally(unsubscribe).then(resolve, reject);
+      this.readTokensAndRenewIfExpired().finally(unsubscribe).then(resolve, reject);
     });
   }
 
   /**
    * Returns the stored tokens. If they have expired, tries to renew them first, and returns the old ones if that fails.
    */
-  private async readTokensAndTryRenewal(): Promise<TokenRecord | undefined> {
+  private async readTokensAndRenewIfExpired(): Promise<TokenRecord | undefined> {
     const { device, report } = this.dependencies;
-    const { migrateAndReadCompleteTokens, isExpired } = await import('./tokens');
+    const { migrateAndReadCompleteTokens, needsRenewalBeforeUse } = await import('./tokens');
     const tokens = await migrateAndReadCompleteTokens(device);
     await this.cacheTokensForSyncReads(tokens);
-    const needsRenewal = tokens && isExpired(tokens, device) && !this.wasRenewalTriedRecently(tokens);
+    const needsRenewal = tokens && needsRenewalBeforeUse(tokens, device) && !this.wasRenewalTriedRecently(tokens);
     if (!needsRenewal) return tokens;
 
     await this.renewTokens(tokens.token).catch(report);
@@ -128,10 +128,10 @@ export class Session {
   private async cacheTokensForSyncReads(tokens: TokenRecord | undefined): Promise<void> {
     const { device } = this.dependencies;
     // These functions are loaded in advance, because `readCachedTokens` must be synchronous.
-    const { belongToShopper, isExpired } = await import('./tokens');
+    const { belongToCurrentShopper, needsRenewalBeforeUse } = await import('./tokens');
     this.readCachedTokens = () => {
-      if (!tokens || !belongToShopper(tokens, device)) return undefined;
-      return !isExpired(tokens, device) || this.wasRenewalTriedRecently(tokens) ? tokens : undefined;
+      if (!tokens || !belongToCurrentShopper(tokens, device)) return undefined;
+      return !needsRenewalBeforeUse(tokens, device) || this.wasRenewalTriedRecently(tokens) ? tokens : undefined;
     };
   }
 

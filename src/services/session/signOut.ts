@@ -2,22 +2,22 @@ import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { routeSettingKeys } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { clearPictureCaches } from '../../platform/pictureCache';
+import { clearPictureAndTileCaches } from '../../platform/pictureCache';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import type { AppServices } from '../appServices';
 import { bannerPausedKey } from '../consent/permissions';
 import { markFirstPageShownAndStartServices } from '../start/afterFirstPage';
 import { chooseFirstPathAndCorrectItAfterRefresh } from '../start/chooseFirstPathAndCorrectItAfterRefresh';
-import { flushOutsideServices } from '../start/lifecycleEvents';
+import { startSendingQueuedEvents } from '../start/lifecycleEvents';
 
 /** Deletes everything that belongs to the shopper, and returns to the first page. */
 export async function signOutAndRestart(app: AppServices): Promise<ActionResult> {
   app.messages.removeAllNotices();
-  closePages(app);
-  await flushOutsideServices(app, { isSignOut: true });
-  const isCleared = clearSession(app).then(() => true);
+  closeOverlaysAndForgetTabs(app);
+  await startSendingQueuedEvents(app, { isSignOut: true });
+  const isCleared = deleteShopperData(app).then(() => true);
   if (!(await withTimeout(isCleared, timeLimits.signOut))) app.report(new Error('Clear repositories timeout'));
-  return restart(app);
+  return chooseFirstPageAndStartServices(app);
 }
 
 /**
@@ -25,31 +25,31 @@ export async function signOutAndRestart(app: AppServices): Promise<ActionResult>
  * so this tab only clears its own data and restarts.
  */
 export async function clearTabAndRestartAfterSignOut(app: AppServices): Promise<ActionResult> {
-  closePages(app);
-  await flushOutsideServices(app);
-  clearTab(app);
-  return restart(app);
+  closeOverlaysAndForgetTabs(app);
+  await startSendingQueuedEvents(app);
+  clearTabStoreTemplatesAndStates(app);
+  return chooseFirstPageAndStartServices(app);
 }
 
-function closePages({ navigation }: AppServices): void {
-  navigation.closeOverlays();
+function closeOverlaysAndForgetTabs({ navigation }: AppServices): void {
+  navigation.closeOverlaysUnlessNewer();
   navigation.bottomBarRoutes = [];
 }
 
-async function restart(app: AppServices): Promise<ActionResult> {
+async function chooseFirstPageAndStartServices(app: AppServices): Promise<ActionResult> {
   const goTo = await chooseFirstPathAndCorrectItAfterRefresh(app);
   markFirstPageShownAndStartServices(app);
   return { ...emptyResult, goTo };
 }
 
 /** Deletes the shopper's tokens, settings and everything else that is stored for them. Never rejects. */
-export async function clearSession(app: AppServices, { keepConfiguration = false } = {}): Promise<void> {
+export async function deleteShopperData(app: AppServices, { keepConfiguration = false } = {}): Promise<void> {
   const { session, device, report } = app;
   // The settings tell whether anybody is signed in, so this call starts before they are cleared.
   const deletingTokens = session.deleteTokensAndStartRevoking();
   // Clear the tab and the settings before the first `await`. Otherwise a shopper who signs in again at once would lose
   // the settings of the new session.
-  clearTab(app);
+  clearTabStoreTemplatesAndStates(app);
   clearAllButPersistentSettings(device.store, { keepConfiguration });
   // If one step fails, the others still run.
   const steps = [
@@ -68,12 +68,12 @@ function deleteFilesAndDocuments(device: Device, keepConfiguration: boolean): re
   return [
     ...deletedDocuments.map((documentStore) => documentStore.replace(new Map())),
     device.fileCache.deleteAllAndRefuseOlder(),
-    clearPictureCaches(),
+    clearPictureAndTileCaches(),
     device.loadPhone().then(({ files }) => files.abortDownloadsAndDeleteAll()),
   ];
 }
 
-function clearTab({ device: { tabStore }, templates, engine }: AppServices): void {
+function clearTabStoreTemplatesAndStates({ device: { tabStore }, templates, engine }: AppServices): void {
   for (const key of tabStore.keys()) tabStore.remove(key);
   templates.length = 0;
   engine.states.clearAllStates();

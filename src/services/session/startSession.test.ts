@@ -6,7 +6,7 @@ import { PageOutbox } from '../../engine/actions/pageOutbox';
 import { readShopperStoreAndCountry } from '../../platform/settings';
 import { delay } from '../../platform/timeLimits';
 import { testApp } from '../testing';
-import { clearSession } from './signOut';
+import { deleteShopperData } from './signOut';
 import { startSessionAndChooseNextPage } from './startSession';
 import { TokenRecord } from './tokens';
 
@@ -50,7 +50,7 @@ test.each([
   await signIn('ana');
   const message = { run: () => outcomes.push('sent'), onRefused: () => outcomes.push('refused') };
   new DebouncedChange(page).scheduleOrSend(message, 60_000);
-  await clearSession(app);
+  await deleteShopperData(app);
   await signIn(next);
   page.sendLostAndDebouncedChanges();
   expect(outcomes).toEqual([outcome]);
@@ -61,6 +61,6 @@ test('a sign-out reports tokens that can’t be deleted, even if another step ta
   await signIn('ana');
   vi.spyOn(app.device.secrets, 'remove').mockRejectedValue(new Error('The storage is locked.'));
   vi.spyOn(app.device.fileCache, 'deleteAllAndRefuseOlder').mockReturnValue(delay(50));
-  await clearSession(app);
+  await deleteShopperData(app);
   expect(app.report).toHaveBeenCalledWith(new Error('The tokens can’t be deleted.'));
 });

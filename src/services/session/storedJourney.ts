@@ -46,7 +46,7 @@ export function storeJourney(journey: Journey, { tabStore, store }: Stores): voi
  * Stores the response of the authorization server, which has redirected to this URL. Anybody can open such a URL, so it
  * must contain the `state` of the journey that has begun in this tab.
  */
-export async function storeJourneyResponse(
+export async function storeMatchingResponseAndGoBack(
   { search, searchParams }: URL,
   { device, report }: AppServices,
 ): Promise<void> {

@@ -50,12 +50,12 @@ export function isComplete(tokens: TokenRecord | undefined): tokens is TokenReco
  * Whether the tokens belong to the shopper who is signed in now. Another shopper may have signed in since, in another
  * tab.
  */
-export function belongToShopper({ token }: TokenRecord, { store }: Device): boolean {
+export function belongToCurrentShopper({ token }: TokenRecord, { store }: Device): boolean {
   return store.read(sessionKey) !== undefined && store.read(shopperKey) === readClaims(token).sub;
 }
 
 export async function migrateAndReadCompleteTokens(device: Device): Promise<TokenRecord | undefined> {
-  await moveFromSettings(device);
+  await moveTokensFromSettingsToSecrets(device);
   const texts = await device.secrets.read(keys);
   const tokens = TokenRecord.read(Object.fromEntries(fields.map(([field, key]) => [field, texts[key]])));
   return isComplete(tokens) ? tokens : undefined;
@@ -64,20 +64,25 @@ export async function migrateAndReadCompleteTokens(device: Device): Promise<Toke
 /** Stores the tokens of a session, and who is signed in. Does nothing if these tokens are already stored. */
 export function saveTokens(device: Device, tokens: TokenRecord): Promise<void> {
   return withLock('tokens', async () => {
-    if (!deepEqual(await migrateAndReadCompleteTokens(device), tokens)) await writeNewTokens(device, tokens);
+    if (!deepEqual(await migrateAndReadCompleteTokens(device), tokens))
+      await writeTokensShopperAndClockDifference(device, tokens);
   });
 }
 
 /** Stores renewed tokens. If `oldTokens` aren't stored any more, stores nothing and resolves to false. */
-export function replaceTokens(device: Device, oldTokens: TokenRecord, newTokens: TokenRecord): Promise<boolean> {
+export function replaceTokensIfUnchanged(
+  device: Device,
+  oldTokens: TokenRecord,
+  newTokens: TokenRecord,
+): Promise<boolean> {
   return withLock('tokens', async () => {
     if (!deepEqual(await migrateAndReadCompleteTokens(device), oldTokens)) return false;
-    await writeNewTokens(device, newTokens);
+    await writeTokensShopperAndClockDifference(device, newTokens);
     return true;
   });
 }
 
-async function writeNewTokens(device: Device, tokens: TokenRecord): Promise<void> {
+async function writeTokensShopperAndClockDifference(device: Device, tokens: TokenRecord): Promise<void> {
   await device.secrets.write(Object.fromEntries(fields.map(([field, key]) => [key, tokens[field]])));
   storeClockDifference(device, tokens);
   storeShopper(device, tokens);
@@ -116,7 +121,7 @@ export function deleteTokens({ secrets, store }: Device): Promise<void> {
  * Moves tokens from the settings, where earlier versions of the app stored them, to the encrypted secrets. So shoppers
  * stay signed in after an update of the app.
  */
-async function moveFromSettings({ store, secrets }: Device): Promise<void> {
+async function moveTokensFromSettingsToSecrets({ store, secrets }: Device): Promise<void> {
   const inSettings = allKeys.flatMap((key) => {
     const value = store.read(key);
     return value === undefined ? [] : [[key, value] as const];
@@ -139,7 +144,7 @@ const refreshWindowSeconds = 45 * 24 * 60 * 60;
  * Whether the token must be renewed before it is sent. That includes a token that can't be read, and one that was
  * issued in the future, which means that the phone's clock was changed.
  */
-export function isExpired({ token }: TokenRecord, device: Device): boolean {
+export function needsRenewalBeforeUse({ token }: TokenRecord, device: Device): boolean {
   return (
     serverTimeSeconds(device) - expiresAtSeconds(token) > graceSeconds ||
     issuedAtSeconds(token) - serverTimeSeconds(device) > graceSeconds
@@ -147,7 +152,7 @@ export function isExpired({ token }: TokenRecord, device: Device): boolean {
 }
 
 /** Whether more than half of the token's lifetime is over. */
-export function isAging({ token }: TokenRecord, device: Device): boolean {
+export function isPastHalfOfLifetime({ token }: TokenRecord, device: Device): boolean {
   return serverTimeSeconds(device) > (issuedAtSeconds(token) + expiresAtSeconds(token)) / 2;
 }
 

@@ -36,9 +36,9 @@ async function startStoringSections({ sections }: AppServices): Promise<void> {
 async function renewAgingTokens({ session, device }: AppServices): Promise<void> {
   const tokens = await session.readStoredTokens();
   if (!tokens || session.wasRenewalTriedRecently(tokens)) return;
-  const { isAging } = await import('../session/tokens');
+  const { isPastHalfOfLifetime } = await import('../session/tokens');
   const wasPostponed = isTrue(device.store.read(sessionKey));
-  if (isAging(tokens, device) || wasPostponed) await session.renewTokens(tokens.token);
+  if (isPastHalfOfLifetime(tokens, device) || wasPostponed) await session.renewTokens(tokens.token);
 }
 
 /**

@@ -45,7 +45,7 @@ export class AppLifecycle {
     return this.openPermissionDialogs > 0;
   }
 
-  async whileAskingPermission<T>(ask: () => Promise<T>): Promise<T> {
+  async markAskingPermissionDuring<T>(ask: () => Promise<T>): Promise<T> {
     this.openPermissionDialogs++;
     try {
       return await ask();

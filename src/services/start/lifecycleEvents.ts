@@ -57,7 +57,7 @@ export function sendAppLeftEventIfDue(app: AppServices): void {
  * Sends all queued events before a sign-out or a change of country, while the consent that they depend on is still
  * valid. Waits until the requests are sent, but not for the responses.
  */
-export async function flushOutsideServices(
+export async function startSendingQueuedEvents(
   { outsideServices, report }: AppServices,
   { isSignOut = false } = {},
 ): Promise<void> {

@@ -30,11 +30,11 @@ export function hasAddress({ device: { store } }: AppServices): boolean {
  * for example to enter an address, opens that page. The backend may also know no address and name no page.
  */
 export function fetchDeliveryAddressOrOpenPage(app: AppServices): Promise<{ readonly hasOpenedPage: boolean }> {
-  const check = requestAddress(app).then((requiredPage) => {
+  const check = requestAddressAndFindRequiredPage(app).then((requiredPage) => {
     if (requiredPage) app.runOnPage({ action: requiredPage, type: 'navigation', parameters: {} });
     return { hasOpenedPage: Boolean(requiredPage) };
   });
-  shareCheck(check, app);
+  shareAddressCheckForLimitedTime(check, app);
   return check;
 }
 
@@ -43,10 +43,10 @@ export function fetchDeliveryAddressOrOpenPage(app: AppServices): Promise<{ read
  * later, it is still stored.
  */
 export function skipDeliveryAddressChecksForNow(app: AppServices): void {
-  shareCheck(Promise.resolve(), app);
+  shareAddressCheckForLimitedTime(Promise.resolve(), app);
 }
 
-function shareCheck(check: Promise<unknown>, { device }: AppServices): void {
+function shareAddressCheckForLimitedTime(check: Promise<unknown>, { device }: AppServices): void {
   latestChecks.set(device, check);
   setTimeout(() => {
     if (latestChecks.get(device) === check) latestChecks.delete(device);
@@ -57,7 +57,7 @@ function shareCheck(check: Promise<unknown>, { device }: AppServices): void {
  * Requests the shopper's address from the backend, which sends it as settings. Returns the path of the page that the
  * shopper has to visit first, if the response names one.
  */
-async function requestAddress(app: AppServices): Promise<string | undefined> {
+async function requestAddressAndFindRequiredPage(app: AppServices): Promise<string | undefined> {
   const { store, documents } = app.device;
   const route = await findRoute(documents.routes, readSpecialRoutesOrDefaults(store).onboardingValidation ?? '');
   if (!route) return undefined;

@@ -16,7 +16,7 @@ interface Dependencies {
  */
 export function requestFirstPageEarly(path: string, dependencies: Dependencies): Network {
   const { network, report } = dependencies;
-  const sending = sendRequest(path, dependencies).catch((error) => void report(error));
+  const sending = requestPageOfPath(path, dependencies).catch((error) => void report(error));
   let isFirstPage = true;
   return {
     ...network,
@@ -32,7 +32,7 @@ export function requestFirstPageEarly(path: string, dependencies: Dependencies):
 }
 
 /** Requests the page at a path. Returns undefined if the path has no URL. */
-async function sendRequest(path: string, { network, device, sections }: Dependencies) {
+async function requestPageOfPath(path: string, { network, device, sections }: Dependencies) {
   // The headers of the request depend on the settings in the sections.
   const [route] = await Promise.all([findRoute(device.documents.routes, path), sections.loadAnySectionsOrTimeOut()]);
   if (!route?.url) return undefined;

@@ -111,7 +111,7 @@ test('reports each lifecycle event once, and none for a permission dialog', asyn
   await later();
   sendAppLeftEventIfDue(app);
   await later();
-  await lifecycle.whileAskingPermission(() => Promise.reject(new Error('No'))).catch(() => {});
+  await lifecycle.markAskingPermissionDuring(() => Promise.reject(new Error('No'))).catch(() => {});
   sendAppOpenedEventIfDue(app);
   await later();
   sendAppOpenedEventIfDue(app);

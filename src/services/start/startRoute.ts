@@ -38,7 +38,7 @@ export async function replaceOnlyPageIfWrong(app: AppServices, formerFirstPath?:
   const { navigation, lifecycle, runOnPage } = app;
   const [page, ...pagesAbove] = navigation.pagesInStack;
   if (!page || pagesAbove.length > 0) return false;
-  const newPath = await findReplacement(page.path, formerFirstPath, app);
+  const newPath = await findNewFirstPathIfWrong(page.path, formerFirstPath, app);
   const hasOpenedOtherPage = navigation.current !== page;
   if (newPath === undefined || hasOpenedOtherPage) return false;
   // This function can run twice for the same outdated page: after new routes have arrived, and after the page has
@@ -55,7 +55,7 @@ export async function replaceOnlyPageIfWrong(app: AppServices, formerFirstPath?:
  * Checks whether the app's first page, at `path`, must be replaced. Returns the path of the new page, or undefined if
  * the first page can stay.
  */
-async function findReplacement(
+async function findNewFirstPathIfWrong(
   path: string,
   formerFirstPath: string | undefined,
   app: AppServices,

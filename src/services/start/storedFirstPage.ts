@@ -25,18 +25,18 @@ const LastFirstPage = record('LastFirstPage', {
  * has responded.
  */
 export function readStoredFirstPageOfShopper(address: string, store: KeyValueStore): JsonMap | undefined {
-  return readStartPageAddressIfSameShopper(store) === address ? readStored(store)?.document : undefined;
+  return readStartPageAddressIfSameShopper(store) === address ? readLastFirstPage(store)?.document : undefined;
 }
 
 /** Returns the path and query of the page on which the app last started, if the shopper is still the same. */
 export function readStartPageAddressIfSameShopper(store: KeyValueStore): string | undefined {
-  const { address, owner } = readStored(store) ?? {};
-  return owner === currentOwner(store) ? address : undefined;
+  const { address, owner } = readLastFirstPage(store) ?? {};
+  return owner === serializeShopperAndLocale(store) ? address : undefined;
 }
 
 /** Returns the theme of the stored page. The app starts in this theme, whichever page it opens. */
 export function readStoredFirstTheme(store: KeyValueStore): OpenPage['theme'] {
-  return readStored(store)?.theme;
+  return readLastFirstPage(store)?.theme;
 }
 
 /**
@@ -45,7 +45,7 @@ export function readStoredFirstTheme(store: KeyValueStore): OpenPage['theme'] {
  */
 let latestParsed: { readonly text: string; readonly page: RecordOf<typeof LastFirstPage> | undefined } | undefined;
 
-function readStored(store: KeyValueStore) {
+function readLastFirstPage(store: KeyValueStore) {
   const text = store.read(firstPageKey) ?? '{}';
   if (latestParsed?.text !== text) latestParsed = { text, page: parseStored(text) };
   return latestParsed.page;
@@ -60,24 +60,24 @@ function parseStored(text: string) {
 }
 
 /** Stores a start page and its splash screen for the next start of the app. Does nothing for other pages. */
-export function storeFirstPage(
+export function storeStartPageAndSplashLater(
   { path, address, theme }: OpenPage,
   document: JsonMap,
   { device, report }: AppServices,
 ): void {
   const { store } = device;
   if (!isHomeOrEntrancePage(path, store)) return;
-  const owner = currentOwner(store);
+  const owner = serializeShopperAndLocale(store);
   setTimeout(() => {
     // In the meantime, the shopper may have signed out or changed the language.
-    if (currentOwner(store) !== owner) return;
+    if (serializeShopperAndLocale(store) !== owner) return;
     store.write(firstPageKey, JSON.stringify({ address, owner, document, theme }));
     if (theme) import('./splash').then(({ storeSplash }) => storeSplash(theme, device)).catch(report);
     else store.remove(splashKey);
   }, storeDelayMs);
 }
 
-function currentOwner(store: KeyValueStore): string {
+function serializeShopperAndLocale(store: KeyValueStore): string {
   return JSON.stringify([
     readShopperStoreAndCountry(store),
     readStoredLocale(store).language,

@@ -13,7 +13,7 @@ interface ScreenMiddle {
  * field stays in view. Browsers keep the scroll position when content above changes its height, but not when the window
  * changes its width.
  */
-export function keepScrollPositionOnRotation(): void {
+export function keepMiddleOfScreenOnRotation(): void {
   let width = innerWidth;
   let middle: ScreenMiddle | undefined;
   const rememberMiddle = ({ target: scroller }: Event) => {

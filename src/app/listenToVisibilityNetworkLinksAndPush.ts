@@ -11,20 +11,20 @@ import { openLinkInAppOrBrowserOrPostpone } from '../services/links/links';
 import { startAllowedServicesAndTrackAppStart } from '../services/start/afterFirstPage';
 import { sendAppLeftEventIfDue, sendAppOpenedEventIfDue } from '../services/start/lifecycleEvents';
 import { replaceOnlyPageIfWrong } from '../services/start/startRoute';
-import { createNewVersionCheck } from './appUpdates';
+import { createNewVersionReloader } from './appUpdates';
 import type { OpenPages } from './openPages';
 import { storeScrollPositionOfTopPage } from './storedScrollPosition';
-import { storeUnconfirmedChangesAndMessages } from './unconfirmedChanges';
+import { storeUnconfirmedChangesAndMessagesWhileHidden } from './unconfirmedChanges';
 
 /**
  * Handles events outside the pages: the app goes to the background or comes back, the network returns, a link or a push
  * message arrives.
  */
-export function handleAppWideEvents(app: AppServices, pages: OpenPages, queue: CallQueue): void {
+export function listenToVisibilityNetworkLinksAndPush(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { messages, report } = app;
-  handleLeavingAndReturning(app, pages, queue);
+  saveStateWhenHiddenAndResumeWhenShown(app, pages, queue);
   finishSignInAfterGoingForward(app);
-  applyConsentChangesOfAllTabs(app);
+  startOrStopServicesWhenConsentChanges(app);
   addEventListener('online', () => {
     messages.hideOfflineNoticesUnlessUnread();
     pages.resendFailedCallsAndReloadOutdatedPages();
@@ -33,7 +33,7 @@ export function handleAppWideEvents(app: AppServices, pages: OpenPages, queue: C
   onLinkWhileAppIsOpen((link) => void openLinkInAppOrBrowserOrPostpone(link, app).catch(report));
   onPushMessageFromServiceWorker((event) => {
     retryWhileCodeFailsToLoad(() => import('../services/messages/pushMessages'))
-      .then(({ handlePushMessage }) => handlePushMessage(event, app))
+      .then(({ openPushLinkOrShowBanner }) => openPushLinkOrShowBanner(event, app))
       .catch(report);
   });
 }
@@ -42,40 +42,40 @@ export function handleAppWideEvents(app: AppServices, pages: OpenPages, queue: C
  * Saves the app's state each time the app goes to the background, because the phone may close it there without notice.
  * When the shopper comes back, updates the pages and looks for a new version of the app.
  */
-function handleLeavingAndReturning(app: AppServices, pages: OpenPages, queue: CallQueue): void {
+function saveStateWhenHiddenAndResumeWhenShown(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { navigation, report } = app;
   // After a reload, dialogs are closed, and only the page on top has its scroll position.
   const mayReload = () => navigation.stack.length === 1 && pages.canReloadWithoutLoss;
-  const reloadOrLookForNewVersion = createNewVersionCheck(mayReload);
+  const reloadOrLookForNewVersion = createNewVersionReloader(mayReload);
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) {
       if (navigation.current) storeScrollPositionOfTopPage(navigation.current.id);
-      sendAndStoreChanges(app, pages, queue);
-      reportEndOfVisit(app);
+      sendChangesAndStoreUnconfirmed(app, pages, queue);
+      trackAppLeftAndSendWaitingEvents(app);
       return;
     }
     queue.setAppInBackgroundAndSendReady(false);
     // Without a network, the check for a new version fails. It is repeated when the shopper comes back the next time.
     reloadOrLookForNewVersion().catch(() => {});
-    resumePages(app, pages).catch(report);
+    trackReturnAndResumePages(app, pages).catch(report);
   });
 }
 
 /**
  * Sends all changes, and stores those that the backend hasn't confirmed, so that the next start of the app sends them.
  */
-function sendAndStoreChanges(app: AppServices, pages: OpenPages, queue: CallQueue): void {
+function sendChangesAndStoreUnconfirmed(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   // Typed texts are queued first, so that they replace older texts of the same fields. The next line sends all changes
   // at the same time, and an older text could arrive last.
   pages.sendChangesAndRunLifecycleActions('onAppPaused');
   queue.setAppInBackgroundAndSendReady(true);
-  const deleteStoredChanges = storeUnconfirmedChangesAndMessages(app, queue);
+  const deleteStoredChanges = storeUnconfirmedChangesAndMessagesWhileHidden(app, queue);
   // If the shopper comes back before the phone closes the app, the changes are still in the queue.
   runWhenVisible(deleteStoredChanges);
 }
 
 /** Reports to analytics that the shopper has left the app. */
-function reportEndOfVisit(app: AppServices): void {
+function trackAppLeftAndSendWaitingEvents(app: AppServices): void {
   const { navigation } = app;
   sendAppLeftEventIfDue(app);
   // Resets the source of the visit when the shopper leaves, not when they come back: a link that brings them back may
@@ -100,7 +100,7 @@ function finishSignInAfterGoingForward({ device, lifecycle, runOnPage }: AppServ
  * Starts or stops outside services as soon as the shopper gives or withdraws consent, even if that happens in another
  * tab.
  */
-function applyConsentChangesOfAllTabs(app: AppServices): void {
+function startOrStopServicesWhenConsentChanges(app: AppServices): void {
   const { consentChanges, report } = app;
   consentChanges.add(() => void startAllowedServicesAndTrackAppStart(app).catch(report));
   // The browser sends this event when another tab has changed a setting.
@@ -109,7 +109,7 @@ function applyConsentChangesOfAllTabs(app: AppServices): void {
   });
 }
 
-async function resumePages(app: AppServices, pages: OpenPages): Promise<void> {
+async function trackReturnAndResumePages(app: AppServices, pages: OpenPages): Promise<void> {
   sendAppOpenedEventIfDue(app);
   sendUnsentContactChoicesIfAny(app).catch(app.report);
   if (!(await replaceOnlyPageIfWrong(app))) pages.sendChangesAndRunLifecycleActions('onAppResumed');

@@ -16,7 +16,7 @@ import type { AppServices } from '../appServices';
 import type { MessageContent } from '../messages/messages';
 import { parseAppAddress } from '../navigation/appAddress';
 import type { Navigation } from '../navigation/navigation';
-import { storeFirstPage } from '../start/storedFirstPage';
+import { storeStartPageAndSplashLater } from '../start/storedFirstPage';
 import { findRouteOrReloadOldRoutes, reloadCurrentPage } from './loadPage';
 import { openPageOrSite } from './openPage';
 
@@ -33,23 +33,36 @@ type Step = (callResult: CallResult, app: AppServices) => Promise<void>;
  * The effects of a response beyond the content of its page, such as a new theme. The steps start in this order, and
  * don't wait for each other.
  */
-const steps: readonly Step[] = [rememberBottomBar, applyTheme, cleanStack, invalidateStack, rememberFirstPage];
+const steps: readonly Step[] = [
+  storeBottomBarAndDefineTabsOnce,
+  setOrRemovePageTheme,
+  closePagesBetweenFirstAndTopIfRequested,
+  markPagesOutdatedIfRequested,
+  storeFirstPageIfLoaded,
+];
 /** The steps that can open or close a page. Messages wait for them. */
-const navigationSteps: readonly Step[] = [reload, openNextPages, closeModal];
+const navigationSteps: readonly Step[] = [
+  reloadPageNowOrLaterIfRequested,
+  openNextPagesAndCloseOld,
+  closeOverlaysIfRequested,
+];
 
 /** Updates the app with the result of a call. Resolves when the next page is open, or when the reload has begun. */
-export async function applyResult(callResult: CallResult, app: AppServices): Promise<void> {
+export async function openPagesAndShowMessagesOfResult(callResult: CallResult, app: AppServices): Promise<void> {
   const run = (step: Step) => step(callResult, app).catch(app.report);
   for (const step of steps) void run(step);
   await Promise.all(navigationSteps.map(run));
   // Messages come after the navigation, so that a dialog opens over the new page. Over the old page nobody would see
   // it.
-  await run(showMessages);
-  void run(confirmArrival);
+  await run(showMessagesOrExplainFailure);
+  void run(confirmOrderIfNextPageIsMissing);
 }
 
 /** Stores the bottom bar of the page. The first bottom bar also defines the tabs of the app. */
-async function rememberBottomBar({ result, page }: CallResult, { navigation }: AppServices): Promise<void> {
+async function storeBottomBarAndDefineTabsOnce(
+  { result, page }: CallResult,
+  { navigation }: AppServices,
+): Promise<void> {
   const bar = result.render?.bottomBar;
   const routes = isMap(bar) ? tabRoutes(bar) : [];
   if (isMap(bar) && routes.length > 0) navigation.bottomBar = bar;
@@ -67,7 +80,7 @@ function tabRoutes(bar: JsonMap): readonly string[] {
  * Applies the theme of the response. A new page without a theme removes the theme of the page before it, but an error
  * page keeps that theme.
  */
-async function applyTheme({ result, call, page }: CallResult, { navigation }: AppServices): Promise<void> {
+async function setOrRemovePageTheme({ result, call, page }: CallResult, { navigation }: AppServices): Promise<void> {
   const { themeName, themeMode, render, outcome, offline } = result;
   const hasTheme = themeName !== undefined || themeMode !== undefined;
   const isNewPage = render && !call.loadMore && outcome === 'done' && !offline;
@@ -76,13 +89,16 @@ async function applyTheme({ result, call, page }: CallResult, { navigation }: Ap
   if (!deepEqual(theme, navigation.findPage(page)?.theme)) navigation.updatePage(page, { theme });
 }
 
-async function cleanStack({ result }: CallResult, { navigation }: AppServices): Promise<void> {
+async function closePagesBetweenFirstAndTopIfRequested(
+  { result }: CallResult,
+  { navigation }: AppServices,
+): Promise<void> {
   if (!result.cleanStack || navigation.pagesInStack.length < 2) return;
   navigation.closePagesBetweenFirstAndTop();
   navigation.markPagesOutdated({ keepTop: true });
 }
 
-async function invalidateStack({ result, page }: CallResult, app: AppServices): Promise<void> {
+async function markPagesOutdatedIfRequested({ result, page }: CallResult, app: AppServices): Promise<void> {
   const { navigation } = app;
   if (!result.invalidateStack) return;
   navigation.markPagesOutdated({ keepTop: result.goTo === undefined });
@@ -91,15 +107,18 @@ async function invalidateStack({ result, page }: CallResult, app: AppServices): 
   if (isBack && result.goTo === undefined && !result.refreshPreviousPage) reloadCurrentPage(app);
 }
 
-async function closeModal({ result, call, page }: CallResult, { navigation }: AppServices): Promise<void> {
-  if (result.closeModal && navigation.current?.id === page) navigation.closeOverlays(call.roundTrip?.chain);
+async function closeOverlaysIfRequested(
+  { result, call, page }: CallResult,
+  { navigation }: AppServices,
+): Promise<void> {
+  if (result.closeModal && navigation.current?.id === page) navigation.closeOverlaysUnlessNewer(call.roundTrip?.chain);
 }
 
 /**
  * Shows the messages of a response. If a call has failed and nothing explains the failure, shows the app's own error
  * message.
  */
-async function showMessages(
+async function showMessagesOrExplainFailure(
   { result, call, page }: CallResult,
   { messages, device, navigation }: AppServices,
 ): Promise<void> {
@@ -113,7 +132,7 @@ async function showMessages(
   // If an error page is visible, it already explains the failure.
   const isExplained = offline && isPageVisible;
   if (outcome === 'done' || isExplained) return;
-  const failure = failureMessage(result, call, isPageVisible, device.isOnline());
+  const failure = createFailureMessageIfNeeded(result, call, isPageVisible, device.isOnline());
   if (failure) messages.showOrPostpone(failure, { call });
 }
 
@@ -121,7 +140,7 @@ async function showMessages(
  * Confirms an order when the page that should open after it doesn't exist. Otherwise the shopper would only read "page
  * not found", and think that the order was lost.
  */
-async function confirmArrival({ result, call }: CallResult, app: AppServices): Promise<void> {
+async function confirmOrderIfNextPageIsMissing({ result, call }: CallResult, app: AppServices): Promise<void> {
   const { outcome, message, overlayMessage, goTo } = result;
   const isOrderWithoutMessage = outcome === 'done' && call.role === 'order' && !message && !overlayMessage;
   if (!isOrderWithoutMessage) return;
@@ -139,7 +158,7 @@ async function confirmArrival({ result, call }: CallResult, app: AppServices): P
  * Returns the message about a failed call, or undefined if the shopper doesn't need one. After an order without a
  * response, the message says that the order may have arrived, so that the shopper doesn't place it twice.
  */
-function failureMessage(
+function createFailureMessageIfNeeded(
   result: ActionResult,
   call: ActionCall,
   isPageVisible: boolean,
@@ -170,7 +189,7 @@ function mustShopperCheckChange(result: ActionResult, { role, callbacks }: Actio
 function createUncertainChangeMessage(call: ActionCall): MessageContent {
   // The shopper can simply repeat a change that has the same effect when it is sent twice.
   const canRepeat = roles[call.role].isIdempotent && !call.parameters.openPageUnsure;
-  return canRepeat ? createBanner('error', 'changeMessage') : createUnsureMessage(call);
+  return canRepeat ? createBanner('error', 'changeMessage') : createMessageAboutUnansweredOrder(call);
 }
 
 /**
@@ -192,7 +211,7 @@ function createBanner(style: string, ...texts: readonly Parameters<typeof appTex
  * The message for an order that may have reached the shop although there was no response. If the document names a page
  * where the shopper can check this, the message is a dialog with a button that opens this page.
  */
-export function createUnsureMessage({ parameters: { openPageUnsure } }: ActionCall): MessageContent {
+export function createMessageAboutUnansweredOrder({ parameters: { openPageUnsure } }: ActionCall): MessageContent {
   const banner = createBanner('warning', 'unsureMessage');
   if (!openPageUnsure) return banner;
   const check = { label: appText('unsureButton'), action: openPageUnsure, type: 'navigation' };
@@ -212,15 +231,15 @@ function explainsNothing(result: ActionResult, isPageVisible: boolean): boolean 
 const messageFields = ['message', 'overlayMessage', 'goTo'] as const;
 const pageFields = ['render', 'partialUpdates', 'reactions', 'customAppAlert'] as const;
 
-async function rememberFirstPage({ result, call, page }: CallResult, app: AppServices): Promise<void> {
+async function storeFirstPageIfLoaded({ result, call, page }: CallResult, app: AppServices): Promise<void> {
   const { render, offline, outcome } = result;
   if (!render || offline || outcome !== 'done' || !/^action:(re)?load_page$/.test(call.url)) return;
   const [first] = app.navigation.pagesInStack;
-  if (first?.id === page) storeFirstPage(first, render, app);
+  if (first?.id === page) storeStartPageAndSplashLater(first, render, app);
 }
 
 /** Reloads the page. A covered page is reloaded when the shopper returns to it. */
-async function reload({ result, page }: CallResult, app: AppServices): Promise<void> {
+async function reloadPageNowOrLaterIfRequested({ result, page }: CallResult, app: AppServices): Promise<void> {
   const { navigation, device } = app;
   if (!result.reload) return;
   const isOnTop = navigation.current?.id === page;
@@ -234,13 +253,13 @@ async function reload({ result, page }: CallResult, app: AppServices): Promise<v
  * Opens the pages that are named in the response and in the call's parameters. Then closes the old page, or the dialog
  * that has sent the call. The new page already covers the old one, so nobody sees it close.
  */
-async function openNextPages(callResult: CallResult, app: AppServices): Promise<void> {
+async function openNextPagesAndCloseOld(callResult: CallResult, app: AppServices): Promise<void> {
   const { call, page } = callResult;
   const mustStayOnPage = roles[call.role].staysOnPage && hasShopperMovedOn(call, page, app.navigation);
   if (mustStayOnPage) postponeRedirect(callResult, app);
   else await openNamedPages(callResult, app);
-  if (call.layer) closeLayerOrReloadBelow(callResult, app);
-  else closePageOrReloadPrevious(callResult, app);
+  if (call.layer) closeOverlayAndReloadPageIfRequested(callResult, app);
+  else closePageAndReloadPreviousIfRequested(callResult, app);
 }
 
 /**
@@ -282,7 +301,7 @@ function pageAfterOutcome(result: ActionResult, { parameters }: ActionCall): str
   return mayHaveSucceeded(result) ? '' : openPageFail;
 }
 
-function closePageOrReloadPrevious({ result, call, page }: CallResult, app: AppServices): void {
+function closePageAndReloadPreviousIfRequested({ result, call, page }: CallResult, app: AppServices): void {
   const { navigation } = app;
   const { refreshPreviousPage, closePage, render } = result;
   // A page that only redirects would redirect again when the shopper goes back, so it is closed.
@@ -308,7 +327,7 @@ function reloadPreviousPage(call: ActionCall, page: string, app: AppServices): v
  * `refreshPreviousPage` also reloads the page below it. The page itself never closes, even if the dialog is already
  * closed.
  */
-function closeLayerOrReloadBelow({ result, call, page }: CallResult, app: AppServices): void {
+function closeOverlayAndReloadPageIfRequested({ result, call, page }: CallResult, app: AppServices): void {
   const { navigation } = app;
   const { refreshPreviousPage, closePage, reload } = result;
   // A button such as "Save" also closes its dialog. A control that only changes a setting leaves the dialog open.
