@@ -71,7 +71,7 @@ export class Input<T> implements PageInput {
   private declaredValue: T;
   /** The document whose value was last compared with the shopper's. Each new document is applied once. */
   private appliedDocument: JsonMap | undefined;
-  /** Whether the control was used for a search that has since been rolled back, together with its edit. */
+  /** Whether the control has started a search whose edit has since been rolled back. */
   private wasSearch = false;
   private mountedCount = 0;
   /**
@@ -145,8 +145,9 @@ export class Input<T> implements PageInput {
     const { edit, options, page } = this;
     this.wasEverInDocument ||= options.hasValueInDocument?.() ?? true;
     if (edit?.isSearch && !deepEqual(value, this.declaredValue)) this.followsResponses = true;
-    // While the shopper's edit is on its way to the backend, documents can't replace it. A value that was chosen on
-    // another phone isn't remembered then, so that it still counts as new, and replaces the edit, in the next document.
+    // While the shopper's edit is on its way to the backend, documents can't replace it, and their values aren't
+    // remembered. If the next document repeats a value that was chosen on another phone, the value therefore counts as
+    // new, and replaces the edit.
     if (!page.timeline.wasRequestedWhileEditPending(document, edit)) this.declaredValue = value;
   }
 
@@ -188,8 +189,9 @@ export class Input<T> implements PageInput {
     if (isNameless) return edit.sentIn !== undefined;
     // Text that the backend refuses stays in the field, to be corrected.
     if (isText && edit.hasFailed) return false;
-    // If a request was made only to set Tuesday, "Monday" means that the backend has refused Tuesday. An order includes
-    // the values of all inputs, and the backend may have ignored the day, so Tuesday stays.
+    // Example: the shopper has chosen Tuesday, and the response says Monday. If a request was made only to set the day,
+    // the backend has refused Tuesday. An order includes the values of all inputs, and the backend may have ignored the
+    // day, so Tuesday stays.
     return edit.ownCall !== undefined;
   }
 

@@ -39,8 +39,7 @@ export const CompanionParameters = record('CompanionParameters', {
   openPageFail: parameter.text(''),
   /**
    * The route of a page where shoppers can check whether an order has arrived, such as their list of orders. If no
-   * response comes, the app shows a dialog with a button to this page; without this parameter it only shows a message.
-   * Browsers can send an unanswered request again, so give each order a unique key by which the backend recognises it.
+   * response comes, the app shows a dialog with a button to this page. Without this parameter, it only shows a message.
    */
   openPageUnsure: parameter.text(),
   /** The route to open when the request is finished, whether it has succeeded or failed. */

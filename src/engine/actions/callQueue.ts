@@ -147,7 +147,7 @@ export class CallQueue {
   addAndCancelOrRetryEarlierCalls(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
     const { role } = call;
-    // These rules exclude each other: no search sets a value, and neither does an order or a change of the session.
+    // At most one of these four conditions is true for a call, so their order doesn't matter.
     if (roles[role].isSearch) this.markReplacedSearches(entry);
     if (roles[role].isIdempotent) this.cancelOlderValuesAndUnblockOrders(entry);
     if (role === 'sessionChange') this.allowChangesOfSameTapInNewSession(call);

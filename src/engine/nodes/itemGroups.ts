@@ -83,7 +83,7 @@ function findPreviousGroupIds(
   return ids;
 }
 
-/** Replaces each group whose items haven't changed by the previous object. */
+/** Keeps the previous object of each group whose items haven't changed, so that React doesn't draw it again. */
 function reuseUnchangedGroups(
   previousGroups: readonly ItemGroup[],
   groups: readonly ItemGroup[],

@@ -573,7 +573,8 @@ export class PageController implements Caller {
   refetchIfMissingEarlierChanges(entry: QueueEntry): void {
     const { loadsPage, changeBy } = roles[entry.call.role];
     if (loadsPage) {
-      // If the page was requested again since, that later response already contains the changes.
+      // If the page was requested again after the backend had responded to the earlier changes, the newer response
+      // contains them.
       if (!wasSentAfter(this.loads.latestLoad, entry.unansweredBefore)) this.reloadQuietly();
     } else if (changeBy) {
       // The response may have updated the page with a total that lacks the earlier changes, so the page is reloaded.

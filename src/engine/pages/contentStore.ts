@@ -106,7 +106,7 @@ export class ContentStore {
     this.scope.timeline.drawWithSource(source ?? pageSource, pageSource, () => this.listeners.notify());
   }
 
-  /** Moves changes from `changes` to `baseContent` if no earlier change can be inserted before them. */
+  /** Merges loaded changes into `baseContent`, except those after a change that is still loading. */
   private mergeLoadedChangesIntoBaseContent(newPage: ContentChange | undefined): void {
     if (newPage) {
       // The page replaces earlier changes, even those that are still loading.

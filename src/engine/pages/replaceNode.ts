@@ -86,8 +86,8 @@ function replaceInList(
 }
 
 /**
- * Replaces a node in a part of a document. If several nodes have the id, a node in the properties of `map` is replaced
- * first, then nodes in the copies of its template, then `map` itself.
+ * Replaces one node in a part of a document. If several nodes have the id, it is the one in the properties of `map`, or
+ * else the one in the copies of its template, or else `map` itself.
  */
 function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: readonly StoredTemplate[]): JsonMap {
   const withChangedProperty = replaceInLastProperty(map, replacement, templates);

@@ -7,7 +7,7 @@ import type { ContextState } from '../state/contextState';
 import type { Edit, Timeline } from '../state/timeline';
 import type { PageLoads } from './pageLoads';
 
-/** What is needed of the page on which the shopper has pressed an order button. */
+/** The parts of a page that the guard uses. The shopper has pressed an order button on this page. */
 interface Page {
   readonly isClosed: boolean;
   /** The page that is reloaded if this one is outdated. */

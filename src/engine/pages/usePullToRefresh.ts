@@ -27,7 +27,8 @@ export function usePullToRefreshOfPage(page: PageScaffold, onPull: (() => Promis
   /** How many components currently show the control, for example one in each tab. */
   const [otherPlacesCount, setOtherPlacesCount] = useState(0);
   const background = page.refreshIndicatorBackgroundColor;
-  // With only `pullToRefreshAction`, the control isn't at the top of the page, but a "customScrollView" in it shows it.
+  // If a document sets only `pullToRefreshAction`, a "customScrollView" in the page shows the control, not the top of
+  // the page.
   const hasControl = page.pullToRefresh || page.pullToRefreshAction !== undefined;
   const isControlAtTop = page.pullToRefresh && otherPlacesCount === 0;
   const onRefresh = hasControl ? onPull : undefined;

@@ -114,8 +114,8 @@ export class ContextState implements ValueHolder {
   private rememberDeclaredValuesUnlessEditPending(context: NodeContext, startValues: readonly StartValue[]): void {
     for (const [path, value] of startValues) {
       // While the shopper's edit is on its way to the backend, documents can't replace it, and their values aren't
-      // remembered. If the next document still has the same value, the backend has kept that value in spite of the
-      // edit. So it then has to count as new, to replace the edit.
+      // remembered. If the next document repeats its value, the backend hasn't accepted the edit. The value therefore
+      // counts as new then, and replaces the edit.
       const isEditPending = this.timeline.wasRequestedWhileEditPending(context, this.sourceOfEntry(path));
       if (!isEditPending) this.declaredValues.set(path, value);
     }
@@ -253,9 +253,8 @@ export class ContextState implements ValueHolder {
     entries.set(path, insertBelowNewerEdits(current, value, source));
     this.entriesWithHiddenNewValue.add(path);
     const isCalculated = current.source instanceof Edit && current.source.cascadeDepth > 0;
-    // The response may also have changed a price in the calculation. Observers run if an entry differs from the
-    // previous value in the notification. This is the backend's value here, so they don't run if they have the same
-    // result.
+    // The response may also have changed a price in the calculation, so observers calculate the value again. The
+    // backend's value is passed as the previous value: if the entry already has the same value, no observer runs.
     if (isCalculated) this.notify(new Map([[path, value]]));
   }
 

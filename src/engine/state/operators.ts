@@ -67,7 +67,7 @@ export const comparisons: Partial<Record<Operator, Compare>> = {
     return low <= current && current <= high;
   },
   // "and" and "or" get the results of other conditions. A result is undefined if the condition's entry doesn't exist.
-  // "and" is then false. "or" is false, too, unless an earlier condition is true; later conditions don't matter.
+  // "and" is then false. "or" takes the first result that isn't false, and is true only if that result is true.
   and: (_, results) => Array.isArray(results) && results.every((result) => result === true),
   or: (_, results) => Array.isArray(results) && results.find((result) => result !== false) === true,
 };
