@@ -3,12 +3,22 @@ import { DebouncedChange } from '../engine/actions/debouncedChange';
 import { useNodeScope } from '../engine/nodes/component';
 import type { Edit } from '../engine/state/timeline';
 
+interface DebouncedSend {
+  /** Calls `send` after the delay. A new call restarts the delay. `edit` is the latest change by the shopper. */
+  schedule(delayMs: number, edit: Edit | undefined): void;
+  /**
+   * Cancels the scheduled call of `send`, for example because the value is sent in another way. Returns whether there
+   * was one.
+   */
+  cancel(): boolean;
+}
+
 /**
  * Lets a component send a value when the shopper has stopped changing the value, or earlier if the shopper does
  * something else. The value is also sent if the component has disappeared in the meantime, for example because its tray
  * was closed.
  */
-export function useDebouncedSend(send: () => void) {
+export function useDebouncedSend(send: () => void): DebouncedSend {
   const { outbox } = useNodeScope();
   const [change] = useState(() => new DebouncedChange(outbox));
   const latestSend = useRef(send);
@@ -16,11 +26,9 @@ export function useDebouncedSend(send: () => void) {
     latestSend.current = send;
   });
   return {
-    /** Calls `send` after the delay. A new call restarts the delay. `edit` is the latest change by the shopper. */
-    schedule(delayMs: number, edit: Edit | undefined) {
+    schedule(delayMs, edit) {
       change.scheduleOrSend({ run: () => latestSend.current(), edits: edit && [edit] }, delayMs);
     },
-    /** Cancels the scheduled call of `send`, for example because the value is sent in another way. */
     cancel: () => change.cancel(),
   };
 }

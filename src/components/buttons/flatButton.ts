@@ -1,12 +1,7 @@
 import { component } from '../../engine/nodes/component';
 import { convertOlder } from '../convertOlder';
 import { FlatButtonDefinition, renderButton } from './Button';
-import {
-  createCircleButtonConverter,
-  FlatButtonLegacyProperties,
-  olderButtonKeys,
-  olderButtonRules,
-} from './olderButton';
+import { FlatButtonLegacyProperties, olderButtonKeys, olderButtonRules, toIconButtonIfCircle } from './olderButton';
 
 export const flatButton = component(FlatButtonDefinition, renderButton, {
   older: {
@@ -20,5 +15,5 @@ export const flatButton = component(FlatButtonDefinition, renderButton, {
     },
     style: 'if absent',
   },
-  chooseOtherComponent: createCircleButtonConverter('primary'),
+  chooseOtherComponent: (parameters) => toIconButtonIfCircle(parameters, 'primary'),
 });

@@ -1,4 +1,5 @@
 import { action } from '../../engine/actions/records';
+import type { OtherComponent } from '../../engine/nodes/componentRegistry';
 import type { OlderFieldRule } from '../../engine/nodes/readMergedWithOlderForm';
 import { boolean, type JsonMap, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
@@ -56,8 +57,9 @@ export const olderButtonRules: Readonly<Record<string, OlderFieldRule>> = {
   'styleOverrides.iconColor': { from: 'color', as: convertOlder.color },
 };
 
-/** Returns a function that converts an older button to an icon button if its parameter `circle` is true. */
-export function createCircleButtonConverter(variant: string) {
-  return (parameters: JsonMap) =>
-    String(parameters.circle) === 'true' ? { type: 'iconButton', parameters: { ...parameters, variant } } : undefined;
+/** Older documents have no icon buttons, but buttons whose parameter `circle` is true. */
+export function toIconButtonIfCircle(parameters: JsonMap, variant: string): OtherComponent | undefined {
+  return String(parameters.circle) === 'true'
+    ? { type: 'iconButton', parameters: { ...parameters, variant } }
+    : undefined;
 }

@@ -1,11 +1,6 @@
 import { component } from '../../engine/nodes/component';
 import { OutlineButtonDefinition, renderButton } from './Button';
-import {
-  createCircleButtonConverter,
-  OutlineButtonLegacyProperties,
-  olderButtonKeys,
-  olderButtonRules,
-} from './olderButton';
+import { OutlineButtonLegacyProperties, olderButtonKeys, olderButtonRules, toIconButtonIfCircle } from './olderButton';
 
 export const outlineButton = component(
   OutlineButtonDefinition,
@@ -17,6 +12,6 @@ export const outlineButton = component(
       rules: olderButtonRules,
       style: 'if absent',
     },
-    chooseOtherComponent: createCircleButtonConverter('secondary'),
+    chooseOtherComponent: (parameters) => toIconButtonIfCircle(parameters, 'secondary'),
   },
 );

@@ -9,19 +9,19 @@ import { watchChunkLoading } from '../../platform/loadChunk';
  */
 export function useCodeLoadingAfterPress(
   onPress: (() => unknown) | undefined,
-): readonly [boolean, (() => void) | undefined] {
+): readonly [isCodeLoading: boolean, press: (() => void) | undefined] {
   const [isCodeLoading, setCodeLoading] = useState(false);
   return [isCodeLoading, onPress && (() => watchChunkLoading(onPress, setCodeLoading))];
 }
 
 /**
- * Combines `useCodeLoadingAfterPress` with the `isLoadingInDocument` property of a document. When the shopper comes back from a
+ * Combines `useCodeLoadingAfterPress` with the `loading` property of a document. When the shopper comes back from a
  * page that a press has opened, such as a payment page, the button stops loading, so that it can be pressed again.
  */
 export function useLoadingUntilReturn(
   isLoadingInDocument: boolean | undefined,
   onPress: (() => unknown) | undefined,
-): readonly [boolean, (() => void) | undefined] {
+): readonly [isLoading: boolean, press: (() => void) | undefined] {
   const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
   const outbox = useContext(NodeScopeContext)?.outbox;
   const [shopper, setShopper] = useState<'not pressed' | 'pressed' | 'returned'>('not pressed');

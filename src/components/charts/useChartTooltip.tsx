@@ -21,12 +21,17 @@ interface TooltipContent extends ChartItem {
   readonly y: number;
 }
 
-/** Shows the name and the value of a bar or section in a small box where the shopper has tapped the chart. */
-export function useChartTooltip() {
+interface ChartTooltip {
+  /** Shows the name and the value of a bar or section where the shopper has tapped the chart. */
+  show(item: ChartItem, event: SyntheticEvent): void;
+  draw(): ReactNode;
+}
+
+export function useChartTooltip(): ChartTooltip {
   const overlay = useOverlay();
   const [content, setContent] = useState<TooltipContent>();
   return {
-    show(item: ChartItem, event: SyntheticEvent) {
+    show(item, event) {
       setContent({ ...item, ...findTapPosition(event) });
       overlay.open({ isIgnoredByBackButton: true });
     },

@@ -53,7 +53,7 @@ export function formatWhileTyping(input: Input, options: TypingOptions): () => v
 class FormattedInput {
   /** The text before the current edit. */
   private previous: TextWithCaret;
-  /** Whether the browser can still undo edits itself. It can't after `writeAndDisableBrowserUndo` has changed the text. */
+  /** Whether the browser can still undo edits itself. It can't after a script has changed the text. */
   private canBrowserUndo = true;
   private readonly undoSteps: TextWithCaret[] = [];
   private readonly redoSteps: TextWithCaret[] = [];

@@ -1,4 +1,5 @@
 import { action } from '../../engine/actions/records';
+import type { OtherComponent } from '../../engine/nodes/componentRegistry';
 import { fixedOrStartValue } from '../../engine/nodes/reactiveValue';
 import { type OlderForm, readMergedWithOlderForm } from '../../engine/nodes/readMergedWithOlderForm';
 import { boolean, integer, type JsonMap, listOf, map, type Report, real, text } from '../../records/codecs';
@@ -43,7 +44,7 @@ export const olderInputText: OlderForm = {
  * Turns an "inputText" into a search field if its action is a search, and into a text area if it has several lines. A
  * field with `obscure` stays as it is, because only "inputText" can hide what is typed.
  */
-export function toSearchOrTextAreaNodeIfNeeded(parameters: JsonMap, report: Report) {
+export function toSearchOrTextAreaNodeIfNeeded(parameters: JsonMap, report: Report): OtherComponent | undefined {
   const field = readMergedWithOlderForm(InputTextDefinition, olderInputText, parameters, report);
   if (field.obscure) return undefined;
   if (field.onChanged?.type === 'search') return { type: 'search', parameters: toSearchParameters(field) };

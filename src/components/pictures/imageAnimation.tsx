@@ -5,12 +5,16 @@ import { Animation, ImageAnimationDefinition } from './Animation';
 export const imageAnimation = component(
   ImageAnimationDefinition,
   ({ onWarning, key, ...animation }, { root }) => (
-    <Animation {...animation} onWarning={createWarningHandler(onWarning)} testId={root['data-testid']} />
+    <Animation
+      {...animation}
+      onWarning={(warning) => runActionWithWarning(onWarning, warning)}
+      testId={root['data-testid']}
+    />
   ),
   { padding: 'no' },
 );
 
-/** Returns a function that runs the action, and sends a warning to the backend as `error`. */
-export function createWarningHandler(action: Trigger | undefined) {
-  return (message: string) => action?.({ error: message }, message);
+/** The backend receives the warning as `error`. */
+export function runActionWithWarning(action: Trigger | undefined, warning: string): void {
+  action?.({ error: warning }, warning);
 }

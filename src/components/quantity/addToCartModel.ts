@@ -93,17 +93,17 @@ export class AddToCartModel {
     // new amount.
     const values = this.createActionValues(this.picker.view().confirmed);
     this.showSelectionAsInCartOnAllPages();
+    this.page.inputValues.readFrom(this.picker);
     // Without an action, the next request of the page contains the amount.
     if (onAddPressed) this.sendSelection(onAddPressed, values);
   }
 
-  /** Lets the button show a check mark before the backend has responded. Other pages show the amount, too. */
+  /** Lets the button show a check mark before the backend has responded. */
   private showSelectionAsInCartOnAllPages(): void {
     for (const { amount } of this.pickers) {
       amount.markAsBeingAdded();
       amount.showEditOnAllPages();
     }
-    this.page.inputValues.readFrom(this.picker);
   }
 
   /**

@@ -292,7 +292,7 @@ export class AmountPicker implements PageInput {
     if (!product && identifier) list?.addOrUpdateProduct(identifier, this.currentAmount, sentQuantity);
   }
 
-  /** Returns the amount nearest to `wanted` that the limits of the picker and of the list allow. */
+  /** Raises or reduces an amount to what the limits of the picker and of the list allow. */
   private clampToAllLimitsOrKeepPrevious(wanted: number): number {
     const allowed = clampToLimitsOrZero(wanted, this.options);
     // If the amount exceeds the limit of the product's group, the previous amount stays.

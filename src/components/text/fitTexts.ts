@@ -288,21 +288,21 @@ function shrinkToLongestWord(texts: readonly FittedText[]): void {
   });
 }
 
-/**
- * Marks each text for the style sheet: "left" or "right" is the side where the text is cut off, and "words" means that
- * its words must be split.
- */
+/** Tells the style sheet how each text is cut. */
 function markCutTexts(texts: readonly FittedText[]): void {
   measureAllThenChange(texts, {
-    measure(text) {
-      // A text with any number of lines is only too long if a word is wider than its line.
-      if (countVisibleLines(text) === Number.POSITIVE_INFINITY) return 'words';
-      return isRightToLeft(text.element) ? 'left' : 'right';
-    },
+    measure: findCutSideOrWords,
     change({ element }, mark) {
       element.dataset.cut = mark;
     },
   });
+}
+
+/** Returns the side where a text is cut off, or "words" if its words must be split. */
+function findCutSideOrWords(text: FittedText): 'left' | 'right' | 'words' {
+  // A text with any number of lines is only too long if a word is wider than its line.
+  if (countVisibleLines(text) === Number.POSITIVE_INFINITY) return 'words';
+  return isRightToLeft(text.element) ? 'left' : 'right';
 }
 
 /** The widths of a text and of the elements around it, while the text has its normal size. */

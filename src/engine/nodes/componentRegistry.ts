@@ -9,6 +9,12 @@ import { replaceInnerTemplatesWithCopies, type StoredTemplate } from './template
 /** The fields that the record of every component has. */
 export type AnyDefinition = RecordOf<RecordType<typeof header>>;
 
+/** The component that draws a node instead of the one that the document names. */
+export interface OtherComponent {
+  readonly type: string;
+  readonly parameters: JsonMap;
+}
+
 /** A component type that page documents can use, and how its properties are read. */
 export interface ComponentType {
   readonly definition: RecordType<Fields>;
@@ -20,10 +26,7 @@ export interface ComponentType {
    * Returns another type and its parameters if that type should draw the node. For example, a round button is drawn as
    * an icon button.
    */
-  readonly chooseOtherComponent?: (
-    parameters: JsonMap,
-    report: Report,
-  ) => { type: string; parameters: JsonMap } | undefined;
+  readonly chooseOtherComponent?: (parameters: JsonMap, report: Report) => OtherComponent | undefined;
   /** Whether the record is read from the whole node and not only from its parameters. */
   readonly readsWholeNode?: boolean;
 }
