@@ -14,7 +14,8 @@ const closedHosts = new Set<string>();
 
 /**
  * Returns a picture from the cache, or fetches and caches it. If the cached picture is older than a week, fetches it
- * again, and returns the old one only if that fails. The app's own icons are returned from the cache whatever their age.
+ * again, and returns the old one only if that fails. The app's own icons are returned from the cache whatever their
+ * age.
  */
 export async function getPictureFromCacheOrNetwork(
   request: Request,

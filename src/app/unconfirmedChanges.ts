@@ -108,9 +108,9 @@ function findMessagesForNextStart(messages: AppServices['messages'], queue: Call
 }
 
 /**
- * Restores what `storeUnconfirmedChangesAndMessagesWhileHidden` has stored before a restart: sends the changes again, and shows the
- * messages. Skips the data of tabs that are still open. `reloadPage` reloads the open page, which doesn't contain the
- * changes yet.
+ * Restores what `storeUnconfirmedChangesAndMessagesWhileHidden` has stored before a restart: sends the changes again,
+ * and shows the messages. Skips the data of tabs that are still open. `reloadPage` reloads the open page, which doesn't
+ * contain the changes yet.
  */
 export function resendStoredChangesAndShowStoredMessages(
   app: AppServices,

@@ -74,7 +74,7 @@ export interface BackendCall {
 }
 
 /**
- * Sends requests to the backend. `loadResultAndRunInterceptors` never rejects: it reports errors, and the result says that the request
+ * Sends requests to the backend. `request` never rejects: it reports errors, and the result says that the request
  * failed.
  */
 export interface Network {

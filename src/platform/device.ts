@@ -35,7 +35,10 @@ export interface Device {
   readonly systemVersion: typeof systemVersion;
   readonly openExternallyOrThrow: typeof openExternallyOrThrow;
   readonly openAppStore: typeof openAppStore;
-  /** Opens another site in the same tab, for example to sign in. `restoreAddressAndGoBackPastVisitedSite` returns to the app's page. */
+  /**
+   * Opens another site in the same tab, for example to sign in. `restoreAddressAndGoBackPastVisitedSite` returns to the
+   * app's page.
+   */
   readonly visitSiteAndWaitForReturn: (address: string) => Promise<boolean>;
   readonly restoreAddressAndGoBackPastVisitedSite: () => Promise<void>;
   readonly setDocumentLanguageAndDirection: typeof setDocumentLanguageAndDirection;

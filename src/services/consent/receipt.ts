@@ -38,7 +38,7 @@ function transactionType(choices: readonly ContactChoice[]): string {
 }
 
 /** Creates a token that proves to the consent service that a receipt comes from this app. It is valid for 5 minutes. */
-export function createTokenForConsentReceipt(identifier: string, privateKey: string): Promise<string> {
-  const claims = { sub: identifier, exp: Math.floor(Date.now() / 1000) + 300 };
+export function createTokenForConsentReceipt(shopperId: string, privateKey: string): Promise<string> {
+  const claims = { sub: shopperId, exp: Math.floor(Date.now() / 1000) + 300 };
   return signToken('Mavo_Skelt_Notification_Preferences_UK', claims, privateKey);
 }
