@@ -138,7 +138,8 @@ export class SimulatedShop {
 
   private waitUntilRequestArrives(isFastPage: boolean): Promise<void> {
     // Requests usually arrive in the order in which they were sent. The shop with carts has several servers, so
-    // requests to it may overtake each other. After a browser reload, the new page's request may overtake an earlier change.
+    // requests to it may overtake each other. After a browser reload, the new page's request may overtake an earlier
+    // change.
     const isInOrder = this.kind.pages !== 'carts' && !this.kind.reloadsBrowser;
     const travelMs = isFastPage ? 0 : this.random.integerUpTo(isInOrder ? 1000 : maxDelayMs);
     const arrivalTime = Date.now() + travelMs;

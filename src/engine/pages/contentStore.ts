@@ -106,7 +106,7 @@ export class ContentStore {
     this.scope.timeline.drawWithSource(source ?? pageSource, pageSource, () => this.listeners.notify());
   }
 
-  /** Merges loaded changes into `baseContent`, except those after a change that is still loading. */
+  /** Moves changes to `baseContent`: those up to a new page, and all of them as soon as everything is loaded. */
   private mergeLoadedChangesIntoBaseContent(newPage: ContentChange | undefined): void {
     if (newPage) {
       // The page replaces earlier changes, even those that are still loading.

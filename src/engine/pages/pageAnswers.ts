@@ -89,7 +89,8 @@ export class PageAnswers {
     page.scope.timeline.setLatestAnswer(entry.roundTrip);
     // The states change even if this page is closed, because other pages may share them.
     page.engine.applyEachBindingOrReport(answer.reactions, entry.roundTrip);
-    // This comes after the response's own `reactions`. If the action's `reactionsFallback` sets the same value, it wins.
+    // This comes after the response's own `reactions`. If the action's `reactionsFallback` sets the same value, the
+    // fallback wins.
     if (mustRollBack(entry.call, answer)) this.rollBackAndApplyFallbacks(entry);
     if (page.isClosed) await this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
     else await this.applyToOpenPageAndReloadIfOutdated(entry, answer);
@@ -208,7 +209,9 @@ export class PageAnswers {
     return this.options.applyResultBeyondPage(rest, { ...call, parameters: {} });
   }
 
-  /** If the page in a response has nothing to show, removes it from the response and reports it. The previous page stays. */
+  /**
+   * If the page in a response has nothing to show, removes it from the response and reports it. The previous page stays.
+   */
   private omitEmptyPage(answer: ActionResult, { call }: QueueEntry): ActionResult {
     const { render } = answer;
     // The next part of a long page may be empty, because it is added to the page and replaces nothing.

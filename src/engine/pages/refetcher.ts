@@ -100,8 +100,8 @@ export class Refetcher {
 
   /** Decides what to do with a search whose result was overwritten by the response to `latest`. */
   private decideAboutOverwritten(search: QueueEntry, latest: QueueEntry): Decision {
-    // The shopper still wants the result if a control has the value of this search. The same applies if `latest` is this
-    // search: its response has just arrived, but too late to be shown.
+    // The shopper still wants the result if a control has the value of this search. The same applies if `latest` is
+    // this search: its response has just arrived, but too late to be shown.
     if (search === latest || this.isValueStillInControl(search)) return 'repeat';
     // If the backend refuses the newer value of a control, the control returns to the value of this search, and needs
     // its result again.
