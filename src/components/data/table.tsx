@@ -35,11 +35,11 @@ const TableDefinition = record('TableDefinition', {
 export const table = component(TableDefinition, ({ children, columnWidths, semanticLabel }, self) => {
   const scope = useNodeScope();
   const rows = useMemo(
-    () => children.map((row, rowIndex) => ({ rowIndex, cells: expandCells(row, scope) })),
+    () => children.map((row, rowIndex) => ({ rowIndex, cells: fillTemplatesAndNumberCells(row, scope) })),
     [children, scope],
   );
   const rowKeys = useStableNodeKeys(useMemo(() => children.map(rowToNode), [children]));
-  const drawnCount = useCountGrowingWhenIdle(rows.length);
+  const drawnCount = useDrawnRowCountGrowingWhenIdle(rows.length);
   const undrawnNodes = useMemo(
     () => rows.slice(drawnCount).flatMap(({ cells }) => cells.map(({ node }) => node)),
     [rows, drawnCount],
@@ -103,7 +103,7 @@ const rowsPerStep = 200;
  * Returns how many rows of a long table to draw: first a screenful, and more whenever the browser is idle. Rows far
  * below the screen are drawn, too, because each row can change the width of the columns.
  */
-function useCountGrowingWhenIdle(rowCount: number): number {
+function useDrawnRowCountGrowingWhenIdle(rowCount: number): number {
   // A form needs all its fields at once, and a page that opens scrolled down needs its full height.
   const mustDrawAll = use(ScreensAhead) === Number.POSITIVE_INFINITY;
   const [maxCount, setMaxCount] = useState(nodesPerScreen);
@@ -120,7 +120,7 @@ function useCountGrowingWhenIdle(rowCount: number): number {
  * Returns the cells of a row with their column numbers. A template is replaced by its content, which can be several
  * cells.
  */
-function expandCells(row: readonly NodeDefinition[], { templates, components }: NodeScope) {
+function fillTemplatesAndNumberCells(row: readonly NodeDefinition[], { templates, components }: NodeScope) {
   return row
     .flatMap((cell) => (cell.template ? nodes.read(getFilledTemplateCopiesOrThrow(templates, cell)) : cell))
     .map((cell, column) => ({ column, node: unwrapOlderCell(cell, components) }));

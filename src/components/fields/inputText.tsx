@@ -95,7 +95,7 @@ export const inputText = component(
  */
 function useInputTextModel(properties: Properties, self: Self<Properties>): TextFieldModel {
   const { formId, onValid, onInvalid } = properties;
-  useSecretParameter(formId, properties.obscure);
+  useMarkParameterSecret(formId, properties.obscure);
   return useTextFieldModel(self, {
     ...properties,
     // A disabled field has no errors, because the shopper couldn't correct them.
@@ -135,7 +135,7 @@ function useReadOnlyProductValue({ readOnly, keyProvider = '' }: Properties): st
 }
 
 /** Marks the parameter as secret, so that a password is never shown or stored with the other parameters of the page. */
-function useSecretParameter(name: string, isSecret: boolean): void {
+function useMarkParameterSecret(name: string, isSecret: boolean): void {
   const { inputValues } = useNodeScope();
   useLayoutEffect(() => {
     if (isSecret) inputValues.markSecret(name);

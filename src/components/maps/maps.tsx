@@ -131,7 +131,7 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
     if (isPositionPicker) return map?.returnToInitialView();
     if (!box.current) return;
     const spacingPx = Number.parseFloat(readCssTokenValue(box.current, centerSpacing));
-    map?.fitPins(spacingPx * settings.pinMarginFactor);
+    map?.zoomToFitPins(spacingPx * settings.pinMarginFactor);
   };
 
   return (

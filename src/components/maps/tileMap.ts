@@ -115,7 +115,7 @@ export class TileMap {
   }
 
   /** Moves and zooms the map so that all pins are visible. */
-  fitPins(marginPx: number): void {
+  zoomToFitPins(marginPx: number): void {
     const { positions = [] } = this.content?.shapes ?? {};
     if (positions.length < 2) return;
     const pinHeights = positions.map(

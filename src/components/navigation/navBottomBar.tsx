@@ -34,12 +34,12 @@ const NavBottomBar = record('NavBottomBarDefinition', {
 });
 
 const NavBottomBarDefinition = prepared(NavBottomBar, (bar) =>
-  Array.isArray(bar.actions) ? { ...bar, actions: bar.actions.map(addTabIndex) } : bar,
+  Array.isArray(bar.actions) ? { ...bar, actions: bar.actions.map(addPositionToActionParameters) } : bar,
 );
 
-function addTabIndex(action: unknown, tabIndex: number): unknown {
+function addPositionToActionParameters(action: unknown, position: number): unknown {
   if (!isMap(action)) return action;
-  return { ...action, parameters: { index: String(tabIndex), ...(isMap(action.parameters) && action.parameters) } };
+  return { ...action, parameters: { index: String(position), ...(isMap(action.parameters) && action.parameters) } };
 }
 
 const NavBottomBarItem = record('NavBottomBarItemDefinition', {

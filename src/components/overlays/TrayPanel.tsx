@@ -273,7 +273,7 @@ function Handle({ style, padding, label, onPress }: HandleProps): ReactNode {
         className={`${css.handle} ${handleClass}`}
         label={label}
         onPress={onPress}
-        data-side={handleSide(style.pulldownHandleAlignment)}
+        data-side={findSideOfHandle(style.pulldownHandleAlignment)}
       />
     </div>
   );
@@ -286,6 +286,6 @@ interface HandleProps {
   readonly onPress: () => void;
 }
 
-function handleSide(alignment: string): string | undefined {
+function findSideOfHandle(alignment: string): string | undefined {
   return /left|right/i.exec(alignment)?.[0].toLowerCase();
 }

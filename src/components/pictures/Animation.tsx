@@ -56,7 +56,7 @@ interface CodeProps {
 export function Animation(props: AnimationProps): ReactNode {
   const { width, height, label, testId } = props;
   const container = useRef<HTMLDivElement>(null);
-  useLoadedAnimation(container, props);
+  useLoadAndPlayAnimation(container, props);
   // If only the width or only the height is given, the frame is a square. So the size of the frame is known before the
   // animation has loaded, and the content around the frame doesn't move.
   const isSquare = (width === undefined) !== (height === undefined);
@@ -75,7 +75,7 @@ export function Animation(props: AnimationProps): ReactNode {
  * Plays an animation in the container, and runs the document's actions when the animation loads, ends or fails. The
  * animation starts again if its URL or a playback option changes.
  */
-function useLoadedAnimation(container: RefObject<HTMLElement | null>, props: AnimationProps): void {
+function useLoadAndPlayAnimation(container: RefObject<HTMLElement | null>, props: AnimationProps): void {
   const { path, package: packageName, animate = true, repeat = false, reverse = false, fit = 'fit', testId } = props;
   const scope = use(NodeScopeContext);
 
@@ -95,7 +95,7 @@ function useLoadedAnimation(container: RefObject<HTMLElement | null>, props: Ani
     const { signal } = abortController;
     const options = { animate, repeat, reverse, fill: fit };
     const play = async (element: HTMLElement) => {
-      const [{ playAnimation }, response] = await loadWithPlayer(path, packageName, signal);
+      const [{ playAnimation }, response] = await loadAnimationAndPlayer(path, packageName, signal);
       await playAnimation(element, response, options, { onLoaded, onWarning, onFinished }, signal);
     };
     play(container.current).catch((error) => {
@@ -106,7 +106,7 @@ function useLoadedAnimation(container: RefObject<HTMLElement | null>, props: Ani
 }
 
 /** Loads an animation, and at the same time the code of the player. */
-async function loadWithPlayer(path: string, packageName: string | undefined, signal: AbortSignal) {
+async function loadAnimationAndPlayer(path: string, packageName: string | undefined, signal: AbortSignal) {
   const source = resolvePictureSource(path, packageName);
   if (!source) throw new Error('its URL is not allowed');
   return Promise.all([import('./playAnimation'), fetch(source.url, { signal })]);

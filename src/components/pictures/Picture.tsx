@@ -142,7 +142,7 @@ interface PicturePlaceholderProps extends PictureProps {
 function PicturePlaceholder({ elementProps, problem, ...picture }: PicturePlaceholderProps): ReactNode {
   const { path, fallback, label } = picture;
   const style = useStyle(NoImagePlaceHolderStyle);
-  useFailureReport(picture, problem);
+  useReportFailureAndRunOnFinished(picture, problem);
   if (!path) return null;
   if (fallback !== undefined) return fallback;
   const url = urlOfAssetPath(style.defaultImage, style.package);
@@ -157,7 +157,7 @@ function PicturePlaceholder({ elementProps, problem, ...picture }: PicturePlaceh
 }
 
 /** Reports once that a picture can't be shown. `onFinished` runs as well, because nothing more will load. */
-function useFailureReport({ path, testId, onFinished }: PictureProps, problem: string): void {
+function useReportFailureAndRunOnFinished({ path, testId, onFinished }: PictureProps, problem: string): void {
   const scope = use(NodeScopeContext);
   const handleFailure = useEffectEvent(() => {
     const error = new Error(`The picture ${quoteUrlWithoutQuery(path)} ${problem}.`);

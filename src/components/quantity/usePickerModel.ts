@@ -77,13 +77,13 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
       hasRunActions || pickers.some((picker) => picker.isTypingOrAmountChanged),
     givenBy: amountFields,
   });
-  useMountedModel(remembered, properties, surroundings);
-  useRestoredAmounts(component, () => remembered.value.pickers);
+  useMountAndUpdateModel(remembered, properties, surroundings);
+  useRestoreAmounts(component, () => remembered.value.pickers);
   return remembered.value;
 }
 
 /** Mounts the model while its component is on the screen, and keeps it up to date with the document. */
-function useMountedModel<P>(
+function useMountAndUpdateModel<P>(
   remembered: { readonly value: PickerModel<P> },
   properties: P,
   { product, list }: PickerSurroundings,
@@ -107,7 +107,7 @@ function useMountedModel<P>(
 }
 
 /** Restores the amounts that the shopper had selected before the app was closed. */
-function useRestoredAmounts(component: IdentifiableComponent, getPickers: () => readonly AmountPicker[]): void {
+function useRestoreAmounts(component: IdentifiableComponent, getPickers: () => readonly AmountPicker[]): void {
   const { memory } = useNodeScope();
   const restoreAmounts = useEffectEvent(() => {
     const amounts = takeRestoredAmounts(memory, component);
