@@ -10,7 +10,7 @@ import {
   createTextNodes,
   loadExampleNodesForFirstPage,
 } from './documents';
-import { measureScrollToEnd, showList } from './lists';
+import { measureScrollToEnd, showThousandCards } from './lists';
 import {
   compareDurations,
   createFullyDrawnPageJson,
@@ -56,7 +56,7 @@ const bench = {
   run: (name: string) => benchmarks[name]?.(),
   measureRowsDrawing: () => measurePageDrawing(createFullyDrawnPageJson(createProductCards(300))),
   measureHtmlLayout,
-  showList,
+  showThousandCards,
   measureScrollToEnd,
   showEndOfProductList,
   showEndOfPlainHtmlProductList,

@@ -22,7 +22,7 @@ export async function compareLongListsWithPlainHtml(openPage) {
 /** Measures how long it takes to scroll through a long list on a phone with a slow processor. */
 async function measureScrolling(openPage, asPlainHtml) {
   const page = await openPage();
-  await page.evaluate((isPlain) => bench.showList(isPlain), asPlainHtml);
+  await page.evaluate((isPlain) => bench.showThousandCards(isPlain), asPlainHtml);
   const devTools = await page.context().newCDPSession(page);
   await devTools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
   // Gives the app time to draw the rows below the screen, as it does while a shopper looks at the first rows.

@@ -11,7 +11,7 @@ import {
 const cards = createProductCards(1000);
 
 /** Shows a list of 1000 cards, drawn by the app or as plain HTML. */
-export async function showList(asPlainHtml: boolean): Promise<void> {
+export async function showThousandCards(asPlainHtml: boolean): Promise<void> {
   await loadAllComponents();
   if (asPlainHtml)
     document.body.appendChild(document.createElement('div')).innerHTML = measurePageDrawing(

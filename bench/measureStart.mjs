@@ -21,7 +21,7 @@ const preparationMs = 3000;
  * app has to load a file with texts for each language except English.
  */
 export async function compareStartTimesWithPlainHtml(browser, address, executablePath) {
-  writeFileSync(join(root, '.cache', 'app', 'plain.html'), await createPlainPage(browser, address));
+  writeFileSync(join(root, '.cache', 'app', 'plain.html'), await copyFirstPageAsPlainHtml(browser, address));
   const results = [];
   for (let round = 0; round < rounds; round++) {
     // The visits run at the same time, so that a busy machine slows all of them.
@@ -127,7 +127,7 @@ export async function measureStartScriptKb(browser, address) {
  * Returns the app's first page as HTML with its styles, but without scripts. Pictures are left out, because the app
  * only loads them after the page has appeared.
  */
-async function createPlainPage(browser, address) {
+async function copyFirstPageAsPlainHtml(browser, address) {
   const page = await browser.newPage({ viewport: screen });
   await page.goto(address);
   // Waits until the button can be clicked. With `trial`, it isn't clicked.

@@ -1,13 +1,13 @@
 // npm run bench: measures how fast the app is, mostly relative to plain HTML or hand-written code with the same result.
 // `npm run bench -- rows` runs a single benchmark.
-import { ensurePackages, findOrInstallChromium, root } from '../scripts/setup.mjs';
+import { findOrInstallChromiumOrExit, installPackagesUnlessUpToDate, root } from '../scripts/setup.mjs';
 import { compareFirstDrawingWithPlainHtml } from './compareFirstDrawingWithPlainHtml.mjs';
 import { compareLongListsWithPlainHtml } from './compareLongListsWithPlainHtml.mjs';
 import { compareStartTimesWithPlainHtml, measureStartScriptKb } from './measureStart.mjs';
 
-ensurePackages();
+installPackagesUnlessUpToDate();
 Object.assign(process.env, { SHOP_DATABASE: ':memory:', SHOP_QUIET: 'true' });
-const executablePath = findOrInstallChromium();
+const executablePath = findOrInstallChromiumOrExit();
 const vite = await import('vite');
 const { chromium } = await import('playwright');
 

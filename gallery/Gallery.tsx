@@ -19,7 +19,7 @@ export function Gallery({ first }: { first: OpenTopic }): ReactNode {
     // The URL can contain the anchor of an example. The browser could not scroll to it while loading, because the
     // example was not rendered yet.
     document.getElementById(decodeURIComponent(location.hash.slice(1)))?.scrollIntoView();
-    return followLinks(show);
+    return openGalleryLinksInPlace(show);
   }, []);
   return (
     <div className={css.gallery} data-start={name === '' || undefined}>
@@ -46,7 +46,7 @@ function PageContent({ name, topic }: OpenTopic): ReactNode {
  * Opens links within the gallery without reloading the document, so that the navigation list keeps its scroll position.
  * Returns a function that removes the listener.
  */
-function followLinks(show: (topic: OpenTopic) => void): () => void {
+function openGalleryLinksInPlace(show: (topic: OpenTopic) => void): () => void {
   const openInPlace = (event: NavigateEvent) => {
     const { pathname } = new URL(event.destination.url);
     const leadsToGalleryPage = !event.hashChange && /^\/gallery(\/|$)/.test(pathname);

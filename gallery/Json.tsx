@@ -11,7 +11,7 @@ const maxDocumentLines = 12;
 export function Json({ value }: { value: unknown }): ReactNode {
   return (
     <CopyableText
-      text={formatJson(JSON.parse(JSON.stringify(value)), maxJsonColumnsForScreen())}
+      text={formatJson(JSON.parse(JSON.stringify(value)), maxJsonLineLengthForScreen())}
       maxLines={maxDocumentLines}
     />
   );
@@ -75,6 +75,6 @@ export function JsonText({ json }: { json: string }): ReactNode {
 }
 
 /** Returns how many characters of code fit into one line on this screen. */
-export function maxJsonColumnsForScreen(): number {
+export function maxJsonLineLengthForScreen(): number {
   return matchMedia('(width < 48rem)').matches ? 42 : 80;
 }

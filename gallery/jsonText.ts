@@ -1,11 +1,11 @@
-/** Formats a value as JSON. Objects and arrays that fit into `maxColumns` stay on one line. */
-export function formatJson(value: unknown, maxColumns = Number.POSITIVE_INFINITY): string {
-  return formatWithin(value, { maxColumns, indent: '', column: 0 });
+/** Formats a value as JSON. Objects and arrays that fit into `maxLineLength` stay on one line. */
+export function formatJson(value: unknown, maxLineLength = Number.POSITIVE_INFINITY): string {
+  return formatWithin(value, { maxLineLength, indent: '', column: 0 });
 }
 
 interface Place {
   /** The maximum length of a line. */
-  readonly maxColumns: number;
+  readonly maxLineLength: number;
   /** The spaces at the start of the current line. */
   readonly indent: string;
   /** The column at which the value starts. */
@@ -13,14 +13,14 @@ interface Place {
 }
 
 /** Formats a value on one line if it fits there. Otherwise each entry of the object or array gets lines of its own. */
-function formatWithin(value: unknown, { maxColumns, indent, column }: Place): string {
+function formatWithin(value: unknown, { maxLineLength, indent, column }: Place): string {
   const singleLine = formatOnOneLine(value);
   const hasEntries = typeof value === 'object' && value !== null && Object.keys(value).length > 0;
-  if (!hasEntries || column + singleLine.length < maxColumns) return singleLine;
+  if (!hasEntries || column + singleLine.length < maxLineLength) return singleLine;
   const innerIndent = `${indent}  `;
   const entries = Object.entries(value).map(([key, entry]) => {
     const name = Array.isArray(value) ? '' : `${JSON.stringify(key)}: `;
-    return name + formatWithin(entry, { maxColumns, indent: innerIndent, column: innerIndent.length + name.length });
+    return name + formatWithin(entry, { maxLineLength, indent: innerIndent, column: innerIndent.length + name.length });
   });
   const lines = `\n${innerIndent}${entries.join(`,\n${innerIndent}`)}\n${indent}`;
   return Array.isArray(value) ? `[${lines}]` : `{${lines}}`;

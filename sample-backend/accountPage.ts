@@ -1,20 +1,23 @@
-import { mainPage } from './mainPage';
 import { footerEntries } from './menu';
-import { column, heading, node, note, open, type PageNode, verticalSpace } from './nodes';
+import { column, heading, node, note, open, type PageDocument, type PageNode, verticalSpace } from './nodes';
+import { pageWithTabBar } from './pageWithTabBar';
 import { linkRow, listCard } from './parts';
 import { pictureUrl } from './pictures';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
 /** The account page: a greeting or an invitation to sign in, and links to settings such as the language. */
-export function accountPage(request: ShopRequest) {
+export function accountPage(request: ShopRequest): PageDocument {
   const { visitor } = request;
   const parts = [
     ...(visitor ? greeting(visitor) : [signInInvitation(request)]),
     verticalSpace(28),
     listCard(footerEntries.map(({ title, iconName, path }) => linkRow(title, iconName, open(path)))),
-    ...(visitor ? [verticalSpace(28), signOut] : []),
+    ...(visitor ? [verticalSpace(28), signOutButton] : []),
   ];
-  return mainPage(request, '/account', { title: 'Your account', body: [column(parts, { padding: 'qx-space-4' })] });
+  return pageWithTabBar(request, '/account', {
+    title: 'Your account',
+    body: [column(parts, { padding: 'qx-space-4' })],
+  });
 }
 
 /** A card that invites the shopper to sign in. */
@@ -37,7 +40,7 @@ export function signInInvitation(request: ShopRequest, pathAfterSignIn?: string)
 }
 
 /** A button that starts the sign-in. After the sign-in, the app opens `pathAfterSignIn`. */
-export function signInButton({ phone }: ShopRequest, pathAfterSignIn = '/account'): PageNode {
+export function signInButton({ phoneId }: ShopRequest, pathAfterSignIn = '/account'): PageNode {
   const parameters = {
     journey: 'sign_in_',
     prompt_values: 'login',
@@ -45,7 +48,7 @@ export function signInButton({ phone }: ShopRequest, pathAfterSignIn = '/account
     countryErrorFallbackPath: '/languages?after=sign-in',
     // If the account belongs to another country, the sign-in server stores that country under this phone's ID, so that
     // the page "/languages" can offer it.
-    'additional-phone': phone,
+    'additional-phone': phoneId,
     skeleton: 'spinner',
   };
   const onTap = { type: 'get', url: 'action:open_oauth_journey', parameters };
@@ -59,7 +62,7 @@ function greeting({ givenName, email }: NonNullable<ShopRequest['visitor']>): Pa
   ];
 }
 
-const signOut = node('button', {
+const signOutButton = node('button', {
   text: 'Sign out',
   variant: 'secondary',
   size: 'large',
@@ -71,6 +74,6 @@ const signOut = node('button', {
  * GET /api/address: makes the app store the ID of the account's delivery address. Each account has only one address, so
  * the account's ID is also the ID of the address.
  */
-export function saveAccountAddressId({ visitor }: ShopRequest): ShopResponse | undefined {
+export function saveAccountAddressIdInApp({ visitor }: ShopRequest): ShopResponse | undefined {
   return visitor && { action: { save: { preferences: { 'x-address-id': visitor.id } } } };
 }

@@ -1,12 +1,24 @@
 import { findKnownStreetIn, findMostSimilarStreet, findNearestAddress, routeFromShopTo } from './map/town';
-import { bound, horizontalSpace, node, type PageNode, postAction, row, set, state, text, verticalSpace } from './nodes';
 import {
-  loadDeliveryDetails,
+  bound,
+  horizontalSpace,
+  node,
+  type PageDocument,
+  type PageNode,
+  postAction,
+  row,
+  set,
+  state,
+  text,
+  verticalSpace,
+} from './nodes';
+import {
+  loadDetailsWithAvailableTime,
   shortPhoneNumberPattern,
   storeDeliveryDetails,
   streetWithoutNumberPattern,
 } from './orders';
-import { bottomBar, loadingButtonProperties, topBar } from './parts';
+import { bottomBar, startLoadingOnTapProperties, topBar } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 import { exactMatchPattern } from './words';
 
@@ -14,7 +26,7 @@ import { exactMatchPattern } from './words';
  * The page for the delivery address. It opens when the shopper taps on the street on the home page or in the cart. The
  * checkout also contains the address field.
  */
-export function deliveryAddressPage(request: ShopRequest) {
+export function deliveryAddressPage(request: ShopRequest): PageDocument {
   return {
     type: 'page',
     appBar: topBar('Where shall we deliver?', []),
@@ -31,7 +43,7 @@ export function deliveryAddressPage(request: ShopRequest) {
         text: 'Deliver here',
         size: 'large',
         shrinkWrapText: false,
-        ...loadingButtonProperties('deliver-here', postAction(`${request.baseUrl}/api/cart/street`)),
+        ...startLoadingOnTapProperties('deliver-here', postAction(`${request.baseUrl}/api/cart/street`)),
       }),
     ),
   };
@@ -53,7 +65,7 @@ export const saveFieldAction = (request: ShopRequest, fieldName: string) => ({
 });
 
 export function recipientAndAddressFields(request: ShopRequest): PageNode[] {
-  const { name, phone, note } = loadDeliveryDetails(request);
+  const { name, phone, note } = loadDetailsWithAvailableTime(request);
   return [
     addressField(request, 'name', 'Name', name, {
       keyboardType: 'name',
@@ -84,8 +96,8 @@ export function recipientAndAddressFields(request: ShopRequest): PageNode[] {
 
 /** The street field, and a map as another way to fill it in. Responses change the field through the state "address". */
 function streetFields(request: ShopRequest): PageNode[] {
-  const { street } = loadDeliveryDetails(request);
-  const { fault, rules } = validateStreet(street);
+  const { street } = loadDetailsWithAvailableTime(request);
+  const { fault, rules } = findStreetErrorAndRules(street);
   const streetField = addressField(request, 'street', 'Street and number', bound('street', street), {
     context: state('address', { street, fault, rules }),
     keyboardType: 'streetAddress',
@@ -98,9 +110,9 @@ function streetFields(request: ShopRequest): PageNode[] {
   return [streetField, mapTray(request, street)];
 }
 
-/** Shows an error below the address field if the stored street is invalid. */
-export function streetValidationReactions(request: ShopRequest) {
-  const { fault, rules } = validateStreet(loadDeliveryDetails(request).street);
+/** Changes for a response, which show an error below the address field, or remove it if the stored street is valid. */
+export function createStreetErrorAndRuleUpdates(request: ShopRequest) {
+  const { fault, rules } = findStreetErrorAndRules(loadDetailsWithAvailableTime(request).street);
   return [set('address', 'fault', fault), set('address', 'rules', rules)];
 }
 
@@ -109,7 +121,7 @@ export function streetValidationReactions(request: ShopRequest) {
  * for an unknown street, there is a rule that rejects exactly this text. With this rule, the app leads the shopper back
  * to the field instead of sending the order.
  */
-function validateStreet(street: string) {
+function findStreetErrorAndRules(street: string) {
   const isKnown = street === '' || findKnownStreetIn(street);
   const fault = isKnown ? '' : `Port Linden has no such street. Did you mean ${findMostSimilarStreet(street)}?`;
   const rules = [
@@ -186,7 +198,7 @@ export function saveAndFillAddressFromMap(request: ShopRequest): ShopResponse {
   return {
     action: {
       closeModal: true,
-      reactions: [set('address', 'street', street), ...streetValidationReactions(request)],
+      reactions: [set('address', 'street', street), ...createStreetErrorAndRuleUpdates(request)],
     },
   };
 }

@@ -1,23 +1,23 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 
-import { saveAccountAddressId } from './accountPage';
+import { saveAccountAddressIdInApp } from './accountPage';
 import { saveAndFillAddressFromMap } from './addressForm';
 import { handleCartRequest } from './cartPage';
 import { configuration } from './configuration';
 import { handleConsentServiceRequest } from './consentService';
 import { echoFields } from './examples';
-import { findFaultToSimulate, setFaults, simulateFault } from './faults';
-import { decideFlags } from './flags';
+import { findFaultToSimulate, replaceSimulatedFaults, simulateFault } from './faults';
+import { findSettingsOfRequestedFlags } from './flags';
 import { sendFont } from './fonts';
-import { setGiftCounts } from './gifts';
+import { setGiftCountsIfPointsSuffice } from './gifts';
 import { handleIdentityRequest } from './identity/identity';
 import { findAccountByAccessToken, moveDataToAccount } from './identity/visitor';
 import { createInvoicePdf } from './invoicePdf';
-import { translate, translateHtml } from './languages/translate';
+import { translate, translateHtmlAndSetDirection } from './languages/translate';
 import { sendMapTile } from './map/tiles';
 import { openMenuEntry } from './menu';
-import { saveAndShowComplaintPhoto, saveComplaintOrAskForText } from './orderHelp';
-import { receiveServiceReports } from './outsideServices';
+import { saveAndShowComplaintPhoto, saveOrderComplaintOrAskForText } from './orderHelp';
+import { receiveReportsToServices } from './outsideServices';
 import { sendStaticFile } from './pictures';
 import { lastAccountByPhone } from './push';
 import { samplePage } from './samplePages';
@@ -29,18 +29,18 @@ import type { ShopRequest, ShopResponse } from './shopRequest';
 /** The functions that create the responses, by the method and the start of the path. They return undefined for "404". */
 const handlers: Readonly<Record<string, (request: ShopRequest) => ShopResponse | string | undefined>> = {
   'GET /api/daz-uvuzudiz/config/core': configuration,
-  'POST /api/flags': decideFlags,
-  'GET /api/faults': setFaults,
+  'POST /api/flags': findSettingsOfRequestedFlags,
+  'GET /api/faults': replaceSimulatedFaults,
   'GET /api/shop/': answerPageRequest,
   'POST /api/place': saveAndFillAddressFromMap,
   'GET /api/search': searchProducts,
   'GET /api/menu': openMenuEntry,
   'GET /api/sample/': samplePage,
-  'GET /api/address': saveAccountAddressId,
+  'GET /api/address': saveAccountAddressIdInApp,
   'POST /api/cart/': handleCartRequest,
-  'POST /api/gifts': setGiftCounts,
+  'POST /api/gifts': setGiftCountsIfPointsSuffice,
   'POST /api/photos': saveAndShowComplaintPhoto,
-  'POST /api/complaints': saveComplaintOrAskForText,
+  'POST /api/complaints': saveOrderComplaintOrAskForText,
   'GET /api/example': echoFields,
   'POST /api/example': echoFields,
 };
@@ -48,7 +48,7 @@ const handlers: Readonly<Record<string, (request: ShopRequest) => ShopResponse |
 interface BackendRequest {
   readonly url: URL;
   readonly request: IncomingMessage;
-  readonly pages: string | undefined;
+  readonly pagesFolder: string | undefined;
 }
 
 /** Matches "/api/...", and "/es-CO/api/..." for a response in Spanish. */
@@ -59,21 +59,24 @@ export function isForBackend({ pathname }: URL): boolean {
 }
 
 /** Answers all requests for the backend. The response is a file, or comes from a simulated service or from the shop. */
-export async function handleRequest({ url, request, pages }: BackendRequest, response: ServerResponse): Promise<void> {
+export async function handleRequest(
+  { url, request, pagesFolder }: BackendRequest,
+  response: ServerResponse,
+): Promise<void> {
   const [, languageInUrl, path = ''] = backendPathPattern.exec(url.pathname) ?? [];
   const language = languageInUrl ?? 'en-US';
   if (await sendFileOrMapTile(path, language, response)) return;
   if (await simulateFault(findFaultToSimulate(path), response)) return;
   if (await handleServiceRequest(path, { url, request }, response)) return;
   const baseUrl = languageInUrl ? `${url.origin}/${languageInUrl}` : url.origin;
-  const fields = { ...Object.fromEntries(url.searchParams), ...(await readSentFields(request)) };
-  await handleShopRequest(path, request, { baseUrl, language, fields, pages }, response);
+  const fields = { ...Object.fromEntries(url.searchParams), ...(await readFormFields(request)) };
+  await handleShopRequest(path, request, { baseUrl, language, fields, pagesFolder }, response);
 }
 
 async function handleShopRequest(
   path: string,
   request: IncomingMessage,
-  details: Pick<ShopRequest, 'baseUrl' | 'language' | 'fields' | 'pages'>,
+  details: Pick<ShopRequest, 'baseUrl' | 'language' | 'fields' | 'pagesFolder'>,
   response: ServerResponse,
 ): Promise<void> {
   const { fields, language } = details;
@@ -82,7 +85,7 @@ async function handleShopRequest(
   const sender = await identifySender(request);
   // On status 401 the app renews its access token, or signs the shopper out if it can't get a new one.
   if (!sender) return void response.writeHead(401, { 'content-type': 'text/plain' }).end();
-  if (sender.visitor && sender.phone) assignPhoneToAccount(sender.phone, sender.visitor.id);
+  if (sender.visitor && sender.phoneId) assignPhoneToAccount(sender.phoneId, sender.visitor.id);
   if (path === '/api/invoice') return sendInvoice({ ownerId: sender.ownerId, fields }, response);
   const document = runHandler(`${request.method} ${path}`, { ...sender, ...details }) || { responseCode: 404 };
   sendDocument(translate(document, language), response);
@@ -91,28 +94,28 @@ async function handleShopRequest(
 /** Returns who has sent a request, or undefined if the access token is invalid. */
 async function identifySender({
   headers,
-}: IncomingMessage): Promise<Pick<ShopRequest, 'ownerId' | 'phone' | 'visitor'> | undefined> {
-  const phone = String(headers['x-device-id'] ?? '');
+}: IncomingMessage): Promise<Pick<ShopRequest, 'ownerId' | 'phoneId' | 'visitor'> | undefined> {
+  const phoneId = String(headers['x-device-id'] ?? '');
   const accessToken = headers['x-token'];
   // Nobody is signed in, so the cart and the orders belong to the phone.
-  if (!accessToken) return { ownerId: phone, phone };
+  if (!accessToken) return { ownerId: phoneId, phoneId };
   const visitor = await findAccountByAccessToken(String(accessToken));
-  return visitor && { ownerId: visitor.id, phone, visitor };
+  return visitor && { ownerId: visitor.id, phoneId, visitor };
 }
 
 /**
  * Moves the cart and orders of a phone to the account that is signed in on it. From now on, this phone gets the push
  * messages of the account.
  */
-function assignPhoneToAccount(phone: string, accountId: string): void {
-  moveDataToAccount(phone, accountId);
-  lastAccountByPhone.set(phone, accountId);
+function assignPhoneToAccount(phoneId: string, accountId: string): void {
+  moveDataToAccount(phoneId, accountId);
+  lastAccountByPhone.set(phoneId, accountId);
 }
 
 /** Sends a picture, web page, font or map tile. Returns false for all other paths. */
 async function sendFileOrMapTile(path: string, language: string, response: ServerResponse): Promise<boolean> {
   if (/^\/api\/(pictures|web)\//.test(path)) {
-    await sendStaticFile(path.slice(4), response, (html) => translateHtml(html, language));
+    await sendStaticFile(path.slice(4), response, (html) => translateHtmlAndSetDirection(html, language));
     return true;
   }
   if (path.startsWith('/api/fonts/')) {
@@ -140,7 +143,7 @@ async function handleServiceRequest(
     return true;
   }
   if (path.startsWith('/api/others/')) {
-    await receiveServiceReports(path.replace('/api/others/', ''), request, response);
+    await receiveReportsToServices(path.replace('/api/others/', ''), request, response);
     return true;
   }
   if (path.startsWith('/api/identity/')) {
@@ -174,7 +177,7 @@ function sendDocument(document: ShopResponse | string, response: ServerResponse)
 }
 
 /** Returns the fields of a form. An uploaded file is represented by its name and size. */
-async function readSentFields(request: IncomingMessage): Promise<Record<string, string>> {
+async function readFormFields(request: IncomingMessage): Promise<Record<string, string>> {
   const type = request.headers['content-type'] ?? '';
   const content = await readBody(request);
   if (!type.startsWith('multipart/')) return Object.fromEntries(new URLSearchParams(String(content)));

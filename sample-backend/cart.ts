@@ -2,8 +2,10 @@ import { findProduct, gifts, type Product, unitPriceFor } from './catalogue';
 import { database } from './database';
 import type { ShopRequest } from './shopRequest';
 
-/** The number of pieces in the cart, by product ID. Removed products stay in the map with 0, so that their buttons on open pages are
- * updated, too. */
+/**
+ * The number of pieces in the cart, by product ID. Removed products stay in the map with 0, so that their buttons on
+ * open pages are updated, too.
+ */
 export type Cart = ReadonlyMap<string, number>;
 
 export interface CartLine {
@@ -49,11 +51,11 @@ export function productsTotalCents(cart: Cart): number {
 /** Sets how many pieces of a product are in the cart. Unknown products and numbers that aren't integers are ignored. */
 export function setProductCountWithinLimits(owner: Owner, productId: string, count: number): void {
   if (findProduct(productId) && Number.isInteger(count))
-    storeCount(owner, productId, Math.min(Math.max(count, 0), maxCountPerProduct));
+    storeCountInCart(owner, productId, Math.min(Math.max(count, 0), maxCountPerProduct));
 }
 
 /** Sets how many pieces of a product or gift are in the cart. The caller checks the limits. */
-export function storeCount({ ownerId }: Owner, productId: string, count: number): void {
+export function storeCountInCart({ ownerId }: Owner, productId: string, count: number): void {
   database
     .prepare('insert into cart values (?, ?, ?) on conflict (device, product) do update set count = excluded.count')
     .run(ownerId, productId, count);

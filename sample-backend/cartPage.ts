@@ -1,4 +1,4 @@
-import { streetValidationReactions } from './addressForm';
+import { createStreetErrorAndRuleUpdates } from './addressForm';
 import {
   type CartLine,
   clearCart,
@@ -11,14 +11,7 @@ import {
   setProductCountWithinLimits,
 } from './cart';
 import { findProduct, formatMoney, type Product, unitPriceFor } from './catalogue';
-import {
-  cartCostRows,
-  cartTotals,
-  emptyCartNotice,
-  errorMessageAction,
-  openOrderAction,
-  orderButton,
-} from './checkout';
+import { cartCostRows, cartTotals, emptyCartNotice, errorBannerAction, openOrderAction, orderButton } from './checkout';
 import { deliveryTimeForm } from './deliveryOptions';
 import { parseTodayOrTimestamp } from './deliveryTimes';
 import {
@@ -28,6 +21,7 @@ import {
   node,
   note,
   open,
+  type PageDocument,
   type PageNode,
   replaceSameNode,
   row,
@@ -36,7 +30,7 @@ import {
 } from './nodes';
 import {
   hasKnownStreetAndNumber,
-  loadDeliveryDetails,
+  loadDetailsWithAvailableTime,
   pickDeliveryDetails,
   placeOrderOnce,
   storeDeliveryDetails,
@@ -44,21 +38,21 @@ import {
 import {
   addButtonOrAmountPicker,
   bottomBar,
+  createSharedStateUpdates,
   deliveryAddressAndTimeCard,
   endLoading,
   linkRow,
   listCard,
+  pollingWhenShopOpensOrCloses,
   productList,
   streetOrHint,
   topBar,
   topBarButton,
-  updateSharedState,
-  updateWhenShopOpensOrCloses,
 } from './parts';
 import { schedulePushWhenCourierLeaves } from './push';
 import { type ShopRequest, type ShopResponse, splitQueuedChanges } from './shopRequest';
 
-export function cartPage(request: ShopRequest) {
+export function cartPage(request: ShopRequest): PageDocument {
   return {
     type: 'page',
     appBar: cartBar(request),
@@ -89,12 +83,12 @@ function clearCartButton({ baseUrl }: ShopRequest): PageNode {
 }
 
 const cartActions: Readonly<Record<string, (request: ShopRequest) => ShopResponse>> = {
-  add: addProducts,
-  change: changeCounts,
+  add: addMissingProducts,
+  change: setProductCounts,
   empty: emptyCart,
   show: showCurrentCart,
   delivery: saveDeliveryDetails,
-  street: saveStreetAndClosePage,
+  street: saveStreetAndClosePageIfValid,
   day: saveDeliveryDay,
   order: placeOrder,
 };
@@ -104,25 +98,25 @@ export function handleCartRequest(request: ShopRequest): ShopResponse | undefine
   return Object.hasOwn(cartActions, request.name) ? cartActions[request.name]?.(request) : undefined;
 }
 
-function addProducts(request: ShopRequest): ShopResponse {
+function addMissingProducts(request: ShopRequest): ShopResponse {
   for (const { identifier = '' } of splitQueuedChanges(request)) {
     // If the page is outdated, the cart may already contain the product. In that case, "Add" keeps the number of
     // pieces.
     setProductCountWithinLimits(request, identifier, Math.max(1, loadCart(request).get(identifier) ?? 0));
   }
-  return { action: { partialUpdates: updatedCartNodes(request), ...sharedCartUpdates(request) } };
+  return { action: { partialUpdates: updatedCartNodes(request), ...updateAllPagesAction(request) } };
 }
 
-function changeCounts(request: ShopRequest): ShopResponse {
+function setProductCounts(request: ShopRequest): ShopResponse {
   for (const { identifier = '', quantity } of splitQueuedChanges(request)) {
     setProductCountWithinLimits(request, identifier, Number(quantity || Number.NaN));
   }
-  return { action: { partialUpdates: updatedCartNodes(request), ...sharedCartUpdates(request) } };
+  return { action: { partialUpdates: updatedCartNodes(request), ...updateAllPagesAction(request) } };
 }
 
 function emptyCart(request: ShopRequest): ShopResponse {
   clearCart(request);
-  return { action: { reload: true, ...sharedCartUpdates(request) } };
+  return { action: { reload: true, ...updateAllPagesAction(request) } };
 }
 
 /** Updates an open page, for example when the shopper returns to the app. */
@@ -130,8 +124,8 @@ function showCurrentCart(request: ShopRequest): ShopResponse {
   return {
     action: {
       partialUpdates: updatedCartNodes(request),
-      reactions: updateSharedState(request),
-      pollings: updateWhenShopOpensOrCloses(request),
+      reactions: createSharedStateUpdates(request),
+      pollings: pollingWhenShopOpensOrCloses(request),
     },
   };
 }
@@ -145,18 +139,18 @@ function saveDeliveryDetails(request: ShopRequest): ShopResponse {
     storeDeliveryDetails(request, pickDeliveryDetails(fields, fields.about ?? ''));
   }
   if (streetOrHint(request) === previousStreet) return { action: {} };
-  return { action: sharedCartUpdates(request, streetValidationReactions(request)) };
+  return { action: updateAllPagesAction(request, createStreetErrorAndRuleUpdates(request)) };
 }
 
 /** Saves the street and closes the address page. If the street is invalid, the page stays open and shows an error. */
-function saveStreetAndClosePage(request: ShopRequest): ShopResponse {
+function saveStreetAndClosePageIfValid(request: ShopRequest): ShopResponse {
   storeDeliveryDetails(request, pickDeliveryDetails(request.fields, 'street'));
-  if (hasKnownStreetAndNumber(loadDeliveryDetails(request).street)) {
-    return { action: { closePage: true, ...sharedCartUpdates(request) } };
+  if (hasKnownStreetAndNumber(loadDetailsWithAvailableTime(request).street)) {
+    return { action: { closePage: true, ...updateAllPagesAction(request) } };
   }
-  const message = errorMessageAction('Please look at your address again.');
+  const message = errorBannerAction('Please look at your address again.');
   return {
-    action: { ...message, reactions: [...streetValidationReactions(request), endLoading('deliver-here')] },
+    action: { ...message, reactions: [...createStreetErrorAndRuleUpdates(request), endLoading('deliver-here')] },
   };
 }
 
@@ -167,15 +161,15 @@ function saveDeliveryDay(request: ShopRequest): ShopResponse {
 
 function placeOrder(request: ShopRequest): ShopResponse {
   const result = placeOrderOnce(request);
-  if ('error' in result) return refuseOrder(result.error, request);
+  if ('error' in result) return explainRefusedOrder(result.error, request);
   schedulePushWhenCourierLeaves(result.order, request);
   // Doesn't update the nodes of the checkout: the cart is empty now, so the totals would briefly show $0 before the
   // next page opens.
-  return { action: { ...openOrderAction(result.order, request), ...sharedCartUpdates(request) } };
+  return { action: { ...openOrderAction(result.order, request), ...updateAllPagesAction(request) } };
 }
 
 /** Shows why an order was refused, and updates the checkout. */
-function refuseOrder(error: string, request: ShopRequest): ShopResponse {
+function explainRefusedOrder(error: string, request: ShopRequest): ShopResponse {
   // Another open page may have overwritten the delivery details in the meantime. The submitted ones are stored again,
   // so that the updated checkout shows what the shopper has entered.
   storeDeliveryDetails(request, pickDeliveryDetails(request.fields));
@@ -184,19 +178,19 @@ function refuseOrder(error: string, request: ShopRequest): ShopResponse {
   const checkoutNodes = [cartTotals(request), orderButton(request)];
   return {
     action: {
-      ...errorMessageAction(error),
+      ...errorBannerAction(error),
       partialUpdates: [...updatedCartNodes(request), ...checkoutNodes.map(replaceSameNode)],
-      ...sharedCartUpdates(request, streetValidationReactions(request)),
+      ...updateAllPagesAction(request, createStreetErrorAndRuleUpdates(request)),
     },
   };
 }
 
 /**
- * Updates the cart's price on all pages. Also clears the app's page cache, because cached pages would still show the
- * old cart.
+ * Updates the cart's price and the street on all open pages. Also clears the app's page cache, because cached pages
+ * would still show the old cart.
  */
-function sharedCartUpdates(request: ShopRequest, reactions: readonly object[] = []) {
-  return { cleanAllCache: true, reactions: [...updateSharedState(request), ...reactions] };
+function updateAllPagesAction(request: ShopRequest, reactions: readonly object[] = []) {
+  return { cleanAllCache: true, reactions: [...createSharedStateUpdates(request), ...reactions] };
 }
 
 /** All nodes that depend on the cart, with their new content: product buttons, the cart page and the delivery times. */

@@ -13,6 +13,7 @@ import {
   node,
   note,
   open,
+  type PageDocument,
   type PageNode,
   postAction,
   text,
@@ -21,15 +22,27 @@ import {
 } from './nodes';
 import { orderServices } from './orderHelp';
 import { findOrder, findOrderOfLastHour, type Order, paymentLabels, pickDeliveryDetails } from './orders';
-import { bottomBar, emptyListNotice, listCard, listItem, loadingButtonProperties, section, topBar } from './parts';
+import {
+  bottomBar,
+  emptyListNoticeWithShopButton,
+  listCard,
+  listItemWithoutLine,
+  section,
+  startLoadingOnTapProperties,
+  topBar,
+} from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
 export function emptyCartNotice(nodeId?: string): PageNode {
-  return emptyListNotice('Your cart is empty', 'Add something cold, something salty or something fresh.', nodeId);
+  return emptyListNoticeWithShopButton(
+    'Your cart is empty',
+    'Add something cold, something salty or something fresh.',
+    nodeId,
+  );
 }
 
 /** The checkout page: address, delivery time, payment method and totals. */
-export function checkoutPage(request: ShopRequest) {
+export function checkoutPage(request: ShopRequest): PageDocument {
   const appBar = topBar('Checkout', []);
   if (productsTotalCents(loadCart(request)) === 0) {
     // The response to the order may have been lost. The shopper then sees here that it was placed.
@@ -94,7 +107,7 @@ export function orderButton(request: ShopRequest): PageNode {
     size: 'large',
     shrinkWrapText: false,
     disabled: productsInCart(cart).length === 0,
-    ...loadingButtonProperties('order-button', placeOrderAction(request, cart, total)),
+    ...startLoadingOnTapProperties('order-button', placeOrderAction(request, cart, total)),
   });
 }
 
@@ -126,7 +139,7 @@ export function cartCostRows(cart: Cart): PageNode[] {
   return [...between(verticalSpace(8), rows), verticalSpace(16), totalRow(products + deliveryFeeCents)];
 }
 
-export function placedOrderPage(request: ShopRequest) {
+export function placedOrderPage(request: ShopRequest): PageDocument {
   const order = findOrder(request);
   if (!order)
     return { type: 'page', appBar: topBar('', []), body: [column([orderNotFound], { padding: 'qx-space-4' })] };
@@ -175,13 +188,13 @@ function orderDetails(order: Order, { language }: ShopRequest): PageNode[] {
   const isComing = minutesUntilArrival(order) > 0;
   return [
     listCard([
-      listItem({
+      listItemWithoutLine({
         text: order.street,
         ...(order.note && { subText: order.note }),
         leadingIcon: { iconName: 'map_pin', semanticLabel: 'Delivery address' },
       }),
       deliveryTimeRow(order, language),
-      listItem({
+      listItemWithoutLine({
         text: paymentLabels[order.payment],
         leadingIcon: { iconName: 'credit_card', semanticLabel: 'Payment' },
       }),
@@ -200,11 +213,11 @@ function deliveryTimeRow(order: Order, language: string): PageNode {
   const texts = date
     ? { text: formatDayOrToday(date, language), subText: isTimeOutdated ? undefined : time }
     : { text: time };
-  return listItem({ ...texts, leadingIcon: { iconName: 'calendar', semanticLabel: 'Delivery day' } });
+  return listItemWithoutLine({ ...texts, leadingIcon: { iconName: 'calendar', semanticLabel: 'Delivery day' } });
 }
 
 /** Shows a banner that explains why the shopper's last action had no effect. */
-export function errorMessageAction(message: string): ShopResponse['action'] {
+export function errorBannerAction(message: string): ShopResponse['action'] {
   return { overlayMessage: { type: 'banner', style: 'error', message } };
 }
 

@@ -1,6 +1,6 @@
 import { countries, languages } from './languages/markets';
 import { samplePageNames } from './samplePages';
-import { shopPages } from './shop';
+import { shopPageNames } from './shop';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 import { findSkeletonName, skeletons } from './skeletons';
 
@@ -8,7 +8,7 @@ import { findSkeletonName, skeletons } from './skeletons';
  * GET /api/daz-uvuzudiz/config/core: the app's configuration, with its routes and first pages. The app requests it at
  * each start.
  */
-export function configuration({ baseUrl, pages }: ShopRequest): ShopResponse {
+export function configuration({ baseUrl, pagesFolder }: ShopRequest): ShopResponse {
   const route = (path: string, address: string) => ({
     url: address,
     path,
@@ -20,11 +20,11 @@ export function configuration({ baseUrl, pages }: ShopRequest): ShopResponse {
     introAnimation: null,
   });
   const addresses = new Map([
-    ...shopPages.map((name) => [`/${name}`, `/api/shop/${name}`] as const),
+    ...shopPageNames.map((name) => [`/${name}`, `/api/shop/${name}`] as const),
     ['/address', '/api/address'] as const,
     ['/analytics', '/api/example'] as const,
     ...['/languages', '/welcome'].map((path) => [path, '/api/shop/languages?country={countryCode}'] as const),
-    ...samplePageNames(pages).map(
+    ...samplePageNames(pagesFolder).map(
       (name) => [encodeURI(`/${name}`), `/api/sample/${encodeURIComponent(name)}`] as const,
     ),
   ]);

@@ -1,4 +1,4 @@
-import { currentTime } from './clock';
+import { currentOrSimulatedTime } from './clock';
 import { fitMapView, routeFromShopTo } from './map/town';
 import { node, type PageNode } from './nodes';
 import type { Order } from './orders';
@@ -48,11 +48,14 @@ export function deliveryMap(order: Order): PageNode {
 
 /** Minutes until the courier arrives, or 0 if the order has been delivered. */
 export function minutesUntilArrival(order: Order): number {
-  return Math.max(0, Math.ceil((Date.parse(arrivalStartAndEnd(order).start) - currentTime().getTime()) / 60_000));
+  return Math.max(
+    0,
+    Math.ceil((Date.parse(arrivalStartAndEnd(order).start) - currentOrSimulatedTime().getTime()) / 60_000),
+  );
 }
 
-/** Reloads the page of an order every minute until the order has arrived. */
-export function reloadEveryMinuteUntilArrival(order: Order | undefined) {
+/** Makes the app reload the page of an order every minute until the order has arrived. */
+export function pollingUntilArrival(order: Order | undefined) {
   const reload = { action: 'action:reload_page', type: 'get', timeInMilliseconds: 60_000 };
   return order && minutesUntilArrival(order) > 0 ? [reload] : [];
 }

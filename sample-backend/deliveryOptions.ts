@@ -4,8 +4,8 @@ import {
   availableDeliveryDays,
   availableDeliveryTimes,
   dateToIsoTimestamp,
+  deliveryDayLabelsByStateValue,
   formatDayOrToday,
-  labelsOfDays,
   numberingSystem,
   toTimestampOrTodayText,
 } from './deliveryTimes';
@@ -22,8 +22,8 @@ import {
   state,
   verticalSpace,
 } from './nodes';
-import { loadDeliveryDetails, paymentLabels } from './orders';
-import { listCard, listItem } from './parts';
+import { loadDetailsWithAvailableTime, paymentLabels } from './orders';
+import { listCard, listItemWithoutLine } from './parts';
 import type { ShopRequest } from './shopRequest';
 
 /**
@@ -31,7 +31,7 @@ import type { ShopRequest } from './shopRequest';
  * changes at once, even if the response is slow.
  */
 export function deliveryTimeForm(request: ShopRequest): PageNode {
-  const { date, time } = loadDeliveryDetails(request);
+  const { date, time } = loadDetailsWithAvailableTime(request);
   const calendar = node(
     'tray',
     {
@@ -51,7 +51,7 @@ function timeOptions(request: ShopRequest, date: string): PageNode {
     semanticLabel: 'When?',
     // The selected time is stored in the page's state "day", so it stays selected when the day changes.
     context: { id: 'day' },
-    groupValue: bound('time', loadDeliveryDetails(request).time),
+    groupValue: bound('time', loadDetailsWithAvailableTime(request).time),
     onChanged: { ...saveFieldAction(request, 'time'), reactions: [set('day', 'time', chosenValue)] },
   });
 }
@@ -62,14 +62,14 @@ function timeOptions(request: ShopRequest, date: string): PageNode {
 function chosenDayRow({ language }: ShopRequest, date: string, time: string): PageNode {
   const label = formatDayOrToday(date, language);
   // The app can't format dates, so it gets one rule for each day that the shopper can select.
-  const showLabelRules = labelsOfDays(language).map((day) => ({
+  const showLabelRules = [...deliveryDayLabelsByStateValue(language)].map(([stateValue, dayLabel]) => ({
     targetId: 'day',
     path: 'date',
     operation: 'eq',
-    value: day.stateValue,
-    whenTrue: { type: 'internal', reactions: [set('day', 'label', day.label)] },
+    value: stateValue,
+    whenTrue: { type: 'internal', reactions: [set('day', 'label', dayLabel)] },
   }));
-  return listItem({
+  return listItemWithoutLine({
     text: bound('label', label),
     context: state('day', { date: toTimestampOrTodayText(date), label, time }),
     stateObservers: [{ pathToListen: 'date', logicReactions: showLabelRules }],
@@ -139,7 +139,7 @@ function showTimesOfChosenDay(request: ShopRequest, firstDay: string, lastDay: s
 }
 
 export function paymentOptions(request: ShopRequest): PageNode {
-  const { payment: groupValue } = loadDeliveryDetails(request);
+  const { payment: groupValue } = loadDetailsWithAvailableTime(request);
   return radioGroup(request, 'payment', paymentLabels, { semanticLabel: 'How do you pay?', groupValue });
 }
 

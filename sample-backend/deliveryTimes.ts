@@ -1,12 +1,12 @@
-import { currentTime } from './clock';
+import { currentOrSimulatedTime } from './clock';
 
 /** The delivery time for orders that are delivered immediately. It is only available today, while the shop is open. */
 export const asSoonAsPossible = 'As soon as possible';
 const times = ['10:00 – 10:30', '13:00 – 13:30', '18:00 – 18:30', '20:00 – 20:30'];
 
 /**
- * Couriers deliver from 8:00 to 23:00. The text "Opens at 8:00" and the terms of delivery say the same. The last order is accepted at 22:30, because the
- * courier needs almost half an hour.
+ * Couriers deliver from 8:00 to 23:00. The text "Opens at 8:00" and the terms of delivery say the same. The last order
+ * is accepted at 22:30, because the courier needs almost half an hour.
  */
 const [openingTime, closingTime] = ['08:00', '22:30'];
 
@@ -19,7 +19,7 @@ export function msUntilOpeningOrClosing(): number {
   const isAfterClosing = currentTimeOfDay() >= closingTime;
   const day = dateInDays(isAfterClosing ? 1 : 0);
   const time = isShopOpen() ? closingTime : openingTime;
-  return Date.parse(`${day}T${time}`) - currentTime().getTime();
+  return Date.parse(`${day}T${time}`) - currentOrSimulatedTime().getTime();
 }
 
 /** The available delivery times of a day. For today, times in the past are left out. */
@@ -49,23 +49,15 @@ export function toTimestampOrTodayText(date: string): string {
   return date === dateInDays(0) ? 'today' : dateToIsoTimestamp(date);
 }
 
-interface DayLabel {
-  /** The value of the day in the page's state: "today" or a timestamp. */
-  readonly stateValue: string;
-  /** "Today", or the date in the shopper's language. */
-  readonly label: string;
-}
-
 /**
  * The labels of all values that the delivery day can have in the page's state. The current day may be listed twice,
  * because the state can contain it as "today" or as a timestamp.
  */
-export function labelsOfDays(language: string): readonly DayLabel[] {
-  const days = availableDeliveryDays().map((date) => ({
-    stateValue: dateToIsoTimestamp(date),
-    label: formatDayOrToday(date, language),
-  }));
-  return [{ stateValue: 'today', label: 'Today' }, ...days];
+export function deliveryDayLabelsByStateValue(language: string): ReadonlyMap<string, string> {
+  const labels = availableDeliveryDays().map(
+    (date) => [dateToIsoTimestamp(date), formatDayOrToday(date, language)] as const,
+  );
+  return new Map([['today', 'Today'], ...labels]);
 }
 
 /** Returns a day in the format in which the calendar sends it. */
@@ -95,11 +87,11 @@ export function formatDayOrToday(date: string, language: string): string {
 }
 
 function dateInDays(days: number): string {
-  const today = currentTime();
+  const today = currentOrSimulatedTime();
   return new Date(Date.UTC(today.getFullYear(), today.getMonth(), today.getDate() + days)).toISOString().slice(0, 10);
 }
 
 /** The current time in the format "18:04". */
 function currentTimeOfDay(): string {
-  return currentTime().toTimeString().slice(0, 5);
+  return currentOrSimulatedTime().toTimeString().slice(0, 5);
 }

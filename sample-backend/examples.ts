@@ -1,4 +1,4 @@
-import { type ActionExamples, column } from './nodes';
+import { type ActionExamples, column, type PageDocument } from './nodes';
 import { topBar } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
@@ -11,7 +11,7 @@ const files = import.meta.glob<ActionExamples>('../src/services/appActions/examp
  * GET /api/shop/example: a page with one example of an action. The manual shows the page in a frame, because actions
  * only work in the app itself.
  */
-export function examplePage({ fields: { of: name = '', caption = '' } }: ShopRequest) {
+export function actionExamplePage({ fields: { of: name = '', caption = '' } }: ShopRequest): PageDocument | undefined {
   const example = Object.values(files).find((examples) => Object.hasOwn(examples, name))?.[name]?.[caption];
   if (!example) return undefined;
   if ('body' in example) return example;

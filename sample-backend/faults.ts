@@ -39,7 +39,7 @@ let faults: Readonly<Record<string, string>> = {};
  * GET /api/faults?token=error&flags=slow simulates the fault "error" for requests whose path contains "/token", and
  * "slow" for "/flags". Each call replaces all earlier faults.
  */
-export function setFaults({ fields }: Pick<ShopRequest, 'fields'>): string {
+export function replaceSimulatedFaults({ fields }: Pick<ShopRequest, 'fields'>): string {
   faults = fields;
   return JSON.stringify({ faults });
 }

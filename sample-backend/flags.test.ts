@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import { testDevice } from '../src/platform/testing';
 import { SettingsSections } from '../src/services/configuration/sections';
-import { decideFlags } from './flags';
+import { findSettingsOfRequestedFlags } from './flags';
 
 test('the app decrypts the settings that the flag service has encrypted', async () => {
   const { VITE_FLAG_KEY: flagKey, VITE_SECTION_PASSPHRASE: sectionPassphrase } = import.meta.env;
-  const call = { baseUrl: 'http://shop', language: '', name: '', ownerId: '', phone: '', pages: undefined };
+  const call = { baseUrl: 'http://shop', language: '', name: '', ownerId: '', phoneId: '', pagesFolder: undefined };
   vi.stubGlobal('fetch', async (_: string, { body }: { body: URLSearchParams }) => {
-    return new Response(decideFlags({ ...call, fields: Object.fromEntries(body) }));
+    return new Response(findSettingsOfRequestedFlags({ ...call, fields: Object.fromEntries(body) }));
   });
   const settings = { flagServiceUrl: '', flagKey, sectionPassphrase };
   const start = () =>

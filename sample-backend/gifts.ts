@@ -1,7 +1,18 @@
-import { giftsInCart, loadCart, storeCount } from './cart';
+import { giftsInCart, loadCart, storeCountInCart } from './cart';
 import { findGift, type Gift, gifts, pointsPerMonth, pointsSpentOn } from './catalogue';
-import { currentTime } from './clock';
-import { column, expanded, horizontalSpace, node, note, type PageNode, row, text, verticalSpace } from './nodes';
+import { currentOrSimulatedTime } from './clock';
+import {
+  column,
+  expanded,
+  horizontalSpace,
+  node,
+  note,
+  type PageDocument,
+  type PageNode,
+  row,
+  text,
+  verticalSpace,
+} from './nodes';
 import { pointsLeftAfterOrders } from './orders';
 import { listCard, picture, section, topBar } from './parts';
 import { type ShopRequest, type ShopResponse, splitQueuedChanges } from './shopRequest';
@@ -10,7 +21,7 @@ import { type ShopRequest, type ShopResponse, splitQueuedChanges } from './shopR
  * The page on which shoppers choose gifts for their loyalty points. The app limits the choice to the available points,
  * and the backend checks the limit again.
  */
-export function giftsPage(request: ShopRequest) {
+export function loyaltyGiftsPage(request: ShopRequest): PageDocument {
   const numberFromProvider = (field: string) => ({
     field,
     replace: field,
@@ -70,7 +81,7 @@ function giftRow(request: ShopRequest, { id, name, points }: Gift): PageNode {
 /** A bar chart of the points that the shopper has collected in the last months. */
 function pointsChart({ language }: ShopRequest): PageNode {
   const { format } = new Intl.DateTimeFormat(language, { month: 'short', timeZone: 'UTC' });
-  const today = currentTime();
+  const today = currentOrSimulatedTime();
   const groups = pointsPerMonth.map((points, index) => {
     const month = today.getMonth() - (pointsPerMonth.length - 1 - index);
     const xAxisLabel = format(Date.UTC(today.getFullYear(), month));
@@ -86,7 +97,7 @@ function pointsChart({ language }: ShopRequest): PageNode {
  * POST /api/gifts: sets how many pieces of a gift are in the cart. A change for which the points aren't enough is
  * refused, together with all later changes in the same request.
  */
-export function setGiftCounts(request: ShopRequest): ShopResponse {
+export function setGiftCountsIfPointsSuffice(request: ShopRequest): ShopResponse {
   for (const { identifier = '', quantity } of splitQueuedChanges(request)) {
     const count = Number(quantity);
     const isValid = findGift(identifier) !== undefined && Number.isInteger(count) && count >= 0;
@@ -94,7 +105,7 @@ export function setGiftCounts(request: ShopRequest): ShopResponse {
     if (!isValid || pointsSpentOn(chosenGifts) > pointsLeftAfterOrders(request)) {
       return { responseCode: 409, action: { message: 'Your points are not enough for that.' } };
     }
-    storeCount(request, identifier, count);
+    storeCountInCart(request, identifier, count);
   }
   return { action: {} };
 }

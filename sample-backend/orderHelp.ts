@@ -3,6 +3,7 @@ import {
   bound,
   node,
   open,
+  type PageDocument,
   type PageNode,
   postAction,
   replaceSameNode,
@@ -12,7 +13,7 @@ import {
   verticalSpace,
 } from './nodes';
 import { findOrder, type Order, storeComplaint } from './orders';
-import { bottomBar, endLoading, linkRow, listCard, loadingButtonProperties, topBar } from './parts';
+import { bottomBar, endLoading, linkRow, listCard, startLoadingOnTapProperties, topBar } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
 /** A list of services for an order: a calendar event, the invoice, and a form for complaints after the delivery. */
@@ -43,7 +44,7 @@ export function orderServices({ baseUrl }: ShopRequest, order: Order): PageNode 
 }
 
 /** The page on which the shopper can complain about an order, with a text or a photo. */
-export function complaintPage(request: ShopRequest) {
+export function complaintPage(request: ShopRequest): PageDocument | undefined {
   const order = findOrder(request);
   if (!order) return undefined;
   const { number } = order;
@@ -71,7 +72,7 @@ export function complaintPage(request: ShopRequest) {
         text: 'Send',
         size: 'large',
         shrinkWrapText: false,
-        ...loadingButtonProperties(
+        ...startLoadingOnTapProperties(
           'send-complaint',
           postAction(`${request.baseUrl}/api/complaints`, { number: String(number) }),
         ),
@@ -125,7 +126,7 @@ export function saveAndShowComplaintPhoto(request: ShopRequest): ShopResponse | 
 }
 
 /** POST /api/complaints: stores a complaint and closes the page. Without a text or a photo, it asks for a text instead. */
-export function saveComplaintOrAskForText(request: ShopRequest): ShopResponse | undefined {
+export function saveOrderComplaintOrAskForText(request: ShopRequest): ShopResponse | undefined {
   const order = findOrder(request);
   if (!order) return undefined;
   const complaint = (request.fields.complaint ?? order.complaint ?? '').trim();

@@ -8,7 +8,7 @@ import {
   productsTotalCents,
 } from './cart';
 import { formatMoney, pointsPerMonth, pointsSpentOn, unitPriceFor } from './catalogue';
-import { currentTime } from './clock';
+import { currentOrSimulatedTime } from './clock';
 import { database } from './database';
 import { availableDeliveryDays, availableDeliveryTimes, parseTodayOrTimestamp } from './deliveryTimes';
 import { findKnownStreetIn } from './map/town';
@@ -54,7 +54,7 @@ type DeliveryDetails = Required<Pick<Order, (typeof deliveryKeys)[number]>>;
 const deliveryKeys = ['name', 'street', 'phone', 'note', 'date', 'time', 'payment'] as const;
 
 type Owner = Pick<ShopRequest, 'ownerId'>;
-type CheckoutOwner = Pick<ShopRequest, 'ownerId' | 'phone'>;
+type CheckoutOwner = Pick<ShopRequest, 'ownerId' | 'phoneId'>;
 
 export const paymentLabels: Readonly<Record<string, string>> = { card: 'Card at the door', cash: 'Cash at the door' };
 
@@ -73,7 +73,7 @@ export function hasKnownStreetAndNumber(street: string): boolean {
  * Loads the delivery details that the shopper has last entered on this phone. If they contain no street, the details
  * from another phone of the same account are used.
  */
-export function loadDeliveryDetails(owner: CheckoutOwner): DeliveryDetails {
+export function loadDetailsWithAvailableTime(owner: CheckoutOwner): DeliveryDetails {
   const stored = loadStoredDetails(owner);
   // The stored day or time may be in the past. In that case, the earliest available one is used.
   const days = availableDeliveryDays();
@@ -83,15 +83,15 @@ export function loadDeliveryDetails(owner: CheckoutOwner): DeliveryDetails {
   return { ...stored, date, time: isTimeAvailable ? stored.time : (times[0] ?? '') };
 }
 
-function loadStoredDetails({ ownerId, phone }: CheckoutOwner): DeliveryDetails {
+function loadStoredDetails({ ownerId, phoneId }: CheckoutOwner): DeliveryDetails {
   // SQL sorts false before true. So rows with a street come first, and among them the row of this phone.
   const row = database
     .prepare("select document from checkout where device = ? order by document ->> 'street' = '', phone <> ? limit 1")
-    .get(ownerId, phone);
-  return { ...emptyDetails, ...(row ? JSON.parse((row as { document: string }).document) : undefined) };
+    .get(ownerId, phoneId);
+  return { ...defaultDetails, ...(row ? JSON.parse((row as { document: string }).document) : undefined) };
 }
 
-const emptyDetails: DeliveryDetails = {
+const defaultDetails: DeliveryDetails = {
   name: '',
   street: '',
   phone: '',
@@ -103,12 +103,12 @@ const emptyDetails: DeliveryDetails = {
 
 /** Stores the delivery details, so that the shopper finds them again after leaving the checkout. */
 export function storeDeliveryDetails(owner: CheckoutOwner, changes: Partial<DeliveryDetails>): void {
-  const document = JSON.stringify({ ...loadDeliveryDetails(owner), ...changes });
+  const document = JSON.stringify({ ...loadDetailsWithAvailableTime(owner), ...changes });
   database
     .prepare(
       'insert into checkout values (?, ?, ?) on conflict (phone, device) do update set document = excluded.document',
     )
-    .run(owner.phone, owner.ownerId, document);
+    .run(owner.phoneId, owner.ownerId, document);
 }
 
 /** Returns the delivery details in the fields of a request, or only the one named `onlyField`. */
@@ -123,7 +123,7 @@ export function pickDeliveryDetails(fields: ShopRequest['fields'], onlyField?: s
   return Object.fromEntries(keys.map((key) => [key, details[key]?.trim()]));
 }
 
-type OrderRequest = Pick<ShopRequest, 'ownerId' | 'phone' | 'fields'>;
+type OrderRequest = Pick<ShopRequest, 'ownerId' | 'phoneId' | 'fields'>;
 type NewOrder = Omit<Order, 'number'> & DeliveryDetails;
 
 /** The placed order, or a message that tells the shopper why the shop refuses the order. */
@@ -131,22 +131,22 @@ type OrderResult = { readonly order: Order } | { readonly error: string };
 
 /** Places an order for the cart. If the same order has arrived before, returns the first one. */
 export function placeOrderOnce(request: OrderRequest): OrderResult {
-  const earlierOrder = findEarlierOrder(request);
+  const earlierOrder = findSameOrRecentOrder(request);
   if (earlierOrder) return { order: earlierOrder };
-  const order = createOrder(request);
+  const order = createOrderFromCart(request);
   const error = findOrderError(order, request);
-  return error ? { error } : { order: storeOrder(order, request) };
+  return error ? { error } : { order: storeOrderAndEmptyCart(order, request) };
 }
 
 /** Finds the order with the same key. With an empty cart, finds the order that has just emptied it on another page. */
-function findEarlierOrder(request: OrderRequest): Order | undefined {
+function findSameOrRecentOrder(request: OrderRequest): Order | undefined {
   const { key } = request.fields;
   const sameOrder = key ? loadOrders(request).find((order) => order.key === key) : undefined;
   const isCartEmpty = productsInCart(loadCart(request)).length === 0;
   return sameOrder ?? (isCartEmpty ? findOrderOfLastHour(request) : undefined);
 }
 
-function createOrder(request: OrderRequest): NewOrder {
+function createOrderFromCart(request: OrderRequest): NewOrder {
   const cart = loadCart(request);
   const products = productsInCart(cart).map(({ product, count }) => ({
     id: product.id,
@@ -157,9 +157,9 @@ function createOrder(request: OrderRequest): NewOrder {
     key: request.fields.key ?? '',
     lines: [...products, ...giftsInCart(cart)],
     total: productsTotalCents(cart) + deliveryFeeCents,
-    ...emptyDetails,
+    ...defaultDetails,
     ...pickDeliveryDetails(request.fields),
-    placed: currentTime().getTime(),
+    placed: currentOrSimulatedTime().getTime(),
   };
 }
 
@@ -181,7 +181,7 @@ function findOrderError(order: NewOrder, request: OrderRequest): string | undefi
 }
 
 /** Stores the order and empties the cart. */
-function storeOrder(order: NewOrder, request: OrderRequest): Order {
+function storeOrderAndEmptyCart(order: NewOrder, request: OrderRequest): Order {
   const store = database.transaction(() => {
     const { lastInsertRowid } = database
       .prepare('insert into orders (device, document) values (?, ?)')
@@ -212,7 +212,7 @@ export function loadOrders({ ownerId }: Owner): readonly Order[] {
  */
 export function findOrderOfLastHour(owner: Owner): Order | undefined {
   const [latest] = loadOrders(owner);
-  return latest?.placed && currentTime().getTime() - latest.placed < 60 * 60_000 ? latest : undefined;
+  return latest?.placed && currentOrSimulatedTime().getTime() - latest.placed < 60 * 60_000 ? latest : undefined;
 }
 
 export function findOrder(request: Pick<ShopRequest, 'ownerId' | 'fields'>): Order | undefined {

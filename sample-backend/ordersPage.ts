@@ -2,20 +2,23 @@ import { signInInvitation } from './accountPage';
 import { formatMoney } from './catalogue';
 import { numberingSystem } from './deliveryTimes';
 import { orderCostRows } from './invoice';
-import { mainPage } from './mainPage';
-import { column, node, note, open, type PageNode, verticalSpace } from './nodes';
+import { column, node, note, open, type PageDocument, type PageNode, verticalSpace } from './nodes';
 import { loadOrders, type Order } from './orders';
-import { emptyListNotice, expandableCard } from './parts';
+import { pageWithTabBar } from './pageWithTabBar';
+import { emptyListNoticeWithShopButton, expandableCard } from './parts';
 import type { ShopRequest } from './shopRequest';
 
 /** The page with all orders of the shopper. */
-export function ordersPage(request: ShopRequest) {
+export function ordersPage(request: ShopRequest): PageDocument {
   const orders = loadOrders(request);
   const emptyNotice = request.visitor
-    ? emptyListNotice('No orders yet', 'What you order will stand here.')
+    ? emptyListNoticeWithShopButton('No orders yet', 'What you order will stand here.')
     : signInInvitation(request, '/orders');
   const content = orders.length > 0 ? orders.map((order, index) => orderCard(request, order, index)) : [emptyNotice];
-  return mainPage(request, '/orders', { title: 'Your orders', body: [column(content, { padding: 'qx-space-4' })] });
+  return pageWithTabBar(request, '/orders', {
+    title: 'Your orders',
+    body: [column(content, { padding: 'qx-space-4' })],
+  });
 }
 
 /** A card for one order. Only the latest order is expanded. */

@@ -15,7 +15,7 @@ export const outsideServiceKeys = {
 type Service = keyof typeof outsideServiceKeys;
 
 /** An event that the app has reported to an outside service. */
-export interface ServiceReport {
+export interface ReportToService {
   readonly service: Service;
   readonly operation: string;
   readonly details: Readonly<Record<string, unknown>>;
@@ -24,7 +24,7 @@ export interface ServiceReport {
 const maxReportsPerPhone = 200;
 
 /** Stores everything that the app reports to outside services. The page "/others" shows it to the shopper. */
-export async function receiveServiceReports(
+export async function receiveReportsToServices(
   path: string,
   request: IncomingMessage,
   response: ServerResponse,
@@ -36,7 +36,7 @@ export async function receiveServiceReports(
   const { device, calls } =
     service === 'monitoring' ? parseTelemetry(rest.join('/'), content) : (content as ServiceCalls);
   for (const call of calls) {
-    storeReport(device, service, call);
+    storeNewReportAndDeleteOldest(device, service, call);
     if (call.operation === 'registerPushToken' && call.pushToken) storePushSubscription(device, call.pushToken);
   }
   // A real fraud detection service would recognise phones by this ID.
@@ -47,8 +47,8 @@ function isService(name: string): name is Service {
   return Object.hasOwn(outsideServiceKeys, name);
 }
 
-export function loadReportsAbout(deviceId: string): readonly ServiceReport[] {
-  const rows = database.prepare('select document from heard where device = ? order by number desc').all(deviceId);
+export function loadReportsFromPhone(phoneId: string): readonly ReportToService[] {
+  const rows = database.prepare('select document from heard where device = ? order by number desc').all(phoneId);
   return (rows as { document: string }[]).map(({ document }) => JSON.parse(document));
 }
 
@@ -65,8 +65,12 @@ interface ServiceCalls {
 }
 
 /** Stores a report, unless it has arrived before, and deletes the oldest reports of the phone. */
-function storeReport(device: string, service: Service, { id, time, operation, ...details }: ServiceCall): void {
-  const report: ServiceReport = { service, operation, details };
+function storeNewReportAndDeleteOldest(
+  device: string,
+  service: Service,
+  { id, time, operation, ...details }: ServiceCall,
+): void {
+  const report: ReportToService = { service, operation, details };
   database
     .prepare('insert or ignore into heard (id, device, document) values (?, ?, ?)')
     .run(id, device, JSON.stringify(report));

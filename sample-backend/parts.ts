@@ -21,7 +21,7 @@ import {
   verticalSpace,
   wrap,
 } from './nodes';
-import { loadDeliveryDetails } from './orders';
+import { loadDetailsWithAvailableTime } from './orders';
 import { pictureUrl } from './pictures';
 import type { ShopRequest } from './shopRequest';
 
@@ -66,8 +66,11 @@ export function cartButton(request: ShopRequest): PageNode {
   });
 }
 
-/** Updates the state that all pages share: the cart's price, the street and the opening hours. */
-export function updateSharedState(request: ShopRequest) {
+/**
+ * Changes for a response, which update the state that all pages share: the cart's price, the street and the opening
+ * hours.
+ */
+export function createSharedStateUpdates(request: ShopRequest) {
   const { label, spoken } = cartTexts(request);
   return [
     set('cart', 'label', label),
@@ -77,8 +80,8 @@ export function updateSharedState(request: ShopRequest) {
   ];
 }
 
-/** Updates the page when the shop opens or closes, even if the shopper does nothing. */
-export function updateWhenShopOpensOrCloses({ baseUrl }: ShopRequest) {
+/** Makes the app update the page when the shop opens or closes, even if the shopper does nothing. */
+export function pollingWhenShopOpensOrCloses({ baseUrl }: ShopRequest) {
   return [{ action: `${baseUrl}/api/cart/show`, type: 'post', timeInMilliseconds: msUntilOpeningOrClosing() }];
 }
 
@@ -142,14 +145,19 @@ export function listCard(rows: readonly PageNode[]): PageNode {
   return node('card', { bottomPadding: 0, styleOverrides: { padding: 0 }, child: column(between(divider, rows)) });
 }
 
-/** A row for a `listCard`. The card draws the lines between its rows, so `last` hides the row's own line. */
-export function listItem(parameters: object, key?: string): PageNode {
+/** A row for a `listCard`. The card draws the lines between its rows. With `last`, the row has no line of its own. */
+export function listItemWithoutLine(parameters: object, key?: string): PageNode {
   return node('listItem', { ...parameters, last: true }, key);
 }
 
 /** A list row with an icon and an arrow, which opens another page. */
 export function linkRow(text: string, iconName: string, onPressed?: object): PageNode {
-  return listItem({ text, leadingIcon: { iconName }, trailingIcon: { iconName: 'chevron_right' }, onPressed });
+  return listItemWithoutLine({
+    text,
+    leadingIcon: { iconName },
+    trailingIcon: { iconName: 'chevron_right' },
+    onPressed,
+  });
 }
 
 /** A card that expands and collapses when its title is tapped. */
@@ -193,10 +201,10 @@ function productName({ name }: Product): PageNode {
 
 /** A card with the delivery address and the time of arrival. A tap opens the page for the address. */
 export function deliveryAddressAndTimeCard(request: ShopRequest): PageNode {
-  const { date, time } = loadDeliveryDetails(request);
+  const { date, time } = loadDetailsWithAvailableTime(request);
   return listCard([
-    listItem({
-      ...streetTextProperties(request),
+    listItemWithoutLine({
+      ...sharedStreetLabelProperties(request),
       subText:
         time === asSoonAsPossible
           ? 'Arrives in about 25 minutes'
@@ -208,13 +216,13 @@ export function deliveryAddressAndTimeCard(request: ShopRequest): PageNode {
   ]);
 }
 
-/** The properties of a text node that shows the delivery address. */
-export function streetTextProperties(request: ShopRequest) {
+/** The properties of a text node that shows the delivery address, or a hint if there is none yet. */
+export function sharedStreetLabelProperties(request: ShopRequest) {
   return textFromSharedState('delivery', streetOrHint(request));
 }
 
 /** The properties of a text node that shows how long the delivery takes, or when the shop opens. */
-export function deliveryTimeTextProperties() {
+export function sharedDeliveryOrOpeningTimeProperties() {
   return textFromSharedState('hours', deliveryOrOpeningTime());
 }
 
@@ -224,7 +232,7 @@ function textFromSharedState(id: string, label: string) {
 }
 
 /** A notice on an empty page, with a button that leads to the shop. */
-export function emptyListNotice(headerText: string, text: string, nodeId?: string): PageNode {
+export function emptyListNoticeWithShopButton(headerText: string, text: string, nodeId?: string): PageNode {
   return node('pageEmptyState', {
     nodeId,
     headerText,
@@ -235,7 +243,7 @@ export function emptyListNotice(headerText: string, text: string, nodeId?: strin
 }
 
 export function streetOrHint(request: ShopRequest): string {
-  return loadDeliveryDetails(request).street.trim() || 'Add your address';
+  return loadDetailsWithAvailableTime(request).street.trim() || 'Add your address';
 }
 
 function deliveryOrOpeningTime(): string {
@@ -274,7 +282,7 @@ export function addButtonOrAmountPicker(
     size,
     variant: size === 'small' ? 'secondary' : 'primary',
     shrinkWrapText: false,
-    ...loadingButtonProperties(nodeId, { ...change('add'), parameters: { identifier: product.id } }),
+    ...startLoadingOnTapProperties(nodeId, { ...change('add'), parameters: { identifier: product.id } }),
   });
 }
 
@@ -282,11 +290,11 @@ export function addButtonOrAmountPicker(
  * Shows a spinner in a button while its request is running. The response must stop the spinner with `endLoading`, unless
  * it replaces the button or opens another page.
  */
-export function loadingButtonProperties(id: string, onTap: object) {
+export function startLoadingOnTapProperties(id: string, action: object) {
   return {
     context: state(id, { loading: false }),
     loading: bound('loading', false),
-    onTap: { ...onTap, reactions: [set(id, 'loading', true)], reactionsFallback: [endLoading(id)] },
+    onTap: { ...action, reactions: [set(id, 'loading', true)], reactionsFallback: [endLoading(id)] },
   };
 }
 

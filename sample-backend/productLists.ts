@@ -5,6 +5,7 @@ import {
   horizontalSpace,
   node,
   note,
+  type PageDocument,
   type PageNode,
   row,
   set,
@@ -14,7 +15,7 @@ import {
   verticalSpace,
   wrap,
 } from './nodes';
-import { cartButton, listCard, listItem, productGrid, productList, topBar } from './parts';
+import { cartButton, listCard, listItemWithoutLine, productGrid, productList, topBar } from './parts';
 import { pictureUrl } from './pictures';
 import type { ShopRequest } from './shopRequest';
 
@@ -22,7 +23,7 @@ import type { ShopRequest } from './shopRequest';
 const rowsPerRequest = 4;
 
 /** The page with all products. The app loads the next part when the shopper scrolls near the end. */
-export function allProductsPage(request: ShopRequest) {
+export function allProductsPagePart(request: ShopRequest): PageDocument {
   const from = Number(request.fields.from) || 0;
   const next = from + rowsPerRequest * 2;
   const part = products.slice(from, next);
@@ -38,7 +39,7 @@ export function allProductsPage(request: ShopRequest) {
 }
 
 /** The page of a category. The shopper can sort its products and filter them by special offers. */
-export function categoryPage(request: ShopRequest) {
+export function categoryPage(request: ShopRequest): PageDocument | undefined {
   const category = categories.find(({ id }) => id === request.fields.id);
   if (!category) return undefined;
   const offered = products.filter(
@@ -126,7 +127,7 @@ function offersFilter(request: ShopRequest): PageNode {
 function sortMenu(request: ShopRequest): PageNode {
   const chosen = chosenSortOrder(request);
   const entries = Object.entries(sortOrders).map(([id, { name }]) =>
-    listItem({
+    listItemWithoutLine({
       text: name,
       selected: id === chosen,
       ...(id === chosen && { trailingIcon: { iconName: 'check' } }),

@@ -22,10 +22,10 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-async function placeOrderTwice(phone: string, more = {}, ownerId = phone) {
+async function placeOrderTwice(phoneId: string, more = {}, ownerId = phoneId) {
   const placed = { ...order, number: ++number, date: availableDeliveryDays()[0] ?? '', placed: Date.now(), ...more };
   // An order can arrive twice, but must cause only one message.
-  for (const _ of [1, 2]) schedulePushWhenCourierLeaves(placed, { ownerId, phone, language: 'es-CO' });
+  for (const _ of [1, 2]) schedulePushWhenCourierLeaves(placed, { ownerId, phoneId, language: 'es-CO' });
   await vi.advanceTimersByTimeAsync(10 * 60_000);
 }
 

@@ -21,10 +21,10 @@ const keys: { readonly publicKey: string; readonly privateKey: string } = JSON.p
 export const pushKey = keys.publicKey;
 
 /** Stores the push subscription that the phone's browser has created: a URL and keys as JSON. */
-export function storePushSubscription(phone: string, subscription: string): void {
+export function storePushSubscription(phoneId: string, subscription: string): void {
   database
     .prepare('insert into push values (?, ?) on conflict (phone) do update set address = excluded.address')
-    .run(phone, subscription);
+    .run(phoneId, subscription);
 }
 
 const ordersWithPush = new Set<number>();
@@ -34,7 +34,7 @@ export const lastAccountByPhone = new Map<string, string>();
 /** Sends a push message when the courier leaves. Orders for a later delivery time get no message. */
 export function schedulePushWhenCourierLeaves(
   order: Order,
-  { ownerId, phone, language }: Pick<ShopRequest, 'ownerId' | 'phone' | 'language'>,
+  { ownerId, phoneId, language }: Pick<ShopRequest, 'ownerId' | 'phoneId' | 'language'>,
 ) {
   // An order can arrive twice, for example when the shopper taps again because the response is slow.
   if (ordersWithPush.has(order.number) || order.time !== asSoonAsPossible) return;
@@ -42,19 +42,19 @@ export function schedulePushWhenCourierLeaves(
   const notifyShopper = () => {
     // Doesn't send the message if somebody else has signed in on this phone since the order. Orders without an account
     // belong to the phone, so their messages are always sent.
-    if (ownerId !== phone && ownerId !== lastAccountByPhone.get(phone)) return;
+    if (ownerId !== phoneId && ownerId !== lastAccountByPhone.get(phoneId)) return;
     const message = {
       t: 'Your order is on its way',
       a: `It arrives in about ${minutesUntilArrival(order)} minutes.`,
       uri: `/thanks?number=${order.number}`,
     };
-    void sendPush(phone, translate(message, language));
+    void sendPush(phoneId, translate(message, language));
   };
   setTimeout(notifyShopper, packingMinutes * 60_000).unref();
 }
 
-async function sendPush(phone: string, message: object): Promise<void> {
-  const row = database.prepare('select address from push where phone = ?').get(phone);
+async function sendPush(phoneId: string, message: object): Promise<void> {
+  const row = database.prepare('select address from push where phone = ?').get(phoneId);
   if (!row) return;
   const { address } = row as { address: string };
   try {
@@ -67,7 +67,7 @@ async function sendPush(phone: string, message: object): Promise<void> {
     });
   } catch (error) {
     const isGone = error instanceof WebPushError && [404, 410].includes(error.statusCode);
-    if (isGone) database.prepare('delete from push where phone = ? and address = ?').run(phone, address);
+    if (isGone) database.prepare('delete from push where phone = ? and address = ?').run(phoneId, address);
     else console.error(`No push message could be sent: ${error}`);
   }
 }

@@ -11,7 +11,7 @@ export function samplePageNames(folder: string | undefined): string[] {
 }
 
 /** Sends the file without parsing it, so that developers can see how the app reacts to invalid JSON. */
-export function samplePage({ pages, name }: ShopRequest): string | undefined {
-  if (!pages || !samplePageNames(pages).includes(name)) return undefined;
-  return `{"responseCode": 200, "render": [${readFileSync(join(pages, `${name}.json`), 'utf8')}]}`;
+export function samplePage({ pagesFolder, name }: ShopRequest): string | undefined {
+  if (!pagesFolder || !samplePageNames(pagesFolder).includes(name)) return undefined;
+  return `{"responseCode": 200, "render": [${readFileSync(join(pagesFolder, `${name}.json`), 'utf8')}]}`;
 }

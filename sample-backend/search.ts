@@ -1,13 +1,13 @@
 import { categories, type Product, products } from './catalogue';
 import { translate } from './languages/translate';
-import { column, node, note, type PageNode, verticalSpace } from './nodes';
+import { column, node, note, type PageDocument, type PageNode, verticalSpace } from './nodes';
 import { cartButton, productList, topBar } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 import { splitIntoPlainWords } from './words';
 
 const resultsId = 'search-results';
 
-export function searchPage(request: ShopRequest) {
+export function searchPageWithPopularProducts(request: ShopRequest): PageDocument {
   const field = {
     type: 'search',
     scrollKey: 'search',

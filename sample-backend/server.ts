@@ -10,7 +10,7 @@ import { sendCompressedIfAccepted } from './sendCompressed';
 interface Options {
   readonly port: number;
   /** A folder with additional page documents. The app shows NAME.json under the route /NAME. */
-  readonly pages: string | undefined;
+  readonly pagesFolder: string | undefined;
   /** The folder of the built app, or a development server that compiles the app on request. */
   readonly app: string | ViteDevServer;
   /** An existing HTTP server to use. In development, it also handles the WebSocket connection that reloads the app. */
@@ -18,14 +18,14 @@ interface Options {
 }
 
 /** Serves the app and its sample backend on one port. */
-export function serve({ port, pages, app, server = createServer() }: Options): Promise<Server> {
+export function serveAppAndBackend({ port, pagesFolder, app, server = createServer() }: Options): Promise<Server> {
   server.on('request', async (request, response) => {
     try {
       const url = new URL(request.url ?? '/', `http://${request.headers.host ?? 'localhost'}`);
       if (backend.isForBackend(url)) {
         const { handleRequest } = await loadBackend(app);
-        await handleRequest({ url, request, pages }, response);
-      } else if (typeof app === 'string') await sendFile(app, url.pathname, response);
+        await handleRequest({ url, request, pagesFolder }, response);
+      } else if (typeof app === 'string') await sendFileOrPage(app, url.pathname, response);
       else sendFromDevelopmentServer(app, url.pathname, request, response);
     } catch (error) {
       sendErrorStatus(error, response);
@@ -69,7 +69,7 @@ function hasFileExtension(path: string): boolean {
 }
 
 /** Returns the HTML file for a path. All pages of the gallery share one file, and all pages of the app another. */
-function documentFor(path: string): string {
+function htmlFileFor(path: string): string {
   return /^\/gallery(\/|$)/.test(path) ? 'gallery/index.html' : 'index.html';
 }
 
@@ -80,10 +80,10 @@ function findFile(folder: string, path: string): string | undefined {
 }
 
 /** Sends a file of the built app. If the path is a page of the app, sends the HTML file that all pages share. */
-async function sendFile(folder: string, path: string, response: ServerResponse): Promise<void> {
+async function sendFileOrPage(folder: string, path: string, response: ServerResponse): Promise<void> {
   const requestedFile = findFile(folder, path);
   if (!requestedFile && hasFileExtension(path)) return void response.writeHead(404).end();
-  const file = requestedFile ?? join(folder, documentFor(path));
+  const file = requestedFile ?? join(folder, htmlFileFor(path));
   // Reads the file before the response starts, because the file may be missing while the app is being rebuilt.
   const content = await readFile(file);
   const headers = headersForFile(folder, file);
@@ -113,7 +113,7 @@ function sendFromDevelopmentServer(
   vite.middlewares(request, response, async () => {
     try {
       if (hasFileExtension(path)) return void response.writeHead(404).end();
-      const page = await readFile(join(vite.config.root, documentFor(path)), 'utf8');
+      const page = await readFile(join(vite.config.root, htmlFileFor(path)), 'utf8');
       const transformed = await vite.transformIndexHtml(request.url ?? '/', page);
       response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(transformed);
     } catch (error) {

@@ -1,9 +1,9 @@
-import { between, column, heading, note, text, verticalSpace } from './nodes';
-import { loadReportsAbout, type ServiceReport } from './outsideServices';
+import { between, column, heading, note, type PageDocument, text, verticalSpace } from './nodes';
+import { loadReportsFromPhone, type ReportToService } from './outsideServices';
 import { expandableCard, topBar } from './parts';
 import type { ShopRequest } from './shopRequest';
 
-const serviceNames: Readonly<Record<ServiceReport['service'], string>> = {
+const serviceNames: Readonly<Record<ReportToService['service'], string>> = {
   analytics: 'How people use the app',
   messages: 'Letters and messages',
   attribution: 'Where people come from',
@@ -12,8 +12,8 @@ const serviceNames: Readonly<Record<ServiceReport['service'], string>> = {
 };
 
 /** The page with everything that outside services know about this phone, the latest first. */
-export function sharedDataPage({ phone }: ShopRequest) {
-  const reports = loadReportsAbout(phone);
+export function sharedDataPage({ phoneId }: ShopRequest): PageDocument {
+  const reports = loadReportsFromPhone(phoneId);
   const sections = Object.entries(serviceNames).flatMap(([service, name]) => {
     const serviceReports = reports.filter((one) => one.service === service);
     if (serviceReports.length === 0) return [];
@@ -35,7 +35,7 @@ export function sharedDataPage({ phone }: ShopRequest) {
 }
 
 /** A row with an event, such as "Order Placed", and its details. */
-function reportRow({ operation, details }: ServiceReport) {
+function reportRow({ operation, details }: ReportToService) {
   // Each service has a different field for the details of an event.
   const { eventName = operation, properties, eventValues, traits, customData, ...rest } = details;
   const values = { ...rest, ...Object(properties), ...Object(eventValues), ...Object(traits), ...Object(customData) };

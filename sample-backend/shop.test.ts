@@ -4,11 +4,11 @@ import { handleCartRequest } from './cartPage';
 import { formatMoney } from './catalogue';
 import { orderButton } from './checkout';
 import { formatDayOrToday } from './deliveryTimes';
-import { setGiftCounts } from './gifts';
+import { setGiftCountsIfPointsSuffice } from './gifts';
 import { moveDataToAccount } from './identity/visitor';
 import { translate } from './languages/translate';
 import { searchProducts } from './search';
-import { answerPageRequest, shopPages } from './shop';
+import { answerPageRequest, shopPageNames } from './shop';
 import type { ShopRequest } from './shopRequest';
 
 /** Sets the shop's clock. */
@@ -25,8 +25,8 @@ const createRequest = (name: string, fields: Readonly<Record<string, string>> = 
   name,
   fields,
   ownerId: 'phone',
-  phone: 'phone',
-  pages: undefined,
+  phoneId: 'phone',
+  pagesFolder: undefined,
 });
 
 /** Returns all strings that are stored under a key, at any depth. */
@@ -66,7 +66,9 @@ test.each(['en-US', 'es-CO', 'ar-EG'])(
   'in %s, the accessible names of buttons contain their visible text',
   (language) => {
     handleCartRequest(createRequest('change', { identifier: 'cola', quantity: '3' }));
-    const pages = shopPages.map((name) => translate(answerPageRequest(createRequest(name, { id: 'beer' })), language));
+    const pages = shopPageNames.map((name) =>
+      translate(answerPageRequest(createRequest(name, { id: 'beer' })), language),
+    );
     // A text that is bound to the page's state is an object with the initial value.
     const words = (text: unknown) =>
       (typeof text === 'object' ? valuesOf('value', text)[0] : text) as string | undefined;
@@ -145,7 +147,8 @@ const setCountInCart = (identifier: string, quantity: string) =>
   handleCartRequest(createRequest('change', { identifier, quantity }));
 
 const chooseGift = (identifier: string, quantity: string) =>
-  setGiftCounts(createRequest('', { agregated: JSON.stringify([{ identifier, quantity }]) })).responseCode ?? 200;
+  setGiftCountsIfPointsSuffice(createRequest('', { agregated: JSON.stringify([{ identifier, quantity }]) }))
+    .responseCode ?? 200;
 
 const pageJson = (name: string, fields = {}) => JSON.stringify(answerPageRequest(createRequest(name, fields)));
 
@@ -428,7 +431,7 @@ test('the checkout remembers the delivery details of a phone, and moves them to 
   moveDataToAccount('phone', 'alex');
   expect(['alex', 'carla', 'phone'].map(visit)).toEqual([all, none, none]);
   const home = (ownerId: string) =>
-    JSON.stringify(answerPageRequest({ ...createRequest('home'), ownerId, phone: 'tablet' }));
+    JSON.stringify(answerPageRequest({ ...createRequest('home'), ownerId, phoneId: 'tablet' }));
   expect(['alex', 'tablet'].map((device) => home(device).includes('7 Mill Lane'))).toEqual([true, false]);
   // Signing in doesn't replace the address that an account already has.
   saveFieldsOneByOne({ street: '9 Mill Lane' });

@@ -3,11 +3,10 @@ import { deliveryAddressPage } from './addressForm';
 import { cartPage } from './cartPage';
 import { categories, findProduct, type Product, products } from './catalogue';
 import { checkoutPage, placedOrderPage } from './checkout';
-import { reloadEveryMinuteUntilArrival } from './delivery';
-import { examplePage } from './examples';
-import { giftsPage } from './gifts';
+import { pollingUntilArrival } from './delivery';
+import { actionExamplePage } from './examples';
+import { loyaltyGiftsPage } from './gifts';
 import { languageAndCountryPage } from './languages/languageAndCountryPage';
-import { mainPage } from './mainPage';
 import {
   between,
   column,
@@ -17,6 +16,7 @@ import {
   node,
   note,
   open,
+  type PageDocument,
   type PageNode,
   row,
   text,
@@ -25,40 +25,41 @@ import {
 import { complaintPage } from './orderHelp';
 import { findOrder } from './orders';
 import { ordersPage } from './ordersPage';
+import { pageWithTabBar } from './pageWithTabBar';
 import {
   addButtonOrAmountPicker,
   bottomBar,
   cartButton,
-  deliveryTimeTextProperties,
+  createSharedStateUpdates,
   picture,
+  pollingWhenShopOpensOrCloses,
   price,
   productGrid,
   productList,
   section,
-  streetTextProperties,
+  sharedDeliveryOrOpeningTimeProperties,
+  sharedStreetLabelProperties,
   topBar,
   topBarButton,
   twoColumnGrid,
-  updateSharedState,
-  updateWhenShopOpensOrCloses,
   wholeWords,
 } from './parts';
-import { mediaUrl, pictureUrl, removeLanguageFromUrlEnd } from './pictures';
+import { mediaUrl, pictureUrl, removeLocaleFromUrlEnd } from './pictures';
 import { privacyPage } from './privacyPage';
-import { allProductsPage, categoryPage } from './productLists';
-import { searchPage } from './search';
+import { allProductsPagePart, categoryPage } from './productLists';
+import { searchPageWithPopularProducts } from './search';
 import { sharedDataPage } from './sharedDataPage';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 import { termsPage } from './terms';
 
-const pages: Readonly<Record<string, (request: ShopRequest) => unknown>> = {
+const pages: Readonly<Record<string, (request: ShopRequest) => PageDocument | undefined>> = {
   home: homePage,
   categories: categoriesPage,
   category: categoryPage,
   product: productPage,
-  products: allProductsPage,
-  search: searchPage,
-  gifts: giftsPage,
+  products: allProductsPagePart,
+  search: searchPageWithPopularProducts,
+  gifts: loyaltyGiftsPage,
   cart: cartPage,
   checkout: checkoutPage,
   thanks: placedOrderPage,
@@ -70,7 +71,7 @@ const pages: Readonly<Record<string, (request: ShopRequest) => unknown>> = {
   others: sharedDataPage,
   languages: languageAndCountryPage,
   account: accountPage,
-  example: examplePage,
+  example: actionExamplePage,
 };
 
 /** Pages that the app must not cache, because they show what the shopper has just changed. */
@@ -95,7 +96,7 @@ const uncachedPages: ReadonlySet<string> = new Set([
 const pagesThatUpdateWhenResumed: ReadonlySet<string> = new Set(['products', 'cart']);
 
 /** The names of all pages. Each has the route "/NAME", such as "/product?id=cola". */
-export const shopPages = Object.keys(pages);
+export const shopPageNames = Object.keys(pages);
 
 /** Returns the requested page, and the actions that keep it up to date. Returns undefined if there is no such page. */
 export function answerPageRequest(request: ShopRequest): ShopResponse | undefined {
@@ -108,26 +109,26 @@ export function answerPageRequest(request: ShopRequest): ShopResponse | undefine
     lifeTime: uncachedPages.has(request.name) ? 0 : 600,
     action: {
       // Updates the shared state with each page, because the response to an earlier change may have been lost.
-      reactions: updateSharedState(request),
+      reactions: createSharedStateUpdates(request),
       // The cart may have been changed in another tab or on another phone.
       onAppResumed: showCart,
       onPageResumed: pagesThatUpdateWhenResumed.has(request.name) ? showCart : [],
-      pollings: regularUpdatesOfPage(request),
+      pollings: pollingOfPage(request),
     },
   };
 }
 
 /** The page of a placed order shows how long the delivery still takes. All other pages show whether the shop is open. */
-function regularUpdatesOfPage(request: ShopRequest) {
+function pollingOfPage(request: ShopRequest) {
   const isOrderPage = request.name === 'thanks';
-  return isOrderPage ? reloadEveryMinuteUntilArrival(findOrder(request)) : updateWhenShopOpensOrCloses(request);
+  return isOrderPage ? pollingUntilArrival(findOrder(request)) : pollingWhenShopOpensOrCloses(request);
 }
 
-function homePage(request: ShopRequest) {
+function homePage(request: ShopRequest): PageDocument {
   const isOffer = ({ oldPrice }: Product) => oldPrice !== undefined;
   const otherProducts = products.filter((product) => !isOffer(product));
   const categoryLinks = categories.map(({ id, name, picture }) => expanded(categoryLink(request, id, name, picture)));
-  return mainPage(request, '/home', {
+  return pageWithTabBar(request, '/home', {
     title: deliverySummary(request),
     actions: [topBarButton('search', 'Search', open('/search'))],
     body: [
@@ -152,7 +153,7 @@ function homePage(request: ShopRequest) {
 function deliverySummary(request: ShopRequest): PageNode {
   const summary = column([
     note('', {
-      ...deliveryTimeTextProperties(),
+      ...sharedDeliveryOrOpeningTimeProperties(),
       fontSize: 'qx-font-size-1',
       lineHeight: 'qx-font-line-height-3',
       maxLines: 1,
@@ -161,7 +162,7 @@ function deliverySummary(request: ShopRequest): PageNode {
       styleOverrides: { minFontSize: 8 },
     }),
     node('text', {
-      ...streetTextProperties(request),
+      ...sharedStreetLabelProperties(request),
       fontSize: 'qx-font-size-2',
       fontWeight: 'qx-font-weight-semibold',
       maxLines: 2,
@@ -176,7 +177,7 @@ function deliverySummary(request: ShopRequest): PageNode {
   });
 }
 
-function categoriesPage(request: ShopRequest) {
+function categoriesPage(request: ShopRequest): PageDocument {
   const tiles = categories.map(({ id, name, picture }) =>
     node('gridTile', {
       text: name,
@@ -185,10 +186,10 @@ function categoriesPage(request: ShopRequest) {
       styleOverrides: { backgroundColor: 'qx-custom-component-surface' },
     }),
   );
-  return mainPage(request, '/categories', { title: 'Categories', body: bodyWithSpacing([twoColumnGrid(tiles)]) });
+  return pageWithTabBar(request, '/categories', { title: 'Categories', body: bodyWithSpacing([twoColumnGrid(tiles)]) });
 }
 
-function productPage(request: ShopRequest) {
+function productPage(request: ShopRequest): PageDocument | undefined {
   const product = findProduct(request.fields.id);
   if (!product) return undefined;
   const others = products.filter(({ category, id }) => category === product.category && id !== product.id);
@@ -222,7 +223,7 @@ function shareButton({ baseUrl }: ShopRequest, { id, name }: Product): PageNode 
   return topBarButton('share_2', 'Share', {
     type: 'get',
     url: 'action:share_text',
-    parameters: { text: `${name}: ${removeLanguageFromUrlEnd(baseUrl)}/product?id=${id}` },
+    parameters: { text: `${name}: ${removeLocaleFromUrlEnd(baseUrl)}/product?id=${id}` },
   });
 }
 

@@ -11,11 +11,11 @@ export interface ShopRequest {
   /** The ID of the account, or of the phone if nobody is signed in. Carts and orders belong to it. */
   readonly ownerId: string;
   /** The ID of the phone, whether or not somebody is signed in. */
-  readonly phone: string;
+  readonly phoneId: string;
   /** The account that is signed in. */
   readonly visitor?: { readonly id: string; readonly givenName: string; readonly email: string } | undefined;
   /** The folder with additional page documents. */
-  readonly pages: string | undefined;
+  readonly pagesFolder: string | undefined;
 }
 
 /** A response document: `render` contains the nodes to show, and `action` what the app should do. */

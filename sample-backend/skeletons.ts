@@ -5,26 +5,29 @@ import { bottomBar, listCard, topBar, twoColumnGrid } from './parts';
  * Placeholders that the app shows while a page loads, by the page's route. They have the page's layout, but no content.
  */
 const pages: Readonly<Record<string, object>> = {
-  '/home': page([
+  '/home': skeletonPage([
     fullWidthBlock(96),
     row(between(horizontalSpace(12), repeatFourTimes(expanded(fullWidthBlock(72))))),
     twoColumnGrid(repeatFourTimes(fullWidthBlock(240))),
   ]),
-  '/categories': page([twoColumnGrid(repeatFourTimes(fullWidthBlock(224)))]),
-  '/orders': page(repeatFourTimes(fullWidthBlock(56))),
-  '/account': page([fullWidthBlock(304), listCard(repeatFourTimes(line()))]),
-  '/category': innerPage([listCard([...repeatFourTimes(productRow()), productRow()])]),
-  '/product': innerPage(
+  '/categories': skeletonPage([twoColumnGrid(repeatFourTimes(fullWidthBlock(224)))]),
+  '/orders': skeletonPage(repeatFourTimes(fullWidthBlock(56))),
+  '/account': skeletonPage([fullWidthBlock(304), listCard(repeatFourTimes(line()))]),
+  '/category': innerSkeletonPage([listCard([...repeatFourTimes(productRow()), productRow()])]),
+  '/product': innerSkeletonPage(
     [
       node('card', { bottomPadding: 0, child: node('center', { child: block(160, 220) }) }),
       spacedColumn([block(180, 32), block(90, 14), block(320, 16), block(240, 16)]),
     ],
     priceBar(),
   ),
-  '/search': innerPage([fullWidthBlock(46), listCard([...repeatFourTimes(productRow()), productRow()])]),
-  '/cart': innerPage([listCard([productRow(), productRow()]), listCard([line()])], priceBar()),
-  '/checkout': innerPage(repeatFourTimes(spacedColumn([block(120, 14), fullWidthBlock(46)])), fullWidthBlock(48)),
-  '/thanks': innerPage([fullWidthBlock(420), listCard(repeatFourTimes(line()))]),
+  '/search': innerSkeletonPage([fullWidthBlock(46), listCard([...repeatFourTimes(productRow()), productRow()])]),
+  '/cart': innerSkeletonPage([listCard([productRow(), productRow()]), listCard([line()])], priceBar()),
+  '/checkout': innerSkeletonPage(
+    repeatFourTimes(spacedColumn([block(120, 14), fullWidthBlock(46)])),
+    fullWidthBlock(48),
+  ),
+  '/thanks': innerSkeletonPage([fullWidthBlock(420), listCard(repeatFourTimes(line()))]),
 };
 
 export const skeletons = Object.entries(pages).map(([name, page]) => ({ name, render: [page] }));
@@ -34,7 +37,7 @@ export function findSkeletonName(path: string): string | null {
   return Object.hasOwn(pages, path) ? path : null;
 }
 
-function page(parts: readonly PageNode[], more: object = {}) {
+function skeletonPage(parts: readonly PageNode[], more: object = {}) {
   return {
     type: 'page',
     appBar: node('topNavigation', { title: '', hideLogo: true }),
@@ -44,8 +47,8 @@ function page(parts: readonly PageNode[], more: object = {}) {
 }
 
 /** The placeholder of a page with a back button. */
-function innerPage(parts: readonly PageNode[], bar?: PageNode) {
-  return page(parts, { appBar: topBar('', []), ...(bar && { bottomBar: bottomBar(bar) }) });
+function innerSkeletonPage(parts: readonly PageNode[], bar?: PageNode) {
+  return skeletonPage(parts, { appBar: topBar('', []), ...(bar && { bottomBar: bottomBar(bar) }) });
 }
 
 function priceBar(): PageNode {

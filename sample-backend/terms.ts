@@ -1,9 +1,9 @@
-import { node, open } from './nodes';
+import { node, open, type PageDocument } from './nodes';
 import { topBar } from './parts';
 import type { ShopRequest } from './shopRequest';
 
 /** The terms of delivery are a web page. Its last button sends a message to the app, which then closes the page. */
-export function termsPage({ baseUrl }: ShopRequest) {
+export function termsPage({ baseUrl }: ShopRequest): PageDocument {
   const url = `${baseUrl}/api/web/terms.html`;
   const closeOnMessage = {
     name: 'terms',

@@ -14,14 +14,14 @@ const oldest = browserslist.map((browser) => browser.split(' '));
 const packages = join(root, 'node_modules', '@typescript');
 
 // If both libraries declare a type, the declaration from "dom" wins, because that library is loaded first.
-write('dom', '');
-write('webworker', '/// <reference lib="dom" />\n');
+writeTypesOfOldestBrowsers('dom', '');
+writeTypesOfOldestBrowsers('webworker', '/// <reference lib="dom" />\n');
 
-function write(library, before) {
+function writeTypesOfOldestBrowsers(library, firstLine) {
   const source = join(packages, `typescript-${process.platform}-${process.arch}`, 'lib', `lib.${library}.d.ts`);
   const folder = join(packages, `lib-${library}`);
   mkdirSync(folder, { recursive: true });
-  writeFileSync(join(folder, 'index.d.ts'), before + removeNewerFeatures(readFileSync(source, 'utf8')));
+  writeFileSync(join(folder, 'index.d.ts'), firstLine + removeNewerFeatures(readFileSync(source, 'utf8')));
 }
 
 /** Removes the variables, functions and members that the oldest supported browsers lack. */

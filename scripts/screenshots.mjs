@@ -2,10 +2,10 @@
 // example in README.md produces.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
-import { ensurePackages, findOrInstallChromium, root } from './setup.mjs';
+import { findOrInstallChromiumOrExit, installPackagesUnlessUpToDate, root } from './setup.mjs';
 import { startApp } from './start.mjs';
 
-ensurePackages();
+installPackagesUnlessUpToDate();
 const { chromium } = await import('playwright');
 const documents = `${root}/.cache/readme`;
 const pictures = `${root}/screenshots`;
@@ -23,37 +23,37 @@ Object.assign(process.env, {
   SHOP_CLOCK: new Date(new Date().setHours(12, 0)).toISOString(),
 });
 const app = await startApp({ port: 0 });
-const browser = await chromium.launch({ executablePath: findOrInstallChromium() });
+const browser = await chromium.launch({ executablePath: findOrInstallChromiumOrExit() });
 const phone = { viewport: { width: 412, height: 915 }, hasTouch: true, isMobile: true, reducedMotion: 'reduce' };
 const page = await browser.newPage(phone);
 
-await open('/street');
+await openAndWaitForPictures('/street');
 await page.getByRole('textbox', { name: 'Street and number' }).fill('7 Mill Lane');
-await tap('Deliver here');
+await tapAndWaitForResponse('Deliver here');
 for (const product of ['bread', 'cola', 'red_wine']) {
-  await open(`/product?id=${product}`);
-  await tap('Add to cart');
+  await openAndWaitForPictures(`/product?id=${product}`);
+  await tapAndWaitForResponse('Add to cart');
 }
 
 const shop = [];
-for (const path of ['/home', '/product?id=red_wine', '/cart']) shop.push(await photograph(path));
+for (const path of ['/home', '/product?id=red_wine', '/cart']) shop.push(await openAndPhotograph(path));
 await page.emulateMedia({ colorScheme: 'dark' });
-shop.push(await photograph('/category?id=drinks'));
-await save('shop', shop);
+shop.push(await openAndPhotograph('/category?id=drinks'));
+await saveSideBySide('shop', shop);
 
 await page.emulateMedia({ colorScheme: 'light' });
 await page.setViewportSize({ width: 390, height: 400 });
-await save('page', [await photograph('/bread')]);
+await saveSideBySide('page', [await openAndPhotograph('/bread')]);
 
 await browser.close();
 await app.close();
 
-async function open(path) {
+async function openAndWaitForPictures(path) {
   await page.goto(app.address + path, { waitUntil: 'networkidle' });
 }
 
 /** Taps a button, and waits until the backend has answered. */
-async function tap(name) {
+async function tapAndWaitForResponse(name) {
   const button = page.getByRole('button', { name });
   await button.waitFor();
   // The app ignores taps on a button that has only just appeared.
@@ -64,13 +64,13 @@ async function tap(name) {
   await button.waitFor({ state: 'hidden' });
 }
 
-async function photograph(path) {
-  await open(path);
+async function openAndPhotograph(path) {
+  await openAndWaitForPictures(path);
   return page.screenshot({ animations: 'disabled' });
 }
 
 /** Writes screenshots side by side into one picture, with round corners on a transparent background. */
-async function save(name, screenshots) {
+async function saveSideBySide(name, screenshots) {
   const sheet = await browser.newPage({ viewport: { width: 1800, height: 1000 } });
   const images = screenshots.map((png) => `<img src="data:image/png;base64,${png.toString('base64')}">`);
   await sheet.setContent(`

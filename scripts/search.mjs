@@ -1,7 +1,7 @@
 // npm run search: lets simulated shoppers use the app at random, with new seeds each time. `npm run search -- amounts`
 // runs one kind of shopper.
-import { ensurePackages, findOrInstallChromium, run } from './setup.mjs';
+import { findOrInstallChromiumOrExit, installPackagesUnlessUpToDate, runOrExit } from './setup.mjs';
 
-ensurePackages();
+installPackagesUnlessUpToDate();
 const config = ['--config', 'scripts/searchConfig.ts'];
-run('npx', ['vitest', 'run', ...config, ...process.argv.slice(2)], { CHROMIUM: findOrInstallChromium() });
+runOrExit('npx', ['vitest', 'run', ...config, ...process.argv.slice(2)], { CHROMIUM: findOrInstallChromiumOrExit() });

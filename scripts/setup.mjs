@@ -8,16 +8,16 @@ import { brotliDecompressSync } from 'node:zlib';
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 
-export function ensurePackages() {
+export function installPackagesUnlessUpToDate() {
   const installed = join(root, 'node_modules', '.package-lock.json');
   const wanted = join(root, 'package-lock.json');
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return;
   console.log('Installing packages ...');
-  run('npm', ['ci', '--no-audit', '--no-fund']);
+  runOrExit('npm', ['ci', '--no-audit', '--no-fund']);
 }
 
 /** Returns the path of a Chromium browser. If none is installed, tries to install one with apt-get. */
-export function findOrInstallChromium() {
+export function findOrInstallChromiumOrExit() {
   const found = findChromium();
   if (found) return found;
   if (process.platform === 'linux' && process.getuid?.() === 0 && onPath('apt-get')) {
@@ -39,7 +39,7 @@ export function findOrInstallChromium() {
  * Returns the path of Chrome 119, the oldest version that the app supports. If Chrome 119 can't be installed, returns an
  * empty text, and the tests skip this browser.
  */
-export function tryToInstallOldestChrome() {
+export function findOrTryToInstallOldestChrome() {
   const program = join(root, '.cache', 'chrome119', 'chrome');
   if (existsSync(program)) return program;
   if (`${process.platform} ${process.arch}` !== 'linux x64') {
@@ -83,7 +83,7 @@ function onPath(program) {
   return folders.map((folder) => join(folder, program)).find((place) => existsSync(place));
 }
 
-export function run(program, args, env = {}) {
+export function runOrExit(program, args, env = {}) {
   try {
     execFileSync(program, args, { cwd: root, stdio: 'inherit', env: { ...process.env, ...env } });
   } catch (error) {

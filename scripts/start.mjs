@@ -2,7 +2,7 @@
 import { createServer } from 'node:http';
 import { pathToFileURL } from 'node:url';
 import { buildAppAndGallery } from './build.mjs';
-import { ensurePackages, root } from './setup.mjs';
+import { installPackagesUnlessUpToDate, root } from './setup.mjs';
 
 const builtApp = `${root}/.cache/app`;
 
@@ -15,8 +15,8 @@ export async function startApp({ port, dev = false }) {
   if (!dev) await buildAppAndGallery(builtApp);
   const server = createServer();
   const compiler = await createCompiler(server, dev);
-  const { serve } = await compiler.ssrLoadModule('/sample-backend/server.ts');
-  await serve({ port, pages: process.env.SAMPLE_PAGES, app: dev ? compiler : builtApp, server });
+  const { serveAppAndBackend } = await compiler.ssrLoadModule('/sample-backend/server.ts');
+  await serveAppAndBackend({ port, pagesFolder: process.env.SAMPLE_PAGES, app: dev ? compiler : builtApp, server });
   return {
     address: `http://localhost:${server.address().port}`,
     async close() {
@@ -81,7 +81,7 @@ if (import.meta.url === pathToFileURL(process.argv[1]).href) {
     console.log(help.trim());
     process.exit();
   }
-  ensurePackages();
+  installPackagesUnlessUpToDate();
   const { address } = await startApp({ port: Number(process.env.PORT || 5173), dev: process.argv.includes('--dev') });
   console.log(`Zuvo Delivery: ${address}`);
 }

@@ -22,11 +22,13 @@ const demoAccounts = [
   { email: 'alex@zuvo.example', password: 'delivery', givenName: 'Alex', familyName: 'Rivera', country: null },
   { email: 'carla@zuvo.example', password: 'delivery', givenName: 'Carla', familyName: 'Gómez', country: 'CO' },
 ];
-for (const account of demoAccounts) if (!findRow('email', account.email)) addAccount(account);
+for (const account of demoAccounts) if (!findAccountRow('email', account.email)) addAccountIfEmailIsNew(account);
 
 /** Returns undefined if there already is an account with this email address. */
-export function addAccount(account: Omit<Account, 'id'> & { readonly password: string }): Account | undefined {
-  if (findRow('email', account.email)) return undefined;
+export function addAccountIfEmailIsNew(
+  account: Omit<Account, 'id'> & { readonly password: string },
+): Account | undefined {
+  if (findAccountRow('email', account.email)) return undefined;
   const { email, givenName, familyName, country, password } = account;
   const id = randomUUID();
   database
@@ -36,15 +38,15 @@ export function addAccount(account: Omit<Account, 'id'> & { readonly password: s
 }
 
 export function findAccount(id: string): Account | undefined {
-  return findRow('id', id);
+  return findAccountRow('id', id);
 }
 
 export function findAccountByPassword(email: string, password: string): Account | undefined {
-  const account = findRow('email', email);
+  const account = findAccountRow('email', email);
   return account && isPasswordCorrect(password, account.password) ? account : undefined;
 }
 
-function findRow(column: 'id' | 'email', value: string): (Account & { readonly password: string }) | undefined {
+function findAccountRow(column: 'id' | 'email', value: string): (Account & { readonly password: string }) | undefined {
   const row = database.prepare(`select * from account where ${column} = ?`).get(value.trim().toLowerCase());
   return row as (Account & { readonly password: string }) | undefined;
 }

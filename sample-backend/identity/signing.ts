@@ -1,5 +1,5 @@
 import type { InteractionResults } from 'oidc-provider';
-import { type Account, addAccount, findAccountByPassword } from './accounts';
+import { type Account, addAccountIfEmailIsNew, findAccountByPassword } from './accounts';
 import type { Journey } from './journey';
 
 export type Fields = Readonly<Record<string, string>>;
@@ -32,7 +32,7 @@ export function signUpOrExplain({ email = '', password = '', name = '', end }: F
   if (!/.@./.test(email) || givenName === '') return { fault: 'Please tell us your name and your address.' };
   if (password.length < 8) return { fault: 'The password needs 8 characters or more.' };
   const country = journey.country ?? null;
-  const account = addAccount({ email, password, givenName, familyName: others.join(' '), country });
+  const account = addAccountIfEmailIsNew({ email, password, givenName, familyName: others.join(' '), country });
   return account ? endSignedIn(account) : { fault: 'There is an account with this address already.' };
 }
 

@@ -32,8 +32,10 @@ export class AuthorizationStorage implements Adapter {
       );
   }
 
+  /** A refresh token counts as unused until its grace period has ended. */
   async find(id: string): Promise<AdapterPayload | undefined> {
-    return this.findUnexpired('id', id);
+    const payload = this.findUnexpired('id', id);
+    return Number(payload?.consumed) > nowInSeconds() ? { ...payload, consumed: undefined } : payload;
   }
 
   async findByUid(uid: string): Promise<AdapterPayload | undefined> {
@@ -43,7 +45,7 @@ export class AuthorizationStorage implements Adapter {
   /** User codes are for signing in on another device, such as a TV. The shop doesn't use them. */
   async findByUserCode(): Promise<undefined> {}
 
-  /** Marks a code or token as used. For refresh tokens, the mark takes effect after the grace period. */
+  /** Marks a code or token as used: a refresh token from the end of its grace period, all others from now on. */
   async consume(id: string): Promise<void> {
     const end = nowInSeconds() + (this.model === 'RefreshToken' ? refreshTokenGraceSeconds : 0);
     database
@@ -63,8 +65,7 @@ export class AuthorizationStorage implements Adapter {
     const row = database
       .prepare(`select document from identity where model = ? and ${column} = ? and (ends is null or ends >= ?)`)
       .get(this.model, value, nowInSeconds()) as { document: string } | undefined;
-    const document: AdapterPayload | undefined = row && JSON.parse(row.document);
-    return Number(document?.consumed) > nowInSeconds() ? { ...document, consumed: undefined } : document;
+    return row && JSON.parse(row.document);
   }
 }
 

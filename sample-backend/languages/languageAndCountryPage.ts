@@ -1,7 +1,7 @@
 import { signInButton } from '../accountPage';
 import { homeCountryByPhone } from '../identity/signing';
-import { column, heading, node, open, type PageNode, verticalSpace } from '../nodes';
-import { bottomBar, listCard, listItem, section, topBar } from '../parts';
+import { column, heading, node, open, type PageDocument, type PageNode, verticalSpace } from '../nodes';
+import { bottomBar, listCard, listItemWithoutLine, section, topBar } from '../parts';
 import type { ShopRequest } from '../shopRequest';
 import { countries, languages } from './markets';
 
@@ -9,11 +9,11 @@ import { countries, languages } from './markets';
  * The page for choosing language and country. The app starts with it if the shop doesn't support the phone's language
  * or country.
  */
-export function languageAndCountryPage(request: ShopRequest) {
-  const { language, fields, phone, visitor } = request;
+export function languageAndCountryPage(request: ShopRequest): PageDocument {
+  const { language, fields, phoneId, visitor } = request;
   // The notice about the account's country only appears right after a failed sign-in, because somebody else may use the
   // phone later.
-  const accountCountry = fields.after === 'sign-in' && !visitor ? homeCountryByPhone.get(phone) : undefined;
+  const accountCountry = fields.after === 'sign-in' && !visitor ? homeCountryByPhone.get(phoneId) : undefined;
   return {
     type: 'page',
     appBar: topBar('Language and country', []),
@@ -61,7 +61,7 @@ function optionList(names: Readonly<Record<string, string>>, chosen: string | un
       ...(code === chosen && { trailingIcon: { iconName: 'check' } }),
       onPressed: { type: 'get', url: `action:change_${kind}`, parameters: { [kind]: code, skeleton: 'spinner' } },
     };
-    return listItem(parameters, code);
+    return listItemWithoutLine(parameters, code);
   });
   return listCard(rows);
 }
