@@ -17,8 +17,10 @@ interface Props {
   readonly runsInApp?: boolean | undefined;
 }
 
-/** An example with its document below it. After a tap, it also shows the request that the app would send. Only examples that
- * run in the whole app don't show their requests. */
+/**
+ * An example, followed by its document. After a tap, also shows the request that the app would send. Examples with
+ * `runsInApp` run in a complete app and don't show their requests.
+ */
 export function Example({ topic, caption, example, runsInApp }: Props): ReactNode {
   const [call, setCall] = useState<ActionCall>();
   return (

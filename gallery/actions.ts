@@ -70,7 +70,8 @@ export const documentedActionNames: readonly string[] = [
 /** Describes an action for the manual. `name` is one of `documentedActionNames`. */
 export async function findActionDescription(name: string): Promise<ActionDescription | undefined> {
   const ownExamples = examples[name] ?? {};
-  // Types of actions, such as "type:get", have no handler whose comments could describe them, so this file does.
+  // The manual describes most actions with the comments on their handlers. Types of actions, such as "type:get", have
+  // no handler, so this file contains their descriptions.
   const type = actionTypes[name];
   if (type) return { ...type, examples: ownExamples };
   // `findAction` doesn't find the actions of the developer tools, because builds for shoppers don't contain them.

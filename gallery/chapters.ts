@@ -145,8 +145,8 @@ function describeNodeTables(): readonly Table[] {
 }
 
 /**
- * Adds "parameters" to the path of a table if documents write its property there: "context.contextData" becomes
- * "parameters.context.contextData".
+ * Puts "parameters" in front of a table's path if the property belongs inside `parameters` in a document:
+ * "context.contextData" becomes "parameters.context.contextData".
  */
 function addParametersToPath(table: Table): Table {
   const [property = ''] = table.path.split('.');

@@ -38,7 +38,7 @@ function createPassage({ chapter, id, text }: Line, word: string): Passage {
   return { chapter, address: `/gallery/${chapter}#${id}`, text: [before, text.slice(start, end), text.slice(end)] };
 }
 
-/** Replaces the start of a text with "…". About 24 characters remain, so that the search word after them is visible. */
+/** Shortens the text before a search word to about its last 24 characters, so that the word stays visible. */
 function shortenStart(text: string): string {
   return text.replace(/^.*\s(?=.{24})/s, '… ');
 }

@@ -264,8 +264,8 @@ function findNestedRecord(codec: Codec<unknown>): RecordType<Fields> | undefined
 }
 
 /**
- * Finds the record of a codec that has no list of fields itself. The objects that such a codec creates know their
- * record, so this function lets the codec read an empty object.
+ * Returns the record that a codec reads, for codecs that don't list their fields. Lets the codec read an empty object,
+ * because the result refers to its record.
  */
 function findRecordOfEmptyValue(codec: Codec<unknown>): RecordType<Fields> | undefined {
   try {

@@ -101,7 +101,7 @@ function streetFields(request: ShopRequest): PageNode[] {
   const streetField = addressField(request, 'street', 'Street and number', bound('street', street), {
     context: state('address', { street, fault, rules }),
     keyboardType: 'streetAddress',
-    // A property that takes a list has its first value in `values`.
+    // If a property that takes a list is bound to the state, its initial value is in `values`, not in `value`.
     validators: { values: rules, reactivePath: 'rules' },
     errorText: bound('fault', fault),
     // The error disappears as soon as the shopper corrects the street.
@@ -117,9 +117,9 @@ export function createStreetErrorAndRuleUpdates(request: ShopRequest) {
 }
 
 /**
- * Returns the error text for a street, and validation rules for the app. The app doesn't know which streets exist. So
- * for an unknown street, there is a rule that rejects exactly this text. With this rule, the app leads the shopper back
- * to the field instead of sending the order.
+ * Returns the error text for a street, and validation rules for the app. The app doesn't know which streets exist, so
+ * if this street is unknown, one of the rules rejects its name. The app then leads the shopper back to the field
+ * instead of sending the order.
  */
 function findStreetErrorAndRules(street: string) {
   const isKnown = street === '' || findKnownStreetIn(street);
@@ -190,7 +190,7 @@ function mapTray(request: ShopRequest, street: string): PageNode {
   );
 }
 
-/** POST /api/place: puts the address that is nearest to the selected position on the map into the form. */
+/** POST /api/place: fills in the form with the address that is nearest to the position selected on the map. */
 export function saveAndFillAddressFromMap(request: ShopRequest): ShopResponse {
   const { latitude, longitude } = request.fields;
   const street = findNearestAddress({ latitude: Number(latitude), longitude: Number(longitude) });

@@ -35,7 +35,7 @@ export async function handleConsentServiceRequest(
   sendJson(response, document ? 200 : 401, document);
 }
 
-/** Stores a consent receipt if the app has signed the request for the shopper whom the receipt names. */
+/** Stores a consent receipt if the request has a token that the app has signed, and both name the same shopper. */
 function storeReceiptIfSigned({ headers }: IncomingMessage, body: string): object | undefined {
   const { identifier } = JSON.parse(body);
   const claims = readVerifiedClaims(headers.authorization ?? '');

@@ -109,13 +109,16 @@ export const open = (url: string) => ({ type: 'navigation', url });
 /** Replaces the node that has the same `nodeId` on the current page. */
 export const replaceSameNode = (widget: PageNode) => ({ targetNodeId: widget.parameters?.nodeId, widget });
 
-/** A state with these entries, as the `context` of a node. Properties follow an entry with `bound`, and `set` changes it. */
+/**
+ * A state with these entries, as the `context` of a node. `bound` shows an entry in a property, and `set` changes an
+ * entry.
+ */
 export const state = (id: string, entries: Parameters) => ({
   id,
   contextData: Object.entries(entries).map(([path, value]) => ({ path, value })),
 });
 
-/** The value of a property that follows an entry of the page's state. `value` is the first value. */
+/** Binds a property to an entry of the page's state. `value` is the initial value of the property. */
 export const bound = (path: string, value: unknown) => ({ value, reactivePath: path });
 
 /** In an action, the app replaces this text with the value that the shopper has just chosen. */

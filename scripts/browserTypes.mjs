@@ -41,18 +41,18 @@ function removeNewerFeatures(types) {
 /** Returns the parts of a declaration that the oldest supported browsers lack: the whole declaration, or some members. */
 function findNewerFeatures(declaration, inheritors) {
   switch (declaration.type) {
-    // For example, `interface Navigator { … }`.
+    // An interface, such as `interface Navigator { … }`.
     case 'TSInterfaceDeclaration':
       return findNewerMembers(declaration.id.name, declaration.body.body, inheritors);
-    // For example, `declare function fetch(input: RequestInfo): Promise<Response>`.
+    // A function, such as `declare function fetch(input: RequestInfo): Promise<Response>`.
     case 'TSDeclareFunction':
       return isMemberSupported('Window', declaration.id.name, inheritors) ? [] : [declaration];
     case 'VariableDeclaration': {
       const { name, typeAnnotation } = declaration.declarations[0].id;
       const { members } = typeAnnotation.typeAnnotation;
-      // For example, `declare var innerWidth: number`.
+      // A variable without members, such as `declare var innerWidth: number`.
       if (!members) return isMemberSupported('Window', name, inheritors) ? [] : [declaration];
-      // For example, `declare var Notification: { new(title: string): Notification; … }`.
+      // A class, such as `declare var Notification: { new(title: string): Notification; … }`.
       return isSupported(api[name]) ? findNewerMembers(name, members, inheritors) : [declaration];
     }
     default:

@@ -53,7 +53,10 @@ process.once('exit', () => {
   console.log([`${[...failures.values()].flat().length} of ${shopperCount} failed.`, ...lines].join('\n'));
 });
 
-/** The tests for one of several parallel processes, which share the simulated shoppers without a browser equally. */
+/**
+ * The tests for one of several parallel processes. Each process simulates an equal share of the shoppers that need no
+ * browser.
+ */
 function createWalkProject(index: number) {
   const start = Math.floor((index * walkCount) / processCount);
   const end = Math.floor(((index + 1) * walkCount) / processCount);

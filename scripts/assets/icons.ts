@@ -17,9 +17,9 @@ export function importPavoIconPathsPlugin(): Plugin {
 }
 
 /**
- * A Vite plugin that serves the icons of all other families at URLs such as "/icons/FeatherIcons/activity.svg". Some
- * documents name an icon by its code point in the family's font, so each icon also has a URL such as
- * "/icons/FeatherIcons/u-e900.svg".
+ * A Vite plugin that serves the icon families that aren't built into the app, at URLs such as
+ * "/icons/FeatherIcons/activity.svg". Some documents name an icon by its code point in the family's font, so each icon
+ * also has a URL such as "/icons/FeatherIcons/u-e900.svg".
  */
 export function serveAndCopyIconsPlugin(): Plugin {
   return {

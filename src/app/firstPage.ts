@@ -29,7 +29,7 @@ export async function finishAnySignInAndOpenPages(app: App, resources?: Promise<
   await finishSignInOrTimeOutAndOpenPages(app, openPages);
 }
 
-/** Lets the entrance page ask for consent again, which it didn't do right after a sign-out. */
+/** Ends the pause after a sign-out, during which the entrance page doesn't ask for consent. */
 function allowConsentBannerAfterSignOut(store: KeyValueStore): void {
   store.write(bannerPausedKey, 'false');
 }
@@ -57,7 +57,8 @@ async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void
   const linkedPage = isLinkToFirstPage ? undefined : await resolveOrPostponeLink(href, app);
   // The query of the URL belongs to the page that the URL names.
   const firstPage = parseFirstPath(firstPath, isLinkToFirstPage ? search : '');
-  // Analytics events name the campaign in the URL. For a link to another page, `resolveOrPostponeLink` has set it.
+  // Analytics events contain the campaign that the URL names. For a link to another page, `resolveOrPostponeLink` has
+  // already stored the campaign.
   if (isLinkToFirstPage) app.navigation.mediaSource = firstPage.query.mediaSource;
   openPagesBelowOverlays(linkedPage ? [firstPage, linkedPage] : [firstPage], app);
 }
@@ -71,8 +72,8 @@ function openPagesBelowOverlays(addresses: readonly AppAddress[], { navigation, 
 }
 
 /**
- * Parses the path of the first page. A wrong configuration may name a first page that isn't a path. The app starts
- * anyway and shows an error on that page.
+ * Parses the configured path of the first page. If the configured value isn't a path, the app still starts, and shows
+ * an error on its first page.
  */
 function parseFirstPath(firstPath: string, query = ''): AppAddress {
   return firstPath.startsWith('/')

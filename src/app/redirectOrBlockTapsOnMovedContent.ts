@@ -23,11 +23,14 @@ let latestAim: Aim | undefined;
 
 /**
  * The cached copy of the first page, after the new page has replaced it. The shopper needs a moment to notice the new
- * page, and until then taps what was on the cached one.
+ * page, and until then taps what was on the cached page.
  */
 interface ReplacedPage {
   readonly controls: readonly { readonly name: string; readonly box: DOMRect }[];
-  /** When the shopper has noticed the new page, by `performance.now()`. Infinite until the new page is drawn. */
+  /**
+   * The time at which the shopper has probably noticed the new page, on the clock of `performance.now()`. `Infinity`
+   * until the new page is drawn.
+   */
   newPageNoticedAt: number;
 }
 
@@ -68,8 +71,8 @@ export function rememberControlsWhenCachedPageIsReplaced(
 }
 
 /**
- * Remembers where the controls of the cached page were, so that `findAim` can look up for which of them a tap was
- * meant. Call this before the new page is drawn, while the controls of the cached page are still in the document.
+ * Remembers where the controls of the cached page were, so that `findAim` can find out which control the shopper meant
+ * to tap. Call this before the new page is drawn, while the controls of the cached page are still in the document.
  */
 function rememberControlsOfCachedPage(): void {
   const page: ReplacedPage = { controls: findControlsOfCachedPage(), newPageNoticedAt: Number.POSITIVE_INFINITY };
@@ -133,15 +136,16 @@ function findAim({ clientX: x, clientY: y, timeStamp }: PointerEvent): Aim {
 /** Returns what the tap would have hit on the page that has just been replaced. */
 function findAimOnReplacedPage(aim: Aim, controls: ReplacedPage['controls']): Aim {
   const { x, y, tappedAt, overlay } = aim;
-  // Dialogs and trays stay open when the page below them is replaced.
+  // A dialog or tray stays open when the page below it is replaced, so the control that the shopper aimed at is still
+  // there.
   if (overlay) return aim;
   const isAround = (box: DOMRect) => x >= box.left && x <= box.right && y >= box.top && y <= box.bottom;
   return { x, y, tappedAt, name: controls.findLast(({ box }) => isAround(box))?.name ?? '' };
 }
 
 /**
- * Blocks a `mousedown` or `click` on a control that the shopper did not want to press. Instead of a blocked `click`,
- * presses the intended control if that is still possible.
+ * If the page has changed under the shopper's finger, blocks the `mousedown` or `click` on the wrong control. On
+ * `click`, also presses the intended control, if that is still possible.
  */
 function blockOrRedirectIfMisplaced(event: MouseEvent): void {
   if (!latestAim || isMeantForTarget(event, latestAim)) return;

@@ -59,8 +59,9 @@ function keepServiceWorkerAwakeInOlderBrowsers(): void {
 const compileTimeoutMs = 10_000;
 
 /**
- * Runs the app's first scripts in a worker, so that the browser caches their compiled code. Browsers only cache it when
- * a script runs for the second time, which would slow down the shopper's second visit.
+ * Runs the app's first scripts in a worker, so that the browser caches their compiled code. Browsers only cache the
+ * code when a script runs for the second time. Without the worker, the browser would have to compile the scripts again
+ * during the shopper's second visit.
  */
 async function compileStartScriptsInWorker(): Promise<void> {
   const response = await fetch('/files.json');

@@ -133,8 +133,8 @@ async function restoreStateOfSameShopper(
   // The state is missing if another tab has already restored it.
   const state: UnconfirmedState | null = JSON.parse(store.read(key) ?? 'null');
   if (state?.shopper === serializeShopperStoreAndCountry(store)) {
-    // The app may close again before the shopper can read the messages, so they stay stored until then. The changes are
-    // removed now, because the queue sends them, and they must not be sent a second time.
+    // The messages stay stored until the shopper has seen them, because the app may close again before that. The
+    // changes are removed now, because the queue sends them, and they must not be sent a second time.
     store.write(key, JSON.stringify({ ...state, settings: [] }));
     resendRecentChangesAndReloadPage(state, app, queue, reloadPage);
     await showMissedMessagesWhenVisible(state.news, app, reloadPage);

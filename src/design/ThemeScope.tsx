@@ -24,8 +24,8 @@ interface ThemeOverrideProps {
   readonly tokens?: PTokens | undefined;
   readonly styles?: ThemeStyles | undefined;
   /**
-   * Properties of the <div> around the children. Without them, the <div> has no box of its own: it only sets the design
-   * tokens for its children.
+   * Properties of the <div> around the children. If `divProps` is missing, the <div> has no box of its own and only
+   * sets the design tokens.
    */
   readonly divProps?: HTMLAttributes<HTMLElement> | undefined;
   readonly children: ReactNode;
@@ -63,9 +63,9 @@ export function ThemeModeOverride({ mode, children }: { readonly mode: ThemeMode
   return <ThemeScope theme={useMemo(() => copyWith(theme, { mode }), [theme, mode])}>{children}</ThemeScope>;
 }
 
-/** Returns the style of a component in the current theme: `useStyle(ButtonStyle)`. */
+/** Returns the style of a component in the current theme. Example: `useStyle(ButtonStyle)`. */
 export function useStyle<F extends Fields>(type: RecordType<F>): RecordOf<RecordType<F>>;
-/** Returns the style with the changes that a document makes: `useStyle(ButtonStyle, styleOverrides)`. */
+/** Returns the style with the overrides of a document. Example: `useStyle(ButtonStyle, styleOverrides)`. */
 export function useStyle<F extends Fields, O extends object>(
   type: RecordType<F>,
   overrides: O | undefined,

@@ -406,7 +406,7 @@ export class ResponseChecker {
       if (!isMap(value) || !('reactivePath' in value)) return [];
       if (!context) return [`"${key}" has a "reactivePath", but the node has no "context". Add one.`];
       const { reactivePath } = value;
-      // The app itself reports a path that is not a text.
+      // If the path isn't a text, the app itself reports that.
       if (typeof reactivePath !== 'string' || entries?.has(reactivePath)) return [];
       return [`"${key}" follows the entry "${reactivePath}", but the state has no such entry.`];
     });
@@ -455,7 +455,7 @@ export class ResponseChecker {
    */
   private checkUseOfState(use: JsonMap): readonly string[] {
     const [stateId, path] = [numberToText(use.targetId), numberToText(use.path)];
-    // The app itself reports a path that is not a text.
+    // Objects without a `targetId` don't use a state. If the path isn't a text, the app itself reports that.
     if (typeof stateId !== 'string' || typeof path !== 'string') return [];
     const entries = this.states.get(stateId);
     if (!entries) return this.explainIfNoPageHadState(stateId);
@@ -647,9 +647,8 @@ function hasEffectInOlderForm(
     const withoutParameter = pickEntries(parameters, (name) => name !== key);
     return !deepEqual(read(parameters), read(withoutParameter));
   } catch {
-    // Reading fails if a required parameter is missing. If only the second reading fails, this parameter is required,
-    // so it has an effect. If the first one fails, the app itself reports the missing parameter, so this check stays
-    // silent.
+    // Reading fails if a required parameter is missing. If only this parameter is missing, it is required, so it has an
+    // effect. If another one is missing, the app itself reports that.
     return true;
   }
 }

@@ -10,7 +10,7 @@ import { requiredRouteKeys, storeSpecialRoutes } from './specialRoutes';
 interface FreshResponse {
   /** The response as JSON, for the cache. */
   readonly document: JsonMap;
-  /** The same response after reading and checking its properties. */
+  /** The response, after its properties were read and checked. */
   readonly response: ActionResponse;
   /** The key under which the response is cached. */
   readonly cacheKey: string;

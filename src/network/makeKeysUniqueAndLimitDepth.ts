@@ -97,7 +97,7 @@ function convertMapParameters(parameters: JsonMap): JsonMap {
 
 /** Makes keys unique with a number: "item", "item.1", "item.2", or "row3", "row4". */
 class UniqueKeys {
-  /** For each key in use, the next key to try instead. */
+  /** For each key that is already used: the next key to try when another node has the same key. */
   private readonly nextKeys = new Map<string, string>();
 
   makeKeyUnique(node: Draft): void {
@@ -117,8 +117,8 @@ class UniqueKeys {
       key = next;
       next = this.nextKeys.get(key);
     }
-    // All keys that were tried get the same next key. Otherwise the loop above would try all of them again for the next
-    // node, and a page with thousands of equal keys would load very slowly.
+    // Remember the next key to try for all keys that were tried above. Otherwise the loop would try all of them again
+    // for the next node, and a page with thousands of equal keys would load very slowly.
     const nextKey = nextKeyAfter(key);
     for (const used of [...usedKeys, key]) this.nextKeys.set(used, nextKey);
     return key;

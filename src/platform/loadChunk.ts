@@ -95,7 +95,7 @@ export async function retryWhileCodeFailsToLoad<T>(load: () => Promise<T>, first
 const loadingChunks = new Set<Promise<unknown>>();
 /** Called when `loadingChunks` has changed and then stayed the same for `reportDelayMs`. */
 const loadingListeners = new Set<() => void>();
-/** Shorter waits for code are not reported, because a loading indicator would only flash. */
+/** A code chunk that loads faster than this isn't reported, because the loading indicator would only flash. */
 const reportDelayMs = 150;
 let reportTimer: ReturnType<typeof setTimeout> | undefined;
 

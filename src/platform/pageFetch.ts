@@ -8,8 +8,8 @@ addEventListener('pageshow', () => {
 
 /**
  * `fetch` for requests of this browser page. When the page is closed or reloaded, the browser aborts all requests,
- * although the backend may still work on them. Such a request stays pending, so that the app doesn't take it for
- * failed. It fails when the page is shown again from the browser's back/forward cache.
+ * although the backend may still work on them. An aborted request stays pending, so that the app doesn't treat it as
+ * failed. It only fails if the page is shown again from the browser's back/forward cache.
  */
 export const pageFetch: typeof fetch = (...request) =>
   fetch(...request).catch(async (error) => {

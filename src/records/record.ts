@@ -135,7 +135,7 @@ interface FieldIndex {
   readonly byKey: ReadonlyMap<string, Fields[string]>;
   readonly requiredKeys: readonly string[];
   readonly keysWithAliases: readonly string[];
-  /** The default of each property, together with the record's definition. */
+  /** A record in which all properties have their defaults. New records are copies of this record. */
   readonly defaults: Draft;
 }
 
@@ -184,9 +184,9 @@ function setGivenValues(
 }
 
 /**
- * Copies the document, and moves the values of aliases to the property's own key. If a document uses several aliases,
- * an alias whose value is an object is preferred, because most properties with aliases must be objects. The property's
- * own key is only read if it is in the list of aliases, too.
+ * Copies the document. In the copy, each property with aliases gets the value of one of its aliases, preferably an
+ * object, because most of these properties must be objects. The property's own key only counts if the list of aliases
+ * contains it.
  */
 function resolveAliases(document: JsonMap, { byKey, keysWithAliases }: FieldIndex): JsonMap {
   const source = { ...document };

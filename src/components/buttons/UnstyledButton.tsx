@@ -74,7 +74,7 @@ interface PressAreaProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | '
   readonly label?: string | undefined;
   /** Whether the area shows the selected item, such as the selected row of a list. */
   readonly current?: boolean | undefined;
-  /** Whether the content that a press on this area opens and closes is open. Undefined if there is no such content. */
+  /** Whether the content that this area toggles is open. Undefined if the area toggles nothing. */
   readonly expanded?: boolean | undefined;
   readonly testId?: string | undefined;
   /** The test id of the invisible button that keyboards and screen readers use. */

@@ -45,7 +45,7 @@ const CheckboxDefinition = record('CheckboxDefinition', {
   enabled: bound.boolean(true),
   /** Adds a third state, "neither checked nor unchecked". It comes after "checked", and is sent as "null". */
   tristate: bound.boolean(false),
-  /** The error message if the box isn't checked. With this text the box is required. */
+  /** The error message if the box isn't checked. If this text is set, the box is required. */
   requireText: bound.text(),
   /** The action that runs on every change. */
   onChanged: action(),

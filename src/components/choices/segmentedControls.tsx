@@ -93,13 +93,13 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
   );
 });
 
-/** Documents can only name three positions, so "middle" and "right" refer to the first three items. */
+/** Documents can only name three positions. If there are more than three items, "right" is the third item. */
 function selectionToIndex(selection: 'left' | 'middle' | 'right', count: number): number {
   const right = Math.max(0, Math.min(count, 3) - 1);
   return { left: 0, middle: Math.floor(right / 2), right }[selection];
 }
 
-/** Calls `onChange` after a rendering in which the value differs from the one before. */
+/** Calls `onChange` after each render in which the value has changed. */
 function useRunOnChange(value: number, onChange: () => void): void {
   const previousValue = useRef(value);
   const handleChange = useEffectEvent(onChange);

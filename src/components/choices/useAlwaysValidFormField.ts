@@ -1,8 +1,9 @@
 import { useFormField } from '../fields/useFormField';
 
 /**
- * Registers a control that needs no validation with the form around it. When the form is sent, `addValueToRequest` runs
- * first, and then `onSaved`. Neither runs if an invalid field prevents the form from being sent.
+ * Registers a control with the form around it. The control itself needs no validation. When the form is sent,
+ * `addValueToRequest` runs first, and then `onSaved`. Neither runs if an invalid field prevents the form from being
+ * sent.
  */
 export function useAlwaysValidFormField(addValueToRequest: () => void, onSaved?: () => void): void {
   const runValidationAndSaveActions = (isSaved: boolean) => isSaved && onSaved?.();

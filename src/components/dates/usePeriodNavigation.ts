@@ -12,10 +12,10 @@ export function usePeriodNavigation(scroller: RefObject<HTMLElement | null>, ini
   // An object, so that a second jump to the same index scrolls again.
   const [jumpTarget, setJumpTarget] = useState({ index: initialIndex });
   useLayoutEffect(() => scrollToIndex(scroller.current, jumpTarget.index, 'instant'), [scroller, jumpTarget]);
-  /** The index of the period to which an animation is scrolling at the moment. */
+  /** The index of the period (a month or two weeks) to which the calendar is scrolling with an animation. */
   const animatedTo = useRef<number>(undefined);
 
-  /** Shows a period without an animation, however far away it is. */
+  /** Jumps to a period (a month or two weeks) without an animation, however far away the period is. */
   const showAtOnce = (index: number) => {
     animatedTo.current = undefined;
     setShownIndex(index);
@@ -25,7 +25,7 @@ export function usePeriodNavigation(scroller: RefObject<HTMLElement | null>, ini
     shownIndex,
     showAtOnce,
     /**
-     * Scrolls to the next or previous period. If the last animation is still running, it is skipped, so that quick taps
+     * Scrolls to the next or previous period (a month or two weeks). A running animation is skipped, so that quick taps
      * are not lost.
      */
     scrollBy(offset: number) {

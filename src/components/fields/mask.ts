@@ -116,7 +116,10 @@ export class Mask {
     return fitsIntoFormat && [...text].every((char, index) => this.isAllowedAt(char, position + index));
   }
 
-  /** Returns the typed characters of a formatted text that begins at `position` of the format. */
+  /**
+   * Removes the characters that the format has inserted, such as separators. `position` is the place of the text's
+   * first character in the format.
+   */
   removeFixedCharacters(text: string, position: number): string {
     return [...text].filter((_, index) => this.isPlaceholder(position + index)).join('');
   }

@@ -13,8 +13,8 @@ export function withHeightLimitContext(parent: keyof typeof limitsInside, conten
 type Limit = ContextType<typeof HeightLimit>;
 
 /**
- * Which children of a row, a column or a flex child ("share") have a limited height: "all", only those that share the
- * free space ("shares"), or "none". The keys of the inner objects are the `HeightLimit` around the parent itself.
+ * Which children of a row, a column or a flex child ("share") have a limited height, for each `HeightLimit` around this
+ * parent. "shares" stands for the children that divide the free space among themselves.
  */
 const limitsInside = {
   row: { all: 'all', shares: 'none', none: 'none' },

@@ -54,8 +54,8 @@ function gradientDirection(begin: Alignment, end: Alignment): { side: string; fr
 }
 
 /**
- * Returns the side towards which a gradient runs along one axis, and the positions where the gradient begins and ends:
- * 0 is the opposite side, 1 is this side.
+ * Returns the side towards which a gradient runs along one axis, and where the gradient begins and ends on the way
+ * there: from 0 (the opposite side) to 1 (the returned side).
  */
 function axisDirection(begin: number, end: number, startSide: string, endSide: string) {
   return end > begin ? { side: endSide, from: begin, to: end } : { side: startSide, from: 1 - begin, to: 1 - end };

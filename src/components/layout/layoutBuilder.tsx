@@ -28,7 +28,10 @@ const LayoutBuilderDefinition = record('LayoutBuilderDefinition', {
   constrainChild: bound.boolean(false),
 });
 
-/** Runs actions with the width and height that are available for its child: at the beginning, and after each change. */
+/**
+ * Tells its actions how much width and height the child has available: once when the component appears, and again after
+ * each change.
+ */
 export const layoutBuilder = component(
   LayoutBuilderDefinition,
   ({ heightCallback, widthCallback, child }, self) => {

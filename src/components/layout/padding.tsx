@@ -18,8 +18,8 @@ export const PaddingDefinition = record('PaddingDefinition', {
 });
 
 /**
- * Draws "padding" nodes, and also the padding that other components set with their own parameters. Around such a
- * component, which is `self.wrapped`, the padding has no test id.
+ * Draws "padding" nodes, and also the padding that other components set with their own parameters. In that case,
+ * `self.wrapped` is the other component, which has the test id itself.
  */
 export const padding = component(
   PaddingDefinition,

@@ -7,11 +7,11 @@ import { nested, record } from '../../records/record';
 import { LoadingDots } from '../buttons/LoadingDots';
 
 const LoadingDotsStyleOverrides = record('LoadingDotsStyleOverrides', {
-  /** The colour of the dot that is lit, with the scheme "onLight". */
+  /** The colour of the highlighted dot if `scheme` is "onLight". */
   colorHighlightMono: bound.oneOf(color)(),
-  /** The colour of the dot that is lit, with the scheme "onDark". */
+  /** The colour of the highlighted dot if `scheme` is "onDark". */
   colorHighlightColorful: bound.oneOf(color)(),
-  /** The colour of the dots that aren't lit. */
+  /** The colour of the dots that aren't highlighted. */
   colorNotHighlight: bound.oneOf(color)(),
 });
 
@@ -20,7 +20,7 @@ const LoadingDotsDefinition = record('LoadingDotsDefinition', {
   size: bound.oneOf(smallToXlarge)('large'),
   /** Whether the background is dark or light. */
   scheme: bound.oneOf(loadingDotsScheme)('onLight'),
-  /** How long each dot lights up. */
+  /** How long each dot is highlighted. */
   durationInMilliseconds: bound.integer(200),
   styleOverrides: nested(LoadingDotsStyleOverrides)(),
 });

@@ -13,8 +13,8 @@ interface Props extends Omit<ComponentProps<typeof SelectorTrayOpener>, 'childre
 }
 
 /**
- * A small line below the title of a page. A tap opens a tray in which shoppers select an item, such as a delivery
- * address.
+ * A row with a small text below the title of a page. A tap on the row opens a tray in which shoppers select an item,
+ * such as a delivery address.
  */
 export function SelectorRow({ text, ...selection }: Props): ReactNode {
   const style = useStyle(TopNavigationBottomSelectorStyle);

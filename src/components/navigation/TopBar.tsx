@@ -161,7 +161,7 @@ function Title({ bar: { title, styleOverrides }, self }: Props): ReactNode {
 
 /**
  * Empty space that is as wide as an action button. It balances the button at the opposite end of the bar, so that the
- * title is in the middle. With `hasMargin`, it is also as wide as the margin of the back button.
+ * title is in the middle. With `hasMargin`, the margin of the back button is added to the width.
  */
 function ActionPlaceholder({ hasMargin }: { readonly hasMargin: boolean }): ReactNode {
   const { actionSize, actionSpacing } = useStyle(TopNavigationStyle);

@@ -45,7 +45,7 @@ type BottomBarProps = Props<typeof BottomBarFlexDefinition, { readonly children:
 /** A bar at the bottom of a page with any content, such as a price and a button. */
 export function BottomBar({ styleOverrides: overrides, testId, children }: BottomBarProps): ReactNode {
   const style = useStyle(BottomBarFlexStyle, overrides);
-  // Themes have another name for the colour of the border than documents.
+  // The border colour has one name in themes and another in documents.
   const borderColor = overrides?.borderTopColor ?? style.topBorderColor;
   const barClass = cssClass({
     alignItems: 'center',

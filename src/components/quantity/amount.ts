@@ -56,7 +56,7 @@ export class Amount {
   private sharedEdit: Edit | undefined;
   /** The logical time at which the quantity appeared on the screen. */
   private visibleSince = 0;
-  /** Returns the amounts of the same product on all pages whose pickers run the same action. */
+  /** Returns the amounts of all pickers, on any page, that have the same product and run the same action. */
   findAmountsElsewhere: () => readonly Amount[] = () => [];
   /** Called when the quantity changes, so that the product list can update its totals. */
   private onQuantityChange: QuantityListener = () => {};
@@ -111,10 +111,11 @@ export class Amount {
    */
   adoptStateAmountUnlessEditUnsent({ amount, confirmed }: DocumentAmount): void {
     const edit = this.editThatSetQuantity;
-    // Example: the shopper taps "+" twice. The response to the first tap sets the state to 1, but the 2 isn't sent yet.
+    // Ignore the state while the shopper's latest change isn't sent yet. Example: the shopper taps "+" twice. The
+    // response to the first tap sets the state to 1, although the shopper already sees 2.
     if (edit?.isPostponed) return;
     const isNewQuantity = amount !== this.shown.quantity;
-    // The state can repeat the quantity that the shopper has sent before the backend has accepted that quantity. Only
+    // The state may already contain the shopper's quantity although the backend hasn't accepted this quantity yet. Only
     // the response to the request confirms the quantity.
     if (edit?.sentIn && !isNewQuantity) return;
     this.confirmed = { ...this.confirmed, quantity: confirmed };
@@ -124,8 +125,8 @@ export class Amount {
 
   /**
    * Shows the quantity from a document, unless the shopper has changed the quantity since the document was requested.
-   * The quantity that the document has for the cart is stored in any case: it is shown if the backend refuses the
-   * shopper's quantity. `isNew` is false if the previous document had the same quantity.
+   * The document's cart quantity is stored even then, because it is shown if the backend refuses the shopper's
+   * quantity. `isNew` is false if the previous document had the same quantity.
    */
   adoptNewerDocumentAmountAndBlockOutdatedOrders(
     document: JsonMap,

@@ -157,8 +157,8 @@ export class AmountPicker implements PageInput {
   }
 
   /**
-   * Makes all pickers of a product show the same amount: that of the first picker. With a list around them, this also
-   * applies to pickers in several "productProvider"s with the same product.
+   * Makes all pickers of a product show the same amount: that of the first picker. Inside a list, pickers in different
+   * "productProvider"s also share one amount if they have the same product.
    */
   private registerInListAndAdoptAmount(): void {
     const { product, list } = this.surroundings;

@@ -108,7 +108,10 @@ export const CustomQuantityAddDefinition = record('CustomQuantityAddDefinition',
   initialReturnableQuantity: amount(0),
   /** The lowest number of containers that shoppers can return, apart from 0. */
   returnableQuantityStart: amount(0),
-  /** How many containers one product has. Shoppers can't return more containers than they buy. */
+  /**
+   * How many containers one product has, such as 6 for a pack of six bottles. Shoppers can't return more containers
+   * than the selected amount of the product has.
+   */
   packSize: amount(1),
   /** The action that runs instead of `onReturnableChanged` if `enableBlur` is true. */
   onReturnableBlur: action(),

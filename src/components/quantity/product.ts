@@ -37,7 +37,8 @@ export class Product {
   chooseProductOrPickerAmount(pickerAmount: DocumentAmount, quantityInCart: number): DocumentAmount | undefined {
     const amount = readWholeNumber(this.documentValues.quantity);
     if (amount === undefined) return undefined;
-    // If both documents name the same amount in the cart, the picker's amount is shown, because it may be a suggestion.
+    // If the product and the picker name the same amount in the cart, the picker's amount is shown, because it may be a
+    // suggestion that isn't in the cart yet.
     if (amount === pickerAmount.confirmed) return pickerAmount;
     return { amount, confirmed: this.isAmountOnlySuggested ? quantityInCart : amount };
   }

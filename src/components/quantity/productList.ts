@@ -128,8 +128,8 @@ export class ProductList {
   addOrUpdateProduct(identifier: string, amount: Amount, sentQuantity: number): void {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
     if (!listedProduct.hasPicker) listedProduct.adoptAmountOfFirstPicker(amount, sentQuantity);
-    // If another picker has already added the product, the list uses the amount of that picker. So that amount must
-    // change, too.
+    // The list uses the amount of the picker that has added the product first. If that was another picker, its amount
+    // must change, too.
     if (listedProduct.amount !== amount) listedProduct.amount.setWithNewEdit(amount.shownQuantity);
   }
 

@@ -12,7 +12,7 @@ export type QuantityProperties = Resolved<RecordOf<typeof QuantityDefinition>>;
 export class QuantityModel {
   readonly picker: AmountPicker;
   readonly pendingChange: DebouncedChange;
-  /** The `amountAndLimitsKey` for which the actions last ran, at the beginning or after a change by the shopper. */
+  /** The `amountAndLimitsKey` at the time when the actions last ran. Undefined if the actions haven't run yet. */
   private lastKeyWithActions: string | undefined;
 
   constructor(

@@ -123,10 +123,10 @@ class NumberStrip {
   /** The position of the selected number in the strip. */
   readonly selectedIndex: number;
   /**
-   * The number at index 0, which is usually `min`. If `amount` is below `min`, index 0 shows `amount` instead, and
-   * `min` is at index 1.
+   * The difference between a number and its index in the strip. Usually this is `min`. If `amount` is below `min`, the
+   * strip begins with `amount`, and `min` has the index 1.
    */
-  private readonly first: number;
+  private readonly numberMinusIndex: number;
 
   constructor(
     min: number,
@@ -137,12 +137,12 @@ class NumberStrip {
     const isBeforeRange = amount < min;
     const isAfterRange = amount >= min + countInRange;
     this.count = isBeforeRange || isAfterRange ? countInRange + 1 : countInRange;
-    this.first = isBeforeRange ? min - 1 : min;
+    this.numberMinusIndex = isBeforeRange ? min - 1 : min;
     this.selectedIndex = isAfterRange ? countInRange : Math.max(0, amount - min);
   }
 
   numberAt(index: number): number {
-    return index === this.selectedIndex ? this.amount : this.first + index;
+    return index === this.selectedIndex ? this.amount : this.numberMinusIndex + index;
   }
 }
 
@@ -177,8 +177,9 @@ function useScrollStrip(
     else strip.scrollTop += y;
   };
   /**
-   * Browsers may move the strip to any position when its size changes or when it becomes visible. This function then
-   * scrolls back to the selected number and returns true, so that the number in the middle isn't selected.
+   * Browsers may move the strip to any position when its size changes or when it becomes visible. In this case, scrolls
+   * back to the selected number and returns true, so that the caller doesn't select the number at the accidental
+   * position.
    */
   const scrollBackIfResized = (strip: HTMLElement): boolean => {
     const size = `${strip.clientWidth} ${strip.clientHeight}`;

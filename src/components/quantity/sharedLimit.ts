@@ -16,8 +16,8 @@ export class SharedLimit {
   }
 
   /**
-   * Changes the used quantity. Notifies the listeners of all quantities that have just started or stopped fitting
-   * into the remaining room.
+   * Changes how much of the limit is used. Notifies each listener whose quantity now fits into the rest of the limit,
+   * or no longer does.
    */
   addUsed(difference: number): void {
     const previouslyRemaining = this.remaining;
@@ -30,7 +30,7 @@ export class SharedLimit {
     }
   }
 
-  /** Calls the listener whenever this quantity starts or stops fitting into the remaining room. */
+  /** Calls the listener when this quantity begins to fit into the rest of the limit, and when it no longer fits. */
   subscribeToRoomFor(quantity: number, listener: Listener): () => void {
     const listeners = this.listenersByQuantity.get(quantity) ?? new Listeners();
     this.listenersByQuantity.set(quantity, listeners);

@@ -90,7 +90,8 @@ function useMountAndUpdateModel<P>(
 ): void {
   const model = remembered.value;
   useLayoutEffect(() => {
-    // If the model of an earlier component was just restored, the next render uses that model, and this one is dropped.
+    // If the model of an earlier component was just restored, the next render uses the restored model. The model that
+    // was created in this render is dropped.
     if (model !== remembered.value) return undefined;
     const unmount = model.mount({ product, list });
     model.treatInitialAmountAsSelectedOnce?.();
@@ -121,9 +122,9 @@ function useRestoreAmounts(component: IdentifiableComponent, getPickers: () => r
 }
 
 /**
- * Removes the stored amounts of a component from the memory and returns them: one for each picker, or null if the
- * shopper hadn't changed the amount. Several components can have the same name, so each call returns the amounts of the
- * next component with that name.
+ * Takes the stored amounts of a component out of the memory. The result has one entry for each picker, which is null if
+ * the shopper hadn't changed that amount. If several components have the same name, each call returns the amounts of
+ * the next component with that name.
  */
 function takeRestoredAmounts(memory: ComponentMemory, component: IdentifiableComponent): readonly (number | null)[] {
   const readStoredAmounts = () => memory.restoredInput?.amounts;

@@ -107,8 +107,8 @@ function usePageArrangement(count: number, isEndless: boolean) {
   /** Returns where a page is on the strip. The unit is the width of a page. */
   const positionOf = (page: number) =>
     isEndless ? center.position + distanceInCircle(center.page, page, count, center.isMovingBack) : page;
-  // At the end of a scroll, the caller passes no direction. The previous direction is kept then, so that no page moves
-  // to the other side of the visible page.
+  // When a scroll ends, the caller passes no direction. Keep the previous direction then. Otherwise the neighbouring
+  // page could jump to the other side of the visible page.
   const arrangeAround = (page: number, isMovingBack = center.isMovingBack) => {
     if (page === center.page && isMovingBack === center.isMovingBack) return;
     setCenter({ page, position: positionOf(page), isMovingBack });

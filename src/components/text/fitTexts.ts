@@ -34,7 +34,9 @@ export interface FittedText {
 
 interface TextWithLimitingAncestor {
   readonly element: HTMLElement;
-  /** The nearest ancestor that has kept its width. It determines the space of the text. */
+  /**
+   * The nearest ancestor that didn't become narrower when the text shrank. The width of this ancestor limits the text.
+   */
   readonly limitingAncestor: HTMLElement;
 }
 
@@ -231,7 +233,8 @@ interface FontMeasures {
 function measureFont(text: FittedText): FontMeasures {
   const style = getComputedStyle(text.element);
   const sizeOnScreen = Number.parseFloat(style.fontSize);
-  // The shopper's text size setting, which a part of the page can limit, and the document's `textScaleFactor`.
+  // Texts are scaled by the shopper's text size setting, as far as this part of the page allows it, and by the
+  // document's `textScaleFactor`.
   const screenScale = phoneFontScale() * fontScaleRelativeToPhoneSetting(text.element) * text.limits.scale;
   return {
     normalSize: sizeOnScreen / screenScale,
@@ -242,8 +245,8 @@ function measureFont(text: FittedText): FontMeasures {
 }
 
 /**
- * Returns an upper limit for the font size, in unscaled pixels. A text with several lines may need a smaller size. The
- * text must still have its normal size.
+ * Returns an upper limit for the font size, in unscaled pixels. A text with several lines may need a smaller size. Call
+ * this before the text is shrunk, because the text is measured at its normal size.
  */
 function findMaxFontSize({ element, limits, height }: FittedText, font: FontMeasures): number {
   const maxByHeight = height === undefined ? font.normalSize : height / font.lineHeightRatio / font.screenScale;
@@ -321,7 +324,7 @@ function findAncestors({ parentElement }: HTMLElement): HTMLElement[] {
   return parentElement ? [parentElement, ...findAncestors(parentElement)] : [];
 }
 
-/** Returns an empty list if the text is as wide as before. */
+/** Returns the text with the ancestor that limits its width, or an empty list if the text hasn't become narrower. */
 function findLimitingAncestorIfNarrowed({
   element,
   width,

@@ -44,11 +44,11 @@ const pendingTexts = new Set<ObservedText>();
 let observer: ResizeObserver | undefined;
 
 /**
- * An invisible line near the root of the document. Texts are only fitted when the `rulerObserver` reports this line.
+ * An invisible line near the root of the document. Texts are fitted when the `rulerObserver` reports this line.
  *
- * The reason is that fitting a text can resize other texts, which must be fitted before the browser paints, too. But in
- * each frame, a ResizeObserver reports elements in several rounds, from the root of the document downwards. After a
- * report of this line, all texts can still be reported in the next round, because they are further down.
+ * Fitting a text can resize other texts, which must then be fitted before the browser paints, too. But after a
+ * ResizeObserver has reported an element, the browser only reports more deeply nested elements in the same frame. All
+ * texts are nested more deeply than this line, so they can still be reported after it.
  */
 let ruler: HTMLElement;
 let rulerObserver: ResizeObserver;
@@ -81,8 +81,8 @@ function pauseOrResumeTexts(rows: Element, arePaused: boolean): void {
     if (!text) continue;
     if (arePaused) observer?.unobserve(element);
     else observer?.observe(element);
-    // The space around the text may change unnoticed while the rows are paused. Without a known size, the text is
-    // fitted again when the rows resume.
+    // While the browser doesn't lay out the rows, the space around their texts may change unnoticed. So the known size
+    // is forgotten, and the text is fitted again when the browser resumes.
     if (text.space) forgetSizeAndSpace(text);
   }
 }
@@ -118,7 +118,8 @@ function handleTextResizes(entries: readonly ResizeObserverEntry[]): void {
     const text = texts.get(target);
     if (text) addToPendingIfResized(text, contentRect);
   }
-  // Unless it was requested before, the browser can't report the `ruler` in this frame any more.
+  // Without an earlier request, it is too late to fit the texts in this frame: after a report of texts, the browser
+  // reports no elements further up in the document, such as the `ruler`. So the texts are fitted in the next frame.
   if (pendingTexts.size > 0 && !isFitRequested) requestAnimationFrame(requestFit);
 }
 

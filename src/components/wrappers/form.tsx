@@ -7,8 +7,8 @@ import { FormContext } from '../fields/useFormField';
 import { ColumnDefinition, renderColumn } from '../layout/column';
 
 /**
- * A form has the parameters of a column. Its `context` is next to `parameters` instead of inside, so the two levels are
- * merged.
+ * A form has the parameters of a column. But documents write the `context` of a form next to `parameters`, and that of
+ * a column inside `parameters`. So a form and its `parameters` are merged into one object.
  */
 const FormDefinition = prepared(ColumnDefinition, (form) => ({
   ...form,

@@ -54,8 +54,9 @@ export const localFiles = {
     signOutController = new AbortController();
     const documents = await openFolder();
     for await (const name of documents.keys()) {
-      // Deleting a file fails while the file is being downloaded. That download was aborted above, and
-      // `saveOrThrowIfInvalid` then deletes the file. So the error only matters if the file has content.
+      // Deleting a file fails while the file is being downloaded. Such a file is still empty, and
+      // `saveOrThrowIfInvalid` deletes it, because the download was aborted above. So the error only matters if the
+      // file has content.
       await documents.removeEntry(name).catch(async (error) => {
         if (await findFile(name)) throw error;
       });

@@ -182,7 +182,8 @@ async function requestPageAndStartTasksAfterLoad(
   if (!route) return result;
   if (isFirstPage && isPageMissing(result)) {
     const movedPage = await requestFirstPageWithNewRoutes(path, route, parameters, app);
-    // The tasks start when the moved page has loaded.
+    // The request for the moved page has already started the tasks below. If another page opens instead, that page
+    // starts them.
     if (movedPage) return movedPage;
   }
   runTasksAfterPageLoad(path, app, { hasFailed: result.outcome !== 'done' });
@@ -190,9 +191,9 @@ async function requestPageAndStartTasksAfterLoad(
 }
 
 /**
- * Looks for the first page with new routes. The app requests its first page with the routes of the last visit, and the
- * shop may have moved the page since. Returns the page from its new URL, or an empty result if the app opens another
- * first page instead. Returns undefined if neither is possible.
+ * Loads the latest routes and looks for the first page again, because the shop may have moved the page since the last
+ * visit. Returns the page from its new URL, or an empty result if the app opens another first page instead. Returns
+ * undefined if the routes can't be loaded, or if they still name the same page and URL.
  */
 async function requestFirstPageWithNewRoutes(
   path: string,
@@ -233,7 +234,8 @@ async function requestRouteOrExplainFailure(
 ): Promise<ActionResult> {
   if (isPageUnknown) return missingResult;
   if (route?.url) return callBackendAndSignOutIfRequestSaysSo({ ...request, url: route.url }, app);
-  // The shop's routes couldn't be loaded. Without them, the app shows its own offline page, whose route has no URL.
+  // The shop's routes couldn't be loaded. There is no route for this path, or only that of the app's own offline page,
+  // which has no URL. The result says whether the request for the routes has reached the backend.
   return isUnreached(await waitForLatestRoutesResult(app)) ? unreachedResult : unansweredResult;
 }
 

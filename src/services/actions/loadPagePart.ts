@@ -44,7 +44,8 @@ async function openOrRequestTarget(request: ActionRequest, app: AppServices): Pr
     const { route } = await findRouteOrReloadOldRoutes(path, app);
     return route ? openPageAndCloseOlderCopy(request, app) : emptyResult;
   }
-  // With other types, an unknown path is usually a relative URL of the backend, which must not wait for routes.
+  // Actions of other types, such as "get", usually request a relative URL of the backend. So this only looks for a page
+  // in the stored routes, and doesn't wait for new routes.
   const route = await findRoute(app.device.documents.routes, path);
   return route ? openPageAndCloseOlderCopy(request, app) : callBackendAndSignOutIfRequestSaysSo(request, app);
 }

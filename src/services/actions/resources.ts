@@ -19,7 +19,10 @@ type Dependencies = Pick<AppServices, 'network' | 'device' | 'sections' | 'templ
 
 type CacheOptions = Pick<BackendCall, 'skipCache' | 'cacheValidSince'>;
 
-/** The latest request for the resources, for each device. The request may be running or finished. */
+/**
+ * For each device, the latest request for the shop's routes and the app's texts. The request may be running or
+ * finished.
+ */
 const latestLoads = new WeakMap<Device, Promise<ActionResult>>();
 
 /**
@@ -119,8 +122,8 @@ async function loadRoutes(app: Dependencies, cache: CacheOptions): Promise<Actio
   await sections.startDueRefreshAndWaitForRestore();
   const url = app.configurationUrl();
   const result = await network.request({ url, method: 'get', parameters: {}, ...cache });
-  // On the first visit, the settings of the shop's services arrive during the request. They can name another URL for
-  // the configuration, which is then requested from there.
+  // On the first visit, the settings of the shop's services arrive while the configuration is loading. If they name
+  // another URL for the configuration, the configuration is loaded again from that URL.
   await sections.loadAnySectionsOrTimeOut();
   return url === app.configurationUrl() ? result : loadRoutes(app, cache);
 }

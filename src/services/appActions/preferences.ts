@@ -89,7 +89,7 @@ export const actions = {
     {
       /** The beginning of the states' ids. All states whose id begins with this text are changed. */
       contextIdPrefix: required(parameter.text()),
-      /** The name of the entry to set in each of these states. */
+      /** The name of the entry to set in each state whose id begins with `contextIdPrefix`. */
       path: required(parameter.text()),
       /** The new value of the entry. */
       value: required(parameter.text()),

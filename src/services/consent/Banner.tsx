@@ -27,7 +27,7 @@ export type BannerData = RecordOf<typeof BannerData>;
 
 export function readBannerData({ BannerData: data }: JsonMap): BannerData | undefined {
   const read = BannerData.read(data ?? {});
-  // Without these texts, nobody could answer the question.
+  // If the title or one of the two main buttons has no text, the banner isn't shown, because nobody could answer it.
   return [read.title, read.acceptAll, read.refuseAll].includes('') ? undefined : read;
 }
 

@@ -36,8 +36,8 @@ export function readConsentServiceConfig(section: JsonMap, store: KeyValueStore)
 }
 
 /**
- * Fetches the banner, the texts and the purposes of the consent service in the given language. Rejects if the service
- * doesn't respond.
+ * Fetches the consent banner, its texts, and the purposes for which data may be used, in the given language. Rejects if
+ * the consent service doesn't respond.
  */
 export async function fetchTextsAndPurposes(language: string, config: ConsentServiceConfig): Promise<JsonMap> {
   const response = await fetchJson(`${buildSettings().consentServiceUrl}/bannersdk/v2/applicationdata`, {

@@ -146,8 +146,8 @@ function markSent(
 
 /**
  * Merges the choices stored by the consent service with those on the phone. Options without a choice in either place
- * are queued, so that the service learns later that they are undecided. Doesn't ask the service if choices were sent to
- * it recently.
+ * are queued, so that the service learns later that they are undecided. If choices were sent to the service recently,
+ * returns the choices on the phone without asking the service.
  */
 export async function syncContactChoicesUnlessJustSent(
   device: Stores,

@@ -280,7 +280,7 @@ export class Navigation {
   }
 
   /**
-   * Called after the shopper has signed in, because the open pages were loaded for somebody who wasn't. The page on top
+   * Called after the shopper has signed in, because the open pages were loaded before the sign-in. The page on top
    * stays. The pages below it get a new id, so that they are loaded again when they are next shown. Overlays and the
    * other tabs are closed.
    */

@@ -27,8 +27,8 @@ export class Analytics extends OutsideService {
 
   /**
    * Reports an event if the shopper has consented and the shop's settings don't turn events off. With
-   * `evenIfTurnedOff`, events are reported even if they are turned off. Events that the settings exempt from consent
-   * are then reported without it.
+   * `evenIfTurnedOff`, the event is reported even if events are turned off, and needs no consent if the settings exempt
+   * the event.
    */
   async track(eventName: string, properties: JsonMap, { evenIfTurnedOff = false }: TrackOptions): Promise<void> {
     const details = {

@@ -52,8 +52,8 @@ function findParents(node: unknown, path: readonly string[]): readonly Propertie
 }
 
 /**
- * Stores a copy of a value in the list or text of the event that the rule names. If the rule names none, stores the
- * copy in `parent`, beside the original value.
+ * Adds a value to the property of the event that the rule names. This property is a list or a text. If the rule names
+ * no property, stores the value in `parent`, beside the original value.
  */
 function storeCopy(value: unknown, parent: Properties, event: Properties, rule: RemappingRule): void {
   const { idListField, aggregatedIdField, rootLevelAttribute, remappedName, aggregatedSeparator } = rule;

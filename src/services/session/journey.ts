@@ -103,8 +103,8 @@ function createJourney(name: string, parameters: Journey['parameters'], { device
 }
 
 /**
- * Ends a journey after the shopper has come back from the authorization server's pages, but the server has sent no
- * response. The shopper may have changed their account on these pages, so all pages of the app are reloaded.
+ * Ends a journey if the shopper comes back from the authorization server's pages without a response from the server.
+ * The shopper may have changed their account on these pages, so all pages of the app are reloaded.
  */
 async function endJourneyWithoutResponseAndReloadPages(
   journey: Journey,

@@ -19,8 +19,8 @@ export interface JourneyOutcome {
 }
 
 /**
- * Signs the shopper in if the account belongs to the current country. If not, opens what the journey's parameters name
- * for this case: a page, an alert or another journey.
+ * Signs the shopper in. If the account belongs to another country, instead opens the page, alert or journey that the
+ * journey's parameters specify for this case. After an error, opens the journey for this error.
  */
 export async function signInOrOpenNextJourney(
   { tokens, error }: JourneyOutcome,

@@ -20,7 +20,10 @@ export class AppLifecycle {
   sessionSettled: Promise<unknown> = Promise.resolve();
   /** Resolves when pages can be requested with the latest configuration. */
   configurationReady: Promise<unknown> = Promise.resolve();
-  /** The id of the latest first page that was replaced because it was no longer the right one. */
+  /**
+   * When the app has opened the wrong first page, it replaces this page. This is the id of the page that was replaced
+   * last.
+   */
   replacedFirstPageId: string | undefined;
   /** Whether the first page is shown. Everything that can wait starts after that. */
   isFirstPageShown = false;

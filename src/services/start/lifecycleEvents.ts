@@ -40,7 +40,10 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
   }
 }
 
-/** Reports a return to the app, unless the shopper was only signing in or answering a permission dialog. */
+/**
+ * Reports "App Opened" when the shopper comes back to the app, unless the shopper only left it to sign in or to answer
+ * a permission dialog.
+ */
 export function sendAppOpenedEventIfDue(app: AppServices): void {
   const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn || lifecycle.isAskingPermission) return;

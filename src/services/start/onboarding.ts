@@ -27,7 +27,7 @@ export function hasAddress({ device: { store } }: AppServices): boolean {
 
 /**
  * Requests the shopper's address from the backend. If the response names a page that the shopper has to visit first,
- * for example to enter an address, opens that page. The backend may also know no address and name no page.
+ * for example to enter an address, opens that page. The response may also contain neither an address nor a page.
  */
 export function fetchDeliveryAddressOrOpenPage(app: AppServices): Promise<{ readonly hasOpenedPage: boolean }> {
   const check = requestAddressAndFindRequiredPage(app).then((requiredPage) => {
