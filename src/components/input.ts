@@ -122,8 +122,9 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. Either way, a
-   * new value means that the control has shown an outdated one, so orders that were pressed meanwhile are blocked.
+   * Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. In both cases,
+   * a new value in the document means that the control has shown an outdated value. Orders that the shopper pressed
+   * during that time are blocked.
    */
   private mergeDocumentValueAndBlockOrders(document: JsonMap, value: T): void {
     // A document may repeat a value that the shopper has since replaced. Such a value doesn't count as new. Example:
@@ -145,9 +146,9 @@ export class Input<T> implements PageInput {
     const { edit, options, page } = this;
     this.wasEverInDocument ||= options.hasValueInDocument?.() ?? true;
     if (edit?.isSearch && !deepEqual(value, this.declaredValue)) this.followsResponses = true;
-    // While the shopper's edit is on its way to the backend, documents can't replace it, and their values aren't
-    // remembered. If the next document repeats a value that was chosen on another phone, the value therefore counts as
-    // new, and replaces the edit.
+    // Documents that arrive while the shopper's edit is on its way to the backend can't replace the edit, and their
+    // values aren't remembered. Such a value may have been chosen on another phone. If a later document repeats the
+    // value, it therefore counts as new, and replaces the edit.
     if (!page.timeline.wasRequestedWhileEditPending(document, edit)) this.declaredValue = value;
   }
 
@@ -200,8 +201,9 @@ export class Input<T> implements PageInput {
     const { timeline } = this.page;
     const isChanged = !deepEqual(newValue, this.optimisticValue.value);
     if (!isChanged || !this.mayMakeOrdersWrong(newValue)) return;
-    // If orders don't contain the value of this input, the new value can't make later orders wrong. But the shopper may
-    // already have pressed an order button because of the old value.
+    // Orders that contain the value of this input are blocked until the shopper can have noticed the new value. If
+    // orders don't contain the value, only those are blocked that the shopper pressed before the change, because the
+    // old value may have been the reason for the press.
     if (this.isSentUnderOwnName) timeline.blockOrdersUntilChangeNoticed(this.shownAt);
     else timeline.blockOrdersPressedBetween(this.shownAt, timeline.currentLogicalTime + 1);
   }

@@ -235,9 +235,8 @@ export class ShopDocumentBuilder {
   }
 
   /**
-   * Builds a node that represents a search result. Its text repeats the search value. In a searchable list, the text
-   * also contains the value of the control "wrap", just as real shops show in each result whether the product is a
-   * favourite.
+   * Builds a search result, whose text repeats the search value. In a searchable list, the text also contains the value
+   * of the "wrap" button, which plays the role of the heart that marks a favourite in a real shop.
    */
   private buildSearchResultNode(controlName: string, values: Values): WrittenNode {
     const searchedValue = values[controlName] ?? '';
@@ -316,8 +315,8 @@ export class ShopDocumentBuilder {
     const setAmount = createSetReaction(productName, chosenValue);
     // An observer on the page calculates the totals as soon as the amount has changed.
     if (calculates === 'by observers') return { reactions: [setAmount] };
-    // The totals are calculated before the new amount is in the page's state. So only the amount of the other product is
-    // read from the state, and the new one is the value that the shopper has just chosen.
+    // The totals are calculated before the new amount is in the page's state. So only the amount of the other product
+    // is read from the state, and the new one is the value that the shopper has just chosen.
     const otherProduct = productName === 'cola' ? 'beer' : 'cola';
     const { mathematicalReactions, reactions } = createTotalsCalculation(otherProduct, chosenValue, price);
     return { mathematicalReactions, reactions: [setAmount, ...reactions] };

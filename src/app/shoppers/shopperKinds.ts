@@ -17,8 +17,8 @@ export interface ShopperKind {
   /** Whether somebody else changes the same shop's data on another phone. */
   readonly hasOtherPhone?: boolean;
   /**
-   * Only for shops with three pages: whether the shop may respond to a change with the whole page, even while the
-   * shopper is searching on it. The other shops always may.
+   * Whether a shop with three pages may respond to a change with the whole page, even while the shopper is searching on
+   * that page. All other kinds of shops may always do so.
    */
   readonly mayRespondWithPage?: boolean;
   /**

@@ -22,8 +22,9 @@ export interface Order {
   /** The page on which the button was pressed. While the page is open, the app can check whether it has changed. */
   readonly screen: SimulatedScreen;
   /**
-   * Only for "Add": whether the app must send the order, because the page hasn't changed since the shopper read it.
-   * Other orders may be held back for reasons that the page doesn't show, such as a lost choice.
+   * Whether the page is unchanged since the shopper read it, so that the app has no reason to hold the order back. Only
+   * set for the "Add" button: other orders may be held back for reasons that the page doesn't show, such as a choice
+   * that got lost.
    */
   mustBeSent?(): boolean;
   arrivalCount: number;
@@ -91,7 +92,8 @@ export class ShopperMemory {
 
   /** Records a press of "Order" or "Add". Several presses of "Add" count as one order if they have the same ID. */
   recordPress(id: string, button: 'order' | 'add', shownValues: Values, screen: SimulatedScreen): Order {
-    // Some values that the shopper sees are still only in their inputs. The shop gets them together with this order.
+    // The app hasn't sent some of the values that the shopper sees. The shop receives these values together with this
+    // order.
     const isStillUnsent = (name: string) => shownValues[name] === this.unsentChoices.get(name);
     const order: Order = this.orders.get(id) ?? {
       shownValues,
@@ -121,8 +123,8 @@ export class ShopperMemory {
   private stopExpectingFailedChoice(name: string, result: ActionResult): void {
     const isRefusal = result.outcome === 'refused' && this.unreadRefusals.has(name);
     if (isRefusal) this.unreadRefusals.set(name, 'received');
-    // If the session has ended, the app restores the shopper's values after the next sign-in, so the shop will still get
-    // them.
+    // If the session has ended, the app restores the shopper's values after the next sign-in, so the shop will still
+    // get them.
     if (!endsSession(result)) this.expectedChoices.delete(name);
   }
 
@@ -135,8 +137,8 @@ export class ShopperMemory {
   /** Called when the shopper has read that these orders may or may not have reached the shop. */
   markOrdersAndWrapAsUncertain(orders: readonly Order[]): void {
     for (const order of orders) order.isReportedAsUncertain = true;
-    // The message that the shopper has read can also mean a press of the "wrap" button that got lost. The app doesn't
-    // repeat such a press, so the shop may have the old or the new value.
+    // The message may have been about a press of the "wrap" button that got lost. The app doesn't repeat such a press,
+    // so the shop may have the old or the new value.
     this.expectedChoices.delete('wrap');
   }
 

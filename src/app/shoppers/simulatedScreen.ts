@@ -15,7 +15,7 @@ import { cleanUpAndRunPendingEffects, RenderedComponent } from './hooks';
 import { initialControlValues, prefixWithHouse, trayPrefix, type Values } from './shopDocuments';
 import type { ShownControl } from './simulatedComponents';
 
-/** The input for rendering a component: a version of its node, and the record that was read from this version. */
+/** The properties with which a component is rendered: its node, and the record that was read from this node. */
 interface RenderedProperties extends ViewProps {
   readonly node: NodeDefinition;
 }

@@ -96,7 +96,10 @@ export class SimulatedShop {
     this.changedOnOtherPhone.add(name);
   }
 
-  /** Carries a request of the app to the shop, unless the network loses it, and returns the response. */
+  /**
+   * Delivers a request from the app to the shop, and returns the shop's response. If the simulated network loses the
+   * request or the response, returns an error.
+   */
   async handleRequest(call: BackendCall, client: Client): Promise<ActionResult> {
     const { random, kind } = this;
     this.requestCount++;
@@ -215,7 +218,7 @@ export class SimulatedShop {
     return price !== this.storedValues.price || !this.isSumMissingOrCurrent(contextData);
   }
 
-  /** Whether the sum in the page's state is right. Most orders are sent without this state. */
+  /** Whether the total price that was sent with an order is right. Most orders are sent without a total price. */
   private isSumMissingOrCurrent(contextData: string | undefined): boolean {
     return contextData === undefined || readSentSum(contextData) === this.currentSum;
   }
@@ -251,11 +254,11 @@ export class SimulatedShop {
     return this.respondLater(request, 'refusal comes for', delayMs, { ...page, outcome: 'refused' });
   }
 
-  /** Raises the price, or marks the first of these products as sold out. */
+  /** Raises the price, or marks the first product in `amounts` as sold out. */
   private raisePriceOrSellOut(amounts: readonly Change[]): void {
     const productNames = amounts.map(({ name }) => name);
     const { soldOut = '', price } = this.storedValues;
-    // If one of these products is already sold out, that is the reason for the refusal, so nothing else has to change.
+    // If a product in `amounts` is already sold out, that is the reason for the refusal, so nothing else has to change.
     if (productNames.includes(soldOut)) return;
     const [productName = ''] = productNames;
     // At most one product is sold out, so that the shopper can still buy the other one.
@@ -344,8 +347,8 @@ export class SimulatedShop {
     // correct it. The two fields then show different notes, and the order contains only one of them.
     const isNoteRefused = [orderedChange, shownChange].some((change) => this.refusedChanges.has(change));
     const isNoteFromOtherField = name === 'note' && this.kind.hasTrays === true && isNoteRefused;
-    // If the response to a press of "wrap" was lost, the "wrap" button shows the old value until the page has reloaded.
-    // But the shopper may have read the new value on the order button, such as the "yes" in "Order 3 yes".
+    // If the response to a press of the "wrap" button was lost, this button shows the old value until the page has
+    // reloaded. The order button lists all values, as in "Order 3 yes", and may already show the new value of "wrap".
     const isWrapOnOrderButton = name === 'wrap' && buttonText.split(' ').includes(value);
     return isFromOtherPhone || isNoteFromOtherField || (isWrapOnOrderButton && this.lostChanges.has(orderedChange));
   }
@@ -483,8 +486,8 @@ function readRequest(call: BackendCall, client: Client): ShopRequest {
 }
 
 /**
- * Reads the search text, the filter, the sorting and the selected chip from a request. At most one chip is selected: the
- * one that was tapped last.
+ * Reads the search text, the filter, the sorting and the selected chip from a request. At most one chip is selected:
+ * the one that was tapped last.
  */
 function readSearchValues(parameters: Values): Values {
   const { search = '', filter = '', sort = '0', chip: tappedChip = '', ...others } = parameters;
@@ -494,15 +497,15 @@ function readSearchValues(parameters: Values): Values {
   return { search, filter, sort, ...Object.fromEntries(chipValues) };
 }
 
-/** Returns the sum from the page's state that was sent with an order. */
+/** Returns the total price that the app has sent with an order, as the entry "sum" of the page's state. */
 function readSentSum(contextData = '[]'): unknown {
   const entries: readonly Values[] = JSON.parse(contextData)[0]?.contextData ?? [];
   return entries.find(({ path }) => path === 'sum')?.value;
 }
 
 /**
- * Returns the house to which the cart in a request belongs. If the request contains several changes, all of them have the
- * same house, so reading the last one is enough.
+ * Returns the house to which the cart in a request belongs. If the request contains several changes, all of them have
+ * the same house, so reading the last one is enough.
  */
 function readHouse({ parameters: { house, agregated = '[]' } }: BackendCall): string | undefined {
   return house ?? JSON.parse(agregated).at(-1)?.house;

@@ -16,7 +16,10 @@ export interface ActionEvent {
   readonly values?: Readonly<Record<string, string | null>> | undefined;
   /** The edit that set the values. Undefined if the component doesn't store its values, as is the case for buttons. */
   readonly edit?: Edit | undefined;
-  /** Whether the shopper chose the values in a component that doesn't store them, such as a street map. */
+  /**
+   * Whether the shopper chose `values` in a component that doesn't store them, such as a street map. The values then
+   * count as the shopper's input, although there is no `edit`.
+   */
   readonly isChoice?: boolean | undefined;
   /** Whether the value is a text that the shopper may still be typing. */
   readonly isTyped?: boolean | undefined;

@@ -46,10 +46,10 @@ export class ActionRunner {
   ) {}
 
   /**
-   * Runs an action, and then the actions that its calculations and conditions lead to. If the action is an order and a
-   * field of the form hasn't been loaded yet, shows where the field is missing and loads it instead. The promise
-   * resolves when all actions have run and all app actions are done, without waiting for the backend. Errors are
-   * reported and never thrown.
+   * Runs an action, and then the actions that its calculations and conditions lead to. Exception: an order doesn't run
+   * while a field of the form is still unloaded. Instead, the page shows where the field is missing, and loads it. The
+   * promise resolves when all actions have run and all app actions are done, without waiting for the backend. Errors
+   * are reported and never thrown.
    */
   async runUnlessOrderLacksFields(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
@@ -178,7 +178,10 @@ class ActionRun {
     if (this.page.content.replaceNodes(partialUpdates, this.edit)) this.hasChangedPage = true;
   }
 
-  /** Scrolls the page, or sends the call of an action. An action of the type "internal" does neither. */
+  /**
+   * Scrolls the page if the action has the type "scrollTo". Otherwise, adds the action's parameters to later requests
+   * of the page, and sends the action's own request, unless its type is "internal".
+   */
   private scrollOrAddParametersAndSend(action: ActionDefinition): void {
     const { values, contextId = null } = this.event;
     const ownParameters = { ...action.parameters, ...values, contextId };
@@ -244,7 +247,9 @@ class ActionRun {
     return { ...call, parameters, control, callbacks, retry, layer, edit };
   }
 
-  /** Sends a call, or keeps it for `sendRepeatedCallsIfPageChanged` if it seems to repeat an earlier call by accident. */
+  /**
+   * Sends a call, or keeps it for `sendRepeatedCallsIfPageChanged` if it seems to repeat an earlier call by accident.
+   */
   private sendOrHoldBackIfRepeated(call: ActionCall): void {
     const earlier = this.hasChangedPage ? undefined : this.findCallRepeatedBy(call);
     if (earlier) this.heldBackCalls.push({ call, earlier });

@@ -62,8 +62,8 @@ export class CallQueue {
    */
   private readonly callerWithoutPage: Caller = { applyAnswer: async () => {}, retry() {} };
   /**
-   * How many changes the shopper has made. A page compares this number with an earlier one to find out whether the page
-   * lacks any changes.
+   * How many changes the shopper has made. Each page stores how many of these changes it reflects. If that number is
+   * lower, the page lacks some changes.
    */
   userChangeCount = 0;
 
@@ -141,8 +141,8 @@ export class CallQueue {
   }
 
   /**
-   * Adds a call at the end of the queue, where the call stays until its response is drawn. Before that, cancels earlier
-   * calls that the new one replaces, and sends lost changes again if the new call is an order.
+   * Cancels earlier calls that the new call replaces, and sends lost changes again if the new call is an order. Then
+   * adds the new call at the end of the queue, where it stays until its response is drawn.
    */
   addAndCancelOrRetryEarlierCalls(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
@@ -412,7 +412,7 @@ export class CallQueue {
       // An error in one component must not stop the calls of others.
       runOrReport(() => entry.receiveAnswerAndTellControl(answer), this.report);
     }
-    // Orders that need a failed change are dropped before `sendReadyEntries` could send them.
+    // If a change has failed, the orders that depend on it are dropped here, before `sendReadyEntries` can send them.
     for (const entry of entries) this.retryOrDropOrdersIfFailed(entry);
     // The last call comes first, because each failed call restores what the page showed before that call. Pages apply a
     // response at once and then wait until it is drawn, but the next calls needn't wait for that.
@@ -427,8 +427,8 @@ export class CallQueue {
   }
 
   /**
-   * Lets pages request data again if the first response may lack earlier changes, because the backend hadn't answered
-   * these changes when the request was sent. Waits until the backend has answered all of them.
+   * A response may lack changes that had no response yet when its request was sent. Once the backend has responded to
+   * all these changes, this method lets the page request the data again.
    */
   private refetchResponsesIfMissingChangesSettled(): void {
     const readyEntries = this.entriesMissingChanges.filter((entry) => {
@@ -465,8 +465,8 @@ export class CallQueue {
       lost.caller.retry(lost);
       return;
     }
-    // A change that an order needs is repeated at once. If an order still needs it here, the repetition got lost, too,
-    // and the order isn't sent.
+    // If an order depends on a lost change, the change is sent again at once. If there is still such an order here, the
+    // second attempt was lost, too, and the order isn't sent.
     this.dropOrdersDependingOn(lost);
     // If the queue contains a newer value of the same control, the lost value isn't sent again, because it would arrive
     // after the newer one.
@@ -483,7 +483,7 @@ export class CallQueue {
   }
 
   /**
-   * Drops the orders that wait for a failed change, and those that the shopper presses before they can have noticed the
+   * Drops the orders that wait for a failed change, and all new orders until the shopper has had time to notice the
    * failure. Example: the delivery day is Monday, and the shopper chooses Tuesday and presses "Order". If the backend
    * refuses Tuesday, the order isn't sent, because it would be delivered on Monday.
    */
@@ -498,8 +498,8 @@ export class CallQueue {
   }
 
   /**
-   * Called when a refused change has returned a control to its old value. Orders that are pressed before the shopper
-   * can have noticed aren't sent.
+   * Called when a refused change has returned a control to its old value. New orders aren't sent until the shopper has
+   * had time to notice the old value.
    */
   private dropNewOrdersUntilNoticed(failed: QueueEntry): void {
     this.unnoticedFailures = [...this.unnoticedFailures, failed];
@@ -583,8 +583,8 @@ function haveSameUrl({ type, url }: ActionCall, other: ActionCall): boolean {
 }
 
 /**
- * Creates the reason why an order isn't sent. It contains the message of the failed change, so that the shopper reads
- * why the order was dropped.
+ * Returns the obstacle for an order that depends on a failed change. The obstacle contains the message about the
+ * failure, so that the shopper reads why the order isn't sent.
  */
 function createObstacleAfterFailure({ call, answer = failedResult }: QueueEntry): Obstacle {
   const { message, overlayMessage } = answer;

@@ -6,7 +6,7 @@ import {
   truncateToIntegerOrThrow,
 } from '../nodes/convert';
 
-/** Codecs for the parameters of actions. Documents write all parameters as texts. */
+/** Codecs for the parameters of actions. In documents, all these parameters are strings. */
 export const parameter = {
   text,
   real,

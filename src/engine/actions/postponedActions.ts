@@ -90,7 +90,7 @@ function runAfterDelayThenWhenVisible(run: () => void, delayMs: number): () => v
   return () => cancel();
 }
 
-/** `causeChain` tells how the response with the action came about. */
+/** `causeChain` is the chain of requests and actions that led to the response in which the action was scheduled. */
 function determineDelayMs({ timeInMilliseconds }: TimedAction, causeChain: CauseChain | undefined): number {
   const delayMs = Math.max(timeInMilliseconds, minDelayMs);
   if (timeInMilliseconds >= shortDelayMs) return delayMs;

@@ -25,7 +25,7 @@ export type SendingRule =
 /** Why a call isn't sent. */
 export interface Obstacle {
   readonly rule: SendingRule;
-  /** The other call: the one to wait for, or the one whose failure blocks this call. */
+  /** The call that must be answered first, or the call whose failure is the obstacle. */
   readonly other?: ActionCall | undefined;
   /** The result that the call gets if it is never sent. If undefined, the call may still be sent later. */
   readonly result?: ActionResult;
@@ -63,7 +63,7 @@ export class QueueEntry {
    */
   state: 'gathered' | 'waiting' | 'sent' | 'lost' | 'ended' = 'gathered';
   answer: ActionResult | undefined;
-  /** Whether a newer call has replaced this one. Its response is then ignored. */
+  /** Whether a newer call has replaced this one. If so, the response to this call is ignored. */
   isReplaced = false;
   /**
    * Whether another component has started a newer search, maybe for another part of the page. If so, only the nodes in
@@ -192,7 +192,10 @@ export class QueueEntry {
     return waitsForChanges && !this.hasWaitedEnough;
   }
 
-  /** Whether the backend has to receive the other call first: a change by the shopper, or a call of the same queue. */
+  /**
+   * Whether the backend must receive `other` before this call. That is the case if both calls are in the same named
+   * queue, or if `other` is a change by the shopper. But calls in two different named queues never wait for each other.
+   */
   private mustArriveAfter(other: QueueEntry): boolean {
     if (areInSameQueue(this.call, other.call)) return true;
     return other.isUserChange && !haveDifferentQueues(this.call, other.call);
@@ -252,8 +255,8 @@ export class QueueEntry {
   }
 
   /**
-   * Whether the backend may have received this call before an earlier amount or choice. When the app goes to the
-   * background, calls are sent without waiting for the responses to earlier ones.
+   * Whether this call may have reached the backend before an amount or choice that was sent earlier. This can happen
+   * when the app goes to the background, because calls are then sent without waiting for earlier responses.
    */
   private get mayHaveOvertakenEarlierCall(): boolean {
     return this.unansweredBefore.some(

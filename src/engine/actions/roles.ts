@@ -25,11 +25,13 @@ interface RoleRules {
   /** Whether the response is a whole page. If a change is missing from the page, the page is loaded again. */
   readonly loadsPage?: boolean;
   /**
-   * Whether the call searches or filters. It contains the values of all search controls, so its response shows whether
-   * the backend accepts them.
+   * Whether the call searches or filters. Such a call contains the values of all search controls, so its response shows
+   * whether the backend accepts these values.
    */
   readonly isSearch?: boolean;
-  /** Whether the response no longer opens a page after the shopper has opened another page, dialog or tray. */
+  /**
+   * Whether the response must not open a page if the shopper has opened another page, dialog or tray in the meantime.
+   */
   readonly staysOnPage?: boolean;
   /**
    * When shoppers see a message about a failure: "always", only if the call got "lost" on the way, or "never", because

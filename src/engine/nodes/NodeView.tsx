@@ -31,9 +31,9 @@ export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: L
   const isLong = useIsLongList(nodes, grows);
   const keys = useStableNodeKeys(nodes);
   const views = useMemo(() => {
-    // A node with a template draws a list of its own, such as a hundred products. If this list shares a grid with other
-    // nodes, it gets no `rowsClass`, so that it isn't drawn in boxes: each box would begin on a new row, and leave a gap
-    // after the node before it.
+    // A node with a template draws a list of its own, such as a hundred products. With a `rowsClass`, a long list is
+    // drawn in boxes of many rows. If the list shares a grid with other nodes, each box would begin on a new row of the
+    // grid and leave a gap before it, so the list gets no `rowsClass`.
     const isGridShared = columns > 1 && nodes.length > 1;
     const layout = { columns, rowsClass: isGridShared ? undefined : rowsClass };
     return nodes.map((node, index) => <NodeView key={keys[index]} node={node} as={as} {...layout} />);

@@ -44,8 +44,9 @@ type RestingListener = (rows: Element, areResting: boolean) => void;
 const listeners = new Set<RestingListener>();
 
 /**
- * Adds a listener for groups whose rendering stops or resumes. While a group isn't rendered, the sizes of its elements
- * don't change. A component that observes many elements can skip these, which saves time in each frame.
+ * Adds a listener that is called when the browser stops rendering a group of rows far from the screen, and when it
+ * renders the group again. In the meantime, the sizes of the elements in these rows don't change. A component that
+ * observes many elements can skip those elements, which saves time in each frame.
  */
 export function subscribeToRowsFarFromScreen(listener: RestingListener): void {
   listeners.add(listener);

@@ -21,7 +21,7 @@ import {
   type Trigger,
 } from './resolveProperties';
 
-/** Information about a component's own node that its drawing function can use besides the properties. */
+/** Information about a component's node. The component's `draw` function gets it in addition to the properties. */
 export interface Self<Properties = unknown> {
   /** Attributes for the component's outermost element: `<div {...self.root}>`. */
   readonly root: { readonly 'data-testid'?: string };

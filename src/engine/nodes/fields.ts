@@ -30,7 +30,7 @@ export const Offset = record('Offset', { dx: required(real(0)), dy: required(rea
 export type Offset = RecordOf<typeof Offset>;
 
 /**
- * The types of component properties. Documents can write the value itself, or bind the property to an entry of the
+ * The types of component properties. In a document, a property is either a plain value, or bound to an entry of the
  * page's state.
  */
 export const bound = {
@@ -82,9 +82,9 @@ export function ignoreBinding<T>(codec: FieldCodec<Bindable<T>>): FieldCodec<T> 
 }
 
 /**
- * Creates the type of a property for a child that only its parent can draw, such as the price in a price tag. Documents
- * write the child as a node: `"price": { "type": "priceValue", "parameters": { "price": "$4.49" } }`. The parent gets
- * only the node's parameters, read with the given codec.
+ * Creates the type of a property for a child that only its parent can draw, such as the price in a price tag. In
+ * documents, the child is a node: `"price": { "type": "priceValue", "parameters": { "price": "$4.49" } }`. The parent
+ * gets only the node's parameters, read with the given codec.
  */
 export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
   const read = (value: unknown, report?: Report) => {

@@ -207,14 +207,14 @@ function compareValues(name: string, previousRows: readonly NodeIds[], rows: rea
   const values = [...rowByValue.keys()];
   const recurringCount = values.filter((value) => previousRowByValue.has(value)).length;
   const hasLetters = values.some((value) => /\D/.test(value));
-  // The values are positions if they number the rows (1, 2, 3) in the previous list and in the current one.
+  // The values are positions if they are row numbers (1, 2, 3) both in the previous list and in the current one.
   const isPosition = areRowNumbers(previousRowByValue) && areRowNumbers(rowByValue);
   // A parameter with a single number that has changed, such as from 27 to 31, may be a total and not the id of a row.
   const mayBeTotal = previousRowByValue.size <= 1 && recurringCount === 0 && !hasLetters;
   return { name, recurringCount, hasLetters, canIdentifyRows: !isPosition && !mayBeTotal };
 }
 
-/** Whether the values number the rows, such as 0, 1, 2 or 5, 6, 7. */
+/** Whether the values are consecutive row numbers, such as 0, 1, 2 or 5, 6, 7. */
 function areRowNumbers(rowByValue: ReadonlyMap<string, number>): boolean {
   const offsets = [...rowByValue].map(([value, row]) => Number(value) - row);
   return offsets.every((offset) => offset === offsets[0]);

@@ -37,8 +37,8 @@ export class ItemGroups {
         continuedIds.add(previousId);
         groups.push({ id: previousId, items: row });
       } else if (groupAbove && hasRoomForRow(groupAbove, previousId, columns)) {
-        // If sorting the list has scattered a group, its first row continues the group. The others join the groups of
-        // the rows above them.
+        // If sorting has separated the rows of a group, the first of these rows keeps the group. Each of the other rows
+        // joins the group of the row above it.
         groupAbove.items.push(...row);
       } else {
         groups.push({ id: this.createdCount++, items: row });

@@ -13,8 +13,8 @@ export interface OlderFieldRule {
   /** Converts the older value to today's format. If the result is undefined, the older value counts as missing. */
   as?(value: unknown, report: Report): unknown;
   /**
-   * Pairs of an older key and the current value that replaces it, such as ["bold", "semibold"]. The first key counts
-   * that the document contains and that isn't false.
+   * Pairs of an older key and the current value that replaces it, such as ["bold", "semibold"]. If a document contains
+   * several of these keys, the first one that isn't false is used.
    */
   readonly valueByKey?: readonly (readonly [key: string, value: unknown])[];
   /** The older boolean keys that this field replaces. The new value is a list of the keys that are true. */
@@ -100,7 +100,10 @@ function isErrorInField(error: unknown, fields: Fields): boolean {
   return key in fields;
 }
 
-/** Returns the document's properties, plus the values that `rules` find under older keys. */
+/**
+ * Returns the properties of a document. If the document gives some of them under older keys, `rules` says which
+ * properties these keys stand for.
+ */
 function mergeOlderValues(
   type: RecordType<Fields>,
   given: Values,
@@ -157,14 +160,15 @@ function readOlderValue(
 /** Returns a field's value for a document that uses the property names of an older version. */
 function findOlderValue(rule: OlderFieldRule, older: Values, report: Report): unknown {
   const { valueByKey = [], trueKeys, from = [], as: convert } = rule;
-  // `valueByKey: [['bold', 'semibold']]`: a text with `"bold": true` gets the value "semibold". If the document has
-  // none of these keys, the rest of the rule counts.
+  // `valueByKey` replaces an older key by a value. Example: with the pair ["bold", "semibold"], `"bold": true` becomes
+  // "semibold". If the document has none of these keys, the rest of the rule is used.
   const chosen = valueByKey.find(([key]) => older[key] !== undefined && older[key] !== false);
   if (chosen) return chosen[1];
-  // `trueKeys: ['underline', 'lineThrough']`: a text with `"underline": true` gets the list ["underline"].
+  // `trueKeys` become a list of those keys that are true in the document. Example: `"underline": true` becomes
+  // ["underline"].
   if (trueKeys) return trueKeys.filter((key) => older[key] === true);
-  // `from: ['prefixIcon', 'icon']`: the first of these keys that has a value is used, and its value is converted to the
-  // current format.
+  // `from` names older keys, such as "prefixIcon" and "icon". The first of them that has a value is used, and its value
+  // is converted to the current format.
   const values = [from].flat().map((path) => readPath(older, path));
   const value = values.find((candidate) => candidate !== undefined);
   return value !== undefined && convert ? convert(value, report) : value;

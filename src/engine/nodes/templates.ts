@@ -255,7 +255,10 @@ function fillMap(map: JsonMap, use: TemplateUse): JsonMap {
   return filled;
 }
 
-/** Remembers in which copy of a template another template is used, to detect templates that contain themselves. */
+/**
+ * Remembers that a template is nested in the copy `use` of another template. `containsItself` needs this to detect
+ * templates that contain themselves.
+ */
 function rememberOuterUse({ parameters }: JsonMap, use: TemplateUse): void {
   if (!Array.isArray(parameters)) return;
   for (const variables of parameters) if (isMap(variables)) outerUses.set(variables, use);

@@ -8,9 +8,8 @@ interface Options<T> {
   /** Whether the shopper has changed the value. Only changed values are remembered. */
   readonly isTouched?: (value: T) => boolean;
   /**
-   * The names of the properties that set the value. A component without an id is recognised by all its properties
-   * except these, because these may change. Without this option, the value of a component without an id isn't
-   * remembered.
+   * The names of the properties that set the value. These properties may change, so a component without an id is
+   * recognised by its other properties. If this option is missing, only components with an id keep their value.
    */
   readonly givenBy?: () => readonly string[];
 }

@@ -62,7 +62,7 @@ function useNextPart(loadMore: ShownPage['loadMore']) {
 
 /**
  * Calls `onNear` when the shopper comes within half a screen of the element, so that the next part is there when they
- * arrive. If the shopper stays near the element, `onNear` is called once for each new `check`.
+ * arrive. While the shopper stays near the element, `onNear` is only called again if `check` has a new number.
  */
 function useNotifyWhenNear(element: RefObject<HTMLElement | null>, check: number, onNear: () => void): void {
   const notify = useEffectEvent(onNear);

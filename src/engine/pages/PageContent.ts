@@ -106,10 +106,10 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Whether a document must be drawn again although it equals the latest one, because the backend's data has changed
-   * since it first sent this document. Example: "Add" has replaced a node with "1 in the cart", and the shopper has
-   * then emptied the cart on another page. The same document must now remove "1 in the cart". The response to a newer
-   * search is also drawn, even if its document is the same.
+   * Whether to draw a document again although it equals the latest one. This is necessary if the backend's data has
+   * changed since the backend first sent this document. Example: "Add" has replaced a node with "1 in the cart", and
+   * the shopper has then emptied the cart on another page. Drawing the same document again removes "1 in the cart". The
+   * response to a newer search is always drawn.
    */
   private mayEqualDocumentBringNews(source: RoundTrip | undefined): boolean {
     const { firstSource } = this.latestDocument;
@@ -168,8 +168,9 @@ export class PageContent extends ContentStore {
   ): boolean {
     if (!documentSource.reflects(source)) return false;
     if (!isInputWithoutOwnCall(source)) return true;
-    // The shopper's choice in a control has replaced the node, and no request has told the backend of that choice. The
-    // replacement stays until the backend sends another version of the node.
+    // The shopper has chosen an option, and the option's action has replaced the node. No request was made to send this
+    // choice, so the backend may not know it. The new node stays until the backend sends a changed version of the old
+    // one.
     const findNode = (page?: JsonMap) => page && findNodeById(page, replacement.targetNodeId, this.scope.templates);
     return !deepEqual(findNode(this.latestDocument.document), findNode(document));
   }
@@ -335,8 +336,7 @@ function changePage(content: Content, change: (page: PageScaffold) => PageScaffo
 /**
  * Returns the replacements that must be applied again after a new one from `source`, because the new node may contain
  * older versions of other nodes. These are all replacements that are newer than `source`. If one of them replaces a
- * list, replacements that were applied to nodes in that list afterwards are included, too, even if they are older than
- * `source`.
+ * list, it overwrites the nodes in that list, so all later replacements of these nodes are included, too.
  */
 function findReplacementsToApplyAfter(
   source: Source,

@@ -173,7 +173,7 @@ export class PageController implements Caller {
   resumeAndReloadIfNeeded(): void {
     const { answers, content } = this;
     if (!content.isCoveredByOtherPage || this.isClosed) return;
-    // A covered page keeps its placeholder and isn't reloaded, so this comes before everything else.
+    // This comes first: while the page counts as covered, the steps below neither remove its placeholder nor reload it.
     content.setCoveredByOtherPage(false);
     this.outbox.markPageReturnedAndNotify();
     this.placeholder.removeSoonUnlessNeeded();
@@ -247,8 +247,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * Returns the input that the backend hasn't confirmed since the shopper left this page. If the backend refuses a
-   * value, the value is no longer rolled back on this page, but on the page that takes it over.
+   * Returns the input that the backend hasn't confirmed since the shopper left this page. The page of the next visit
+   * takes this input over: if the backend refuses a value, the value is rolled back there, and no longer on this page.
    */
   private giveUpUnconfirmedInput(): UserInput {
     const { inputs = [], entries = [] } = this.unconfirmedWhenLeft ?? {};
@@ -381,8 +381,9 @@ export class PageController implements Caller {
     // tapped right after "+" must contain the new total.
     const observersDone = this.observerRuns.runUntilNoneIsScheduled();
     if (observersDone) return observersDone;
-    // Components render a changed state one microtask later. Example: "+" has set an amount to 1, and "None" sets it
-    // back to 0. Without a render in between, the control would see no change of the state and still show 1.
+    // Components render a changed state one microtask later, so the action waits for that. Example: "+" has changed an
+    // amount in the state from 0 to 1, and the action of "None" changes it back to 0. Without a render in between, the
+    // control would miss both changes and keep showing 1.
     return this.options.queue.hasJustSentOtherChanges ? Promise.resolve() : undefined;
   }
 
@@ -573,8 +574,7 @@ export class PageController implements Caller {
   refetchIfMissingEarlierChanges(entry: QueueEntry): void {
     const { loadsPage, changeBy } = roles[entry.call.role];
     if (loadsPage) {
-      // If the page was requested again after the backend had responded to the earlier changes, the newer response
-      // contains them.
+      // Reload the page, unless it was already requested again after the backend had responded to the earlier changes.
       if (!wasSentAfter(this.loads.latestLoad, entry.unansweredBefore)) this.reloadQuietly();
     } else if (changeBy) {
       // The response may have updated the page with a total that lacks the earlier changes, so the page is reloaded.
@@ -587,9 +587,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * Returns why an order can't be sent, for example because the page is outdated, or now shows another total. Returns
-   * undefined if the page was up to date when the shopper pressed "Order". If a reload may help, the obstacle contains
-   * a function for it, which adds the reload to the queue ahead of the order.
+   * Returns the obstacle that keeps an order from being sent, such as an outdated page or a changed total, or undefined
+   * if there is none. If a reload may help, the obstacle's `reloadPage` puts a reload before the order in the queue.
    */
   findObstacleIfPageOutdated(order: QueueEntry): Obstacle | undefined {
     const { nearestPageWithUrl } = this;

@@ -93,7 +93,10 @@ function PageBody({ page, onEndNear, onPull, drawsAllNodes }: PageProps): ReactN
   );
 }
 
-/** Loads the next part of a page that loads in parts. Other pages may have free space below the last node. */
+/**
+ * The space below the last node. If the page loads in parts, this component loads the next part when the shopper comes
+ * near. On other pages, the space is empty, and only exists if the document sets `extendBody`.
+ */
 function SpaceBelowNodes({ page, onEndNear }: Pick<PageProps, 'page' | 'onEndNear'>): ReactNode {
   const version = use(PageVersionContext);
   // The key remounts the component for each new document, so that no state of the previous document is left.

@@ -16,8 +16,8 @@ export interface PullToRefreshProps {
   readonly onRefresh: () => Promise<void>;
   readonly background?: ColorToken | undefined;
   /**
-   * Whether the control belongs to the whole page. Then the shopper can pull anywhere on the page, even where it is
-   * empty.
+   * Whether the shopper can pull anywhere on the page, even in its empty parts. Otherwise, the gesture must begin in
+   * the control's parent element.
    */
   readonly isForWholePage?: boolean | undefined;
 }

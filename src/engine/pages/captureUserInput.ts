@@ -40,7 +40,7 @@ type IsWanted = (edit: Edit, input?: Input) => boolean;
  */
 export function captureRestorableUserInput(page: Page): SerializedUserInput {
   const { memory, states } = page;
-  // A page that never loaded has no input of its own, only the input that was restored from the previous page.
+  // If the page never loaded, its only input is the one that was restored when the page was opened.
   if (memory.restoredInput && memory.isEmpty && states.statesOwnedByThisPage.length === 0)
     return serializeUserInput(memory.restoredInput);
   const canBeRestored = (edit: Edit, input?: Input) =>

@@ -15,7 +15,7 @@ export interface ContentChange {
   readonly apply: (content: Content) => Content;
   /** The edit or the response that has made the change. */
   readonly source?: Source | undefined;
-  /** The document of the new page or node. The change is drawn when the components in it are loaded. */
+  /** The document of the new page or node. It is drawn as soon as its components are loaded. */
   readonly document?: JsonMap | undefined;
   /** Whether `document` is a whole page. If so, the change replaces everything that earlier changes have drawn. */
   readonly isNewPage?: boolean;
@@ -106,7 +106,10 @@ export class ContentStore {
     this.scope.timeline.drawWithSource(source ?? pageSource, pageSource, () => this.listeners.notify());
   }
 
-  /** Moves changes to `baseContent`: those up to a new page, and all of them as soon as everything is loaded. */
+  /**
+   * Moves changes to `baseContent`. If there is a `newPage`, moves this change and all changes before it. As soon as
+   * the components of all changes are loaded, moves all changes.
+   */
   private mergeLoadedChangesIntoBaseContent(newPage: ContentChange | undefined): void {
     if (newPage) {
       // The page replaces earlier changes, even those that are still loading.

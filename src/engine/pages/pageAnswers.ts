@@ -53,7 +53,7 @@ interface AnsweredPage {
 /** After this many responses without a page, the app shows an error page, even if the backend asks it to try again. */
 const maxEmptyAnswers = 3;
 
-/** Applies the responses to a page's requests, without overwriting newer changes of the page. */
+/** Updates a page with the responses to its requests, without overwriting newer changes of the page. */
 export class PageAnswers {
   /** The key under which the response with the current page is cached. */
   cacheKey: string | undefined;
@@ -131,9 +131,9 @@ export class PageAnswers {
   }
 
   /**
-   * Undoes what a tap has changed on the page before its request failed. The document can also say what a failure
-   * changes, in the action's `reactionsFallback` and `partialUpdatesFallback`. For example, they turn "Added" back into
-   * "Add".
+   * Undoes what a tap has changed on the page before its request failed. Then makes the changes that the document
+   * defines for a failure, in the action's `reactionsFallback` and `partialUpdatesFallback`. For example, these changes
+   * turn "Added" back into "Add".
    */
   private rollBackAndApplyFallbacks({ call, roundTrip, needsRetry }: QueueEntry): void {
     const { content, engine } = this.page;
@@ -210,7 +210,8 @@ export class PageAnswers {
   }
 
   /**
-   * If the page in a response has nothing to show, removes it from the response and reports it. The previous page stays.
+   * If the page in a response has nothing to show, removes it from the response and reports it. The previous page
+   * stays.
    */
   private omitEmptyPage(answer: ActionResult, { call }: QueueEntry): ActionResult {
     const { render } = answer;

@@ -92,7 +92,8 @@ function mustStayForPageOrRequests(
 ): boolean {
   // Without a page, the placeholder is the only thing to show.
   if (!latestPage) return true;
-  // The shopper has been taken to another page, which may still be sliding in above the placeholder.
+  // Another page covers this one, but may still be sliding in. Without the placeholder, the old content of this page
+  // would be visible until then.
   if (isCoveredByOtherPage) return true;
   // The placeholder also stays for other slow requests, unless they ask for no placeholder.
   return pendingCalls.some((pending) => pending === entry || pending.call.skeleton !== '');

@@ -17,10 +17,10 @@ import type { PageContent } from './PageContent';
 type Decision = 'repeat' | 'forget' | 'keep';
 
 /**
- * Repeats requests whose result is missing on the page.
+ * Repeats requests whose results are missing on the page. There are two kinds:
  *
- * There are two kinds. The result of a search, a sort order or a filter was overwritten by another response, such as a
- * reload of the page. Or a part of the page that loads by itself got no response.
+ * - Searches, sort orders and filters whose results were overwritten by another response, such as a reload of the page.
+ * - Requests for separately loaded parts of the page that got no response.
  */
 export class Refetcher {
   /** The searches whose results the page shows, or would show if the backend refused later ones. */
@@ -35,8 +35,8 @@ export class Refetcher {
   ) {}
 
   /**
-   * Call this for each new request. A new search also repeats earlier searches that have failed, because each search
-   * contains the values of all controls. Example: "large" alone finds nothing, but "large" and "red" do.
+   * Call this for each new request. If the request is a new search, earlier searches that have failed are sent again:
+   * each search contains the values of all search controls, so an earlier search may succeed with the new value.
    */
   trackNewSearchAndRepeatFailedOnes(entry: QueueEntry): void {
     if (!isSearch(entry)) return;
@@ -146,8 +146,8 @@ export class Refetcher {
   }
 
   /**
-   * Returns the sources of the content that a search replaces. Before its response arrives, the search could replace
-   * the whole page, so the source of the page is returned.
+   * Returns the requests and edits that have drawn the nodes which the search updates. Until the search has a response,
+   * it could update the whole page, so the request that loaded the page is returned.
    */
   private findSourcesShownInsteadOf(search: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = search;
@@ -176,8 +176,8 @@ export function hasFailedOrIsReplaced(entry: QueueEntry): boolean {
 }
 
 /**
- * A button has started a search, and the response to `latest` has overwritten the search results. Decides whether to
- * keep, repeat or forget the search.
+ * Decides whether to keep, repeat or forget a search that a button has started, after the response to another call has
+ * overwritten the search results.
  */
 function decideAboutOverwrittenSearchOfButton(search: QueueEntry, { call: { role } }: QueueEntry): Decision {
   if (!roles[role].loadsPage) return 'keep';

@@ -86,8 +86,9 @@ function replaceInList(
 }
 
 /**
- * Replaces one node in a part of a document. If several nodes have the id, it is the one in the properties of `map`, or
- * else the one in the copies of its template, or else `map` itself.
+ * Replaces the node with the id `targetNodeId` in `map`. If several nodes have this id, replaces the one in the
+ * properties of `map`. If there is none, replaces the one in the copies of the template that `map` uses, or else `map`
+ * itself.
  */
 function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: readonly StoredTemplate[]): JsonMap {
   const withChangedProperty = replaceInLastProperty(map, replacement, templates);

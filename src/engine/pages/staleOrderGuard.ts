@@ -80,8 +80,8 @@ export class StaleOrderGuard {
   }
 
   /**
-   * Returns a part of the page's document as the shopper reads it, with the values of the page's state. Changes by the
-   * tap itself are ignored, such as a label that goes from "Order for $10" to "One moment".
+   * Returns a part of the page's document, with the values of the page's state in place of the bindings. Changes that
+   * the tap itself has made are left out, such as a label that goes from "Order for $10" to "One moment".
    */
   private extractContentShownBeforeTap(part: unknown, state?: ContextState): unknown {
     if (Array.isArray(part)) return part.map((item) => this.extractContentShownBeforeTap(item, state));

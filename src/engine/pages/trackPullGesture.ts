@@ -103,7 +103,7 @@ function moveWithPage(control: HTMLElement, distancePx: number, isSmooth = true)
     style.transition = isSmooth ? 'translate 150ms ease-out' : '';
     style.translate = distancePx > 0 ? `0 ${distancePx}px` : '';
   }
-  // A collapsing header above the control grows into the gap, so that no empty space is visible.
+  // Pulling the page down opens a gap below the header. A header with `data-stretch` is stretched to fill this gap.
   const header = control.previousElementSibling;
   if (header instanceof HTMLElement && header.dataset.stretch !== undefined) {
     header.style.setProperty('--pulled', String(distancePx));

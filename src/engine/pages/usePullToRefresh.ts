@@ -27,8 +27,8 @@ export function usePullToRefreshOfPage(page: PageScaffold, onPull: (() => Promis
   /** How many components currently show the control, for example one in each tab. */
   const [otherPlacesCount, setOtherPlacesCount] = useState(0);
   const background = page.refreshIndicatorBackgroundColor;
-  // If a document sets only `pullToRefreshAction`, a "customScrollView" in the page shows the control, not the top of
-  // the page.
+  // If a document sets only `pullToRefreshAction`, the pull-to-refresh control appears in a "customScrollView" on the
+  // page, and not at the top of the page.
   const hasControl = page.pullToRefresh || page.pullToRefreshAction !== undefined;
   const isControlAtTop = page.pullToRefresh && otherPlacesCount === 0;
   const onRefresh = hasControl ? onPull : undefined;

@@ -27,8 +27,8 @@ export class ContextDataStore {
    */
   private readonly endedIds = new Set<Id>();
   /**
-   * The entries that a control's edit had set in states which have since been removed. They are restored when the
-   * control is mounted again, for example because a tray reopens.
+   * For each edit of a control: the entries that the edit had set in states that have been removed since. These entries
+   * are restored when the control is mounted again, for example because a tray reopens.
    */
   private readonly removedEntriesByEdit = new WeakMap<Edit, readonly EntrySetByUser[]>();
   /** Mounted states that a node is about to use, because the node is being rendered. */
@@ -58,8 +58,8 @@ export class ContextDataStore {
   }
 
   /**
-   * Returns this page's state, or else the state with the same id on the latest page that has one. If there is none,
-   * creates the states of nodes that aren't rendered yet, such as rows below the screen.
+   * Returns the state with this id from this page, or else from the latest page that has such a state. If there is
+   * none, creates the states of nodes that aren't rendered yet, such as rows below the screen.
    */
   findStateOnAnyPageOrCreateMissing(id: Id): ContextState | undefined {
     const existing = this.findOnThisOrLatestPage(id);
@@ -130,15 +130,15 @@ export class ContextDataStore {
   }
 
   /**
-   * Called when a control is mounted again. Restores the values that the control's edit had set in states that were
-   * removed since.
+   * Called when a control is mounted again. If the control's edit had also set entries in states that have been removed
+   * since, restores these entries.
    */
   restoreStateEntriesOfShownInput(edit: Edit): void {
     const entries = this.removedEntriesByEdit.get(edit);
     if (!entries) return;
     this.removedEntriesByEdit.delete(edit);
-    // Restored entries are compared with the values that the nodes around the control declare. When the microtask runs,
-    // these nodes have declared their values.
+    // The restored entries are compared with the values that the nodes around the control declare. The microtask runs
+    // after these nodes have declared their values.
     queueMicrotask(() => {
       for (const entry of entries) this.findStateMountedOnThisPage(entry.id)?.restoreUnlessRedeclaredOrEdited(entry);
     });
@@ -157,7 +157,7 @@ export class ContextDataStore {
     this.prepared.clear();
   }
 
-  /** Returns this page's state, or else the state with the same id on the latest page that has one. */
+  /** Returns the state with this id from this page, or else from the latest page that has such a state. */
   private findOnThisOrLatestPage(id: Id): ContextState | undefined {
     const stateOfThisPage = this.findStateMountedOnThisPage(id) ?? this.prepared.get(id);
     if (stateOfThisPage) return stateOfThisPage;

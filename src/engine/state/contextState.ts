@@ -42,8 +42,8 @@ export class ContextState implements ValueHolder {
   /** The latest value that documents have declared for each entry. */
   private readonly declaredValues = new Map<string, unknown>();
   /**
-   * Entries with a new value from a response that doesn't reflect the shopper's edit. This value is hidden, and only
-   * shown if the edit is rolled back.
+   * Entries for which the backend sent a new value before it knew the shopper's edit. The new value stays hidden unless
+   * the edit is rolled back.
    */
   private readonly entriesWithHiddenNewValue = new Set<string>();
   /**
@@ -113,9 +113,9 @@ export class ContextState implements ValueHolder {
   /** Remembers the values of a document. A later document that only repeats them must not undo the shopper's edits. */
   private rememberDeclaredValuesUnlessEditPending(context: NodeContext, startValues: readonly StartValue[]): void {
     for (const [path, value] of startValues) {
-      // While the shopper's edit is on its way to the backend, documents can't replace it, and their values aren't
-      // remembered. If the next document repeats its value, the backend hasn't accepted the edit. The value therefore
-      // counts as new then, and replaces the edit.
+      // Documents that arrive while the shopper's edit is on its way to the backend can't replace the edit, and their
+      // values aren't remembered. If a later document repeats such a value, the backend hasn't accepted the edit. The
+      // value then counts as new, and replaces the edit.
       const isEditPending = this.timeline.wasRequestedWhileEditPending(context, this.sourceOfEntry(path));
       if (!isEditPending) this.declaredValues.set(path, value);
     }
@@ -253,8 +253,9 @@ export class ContextState implements ValueHolder {
     entries.set(path, insertBelowNewerEdits(current, value, source));
     this.entriesWithHiddenNewValue.add(path);
     const isCalculated = current.source instanceof Edit && current.source.cascadeDepth > 0;
-    // The response may also have changed a price in the calculation, so observers calculate the value again. The
-    // backend's value is passed as the previous value: if the entry already has the same value, no observer runs.
+    // The response may also have changed a price from which this value was calculated, so observers calculate the value
+    // again. Observers only run if an entry differs from its previous value. The backend's value is passed as the
+    // previous one, so no observer runs if the entry already has the backend's value.
     if (isCalculated) this.notify(new Map([[path, value]]));
   }
 
@@ -271,8 +272,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Sets an entry without notifying listeners, for example at each key press in a text field. Conditions already use
-   * the new value.
+   * Sets an entry without notifying listeners, for example at each key press in a text field. Conditions of actions use
+   * the new value even before listeners are notified.
    */
   setWithoutNotifying(path: string, value: unknown, source = new Edit()): void {
     const { entries, silentChanges } = this.shared;
@@ -286,8 +287,7 @@ export class ContextState implements ValueHolder {
     for (const [path, entry] of values) {
       const previous = this.shared.entries.get(path);
       this.shared.entries.set(path, entry);
-      // Only an edit is shown in place of a newer value from a response. Any other entry is the newest value itself, so
-      // nothing is hidden any more.
+      // Only an edit can hide a newer value from a response. An entry with any other source hides nothing.
       if (!(entry.source instanceof Edit)) this.entriesWithHiddenNewValue.delete(path);
       if (previous && Object.is(previous.value, entry.value)) continue;
       previousValues.set(path, previous?.value);
@@ -353,7 +353,7 @@ function readStartValues({ contextData }: NodeContext): StartValue[] {
 }
 
 /**
- * Reads a start value. Documents write the key of a component as "key|:|name". Unknown design tokens, such as
+ * Reads a start value. In documents, the key of a component has the form "key|:|name". Unknown design tokens, such as
  * "qx-color-nowhere", are ignored.
  */
 function readStartValue(value: unknown): unknown {

@@ -21,8 +21,8 @@ export interface Observation {
 }
 
 /**
- * The runs of a page's observers that are scheduled for the next frame. An order runs them at once, so that it is sent
- * with the new sum.
+ * The observers of a page that are scheduled for the next frame. Before an action runs, these observers run at once, so
+ * that an order contains the latest total.
  */
 export class ScheduledObserverRuns {
   private readonly frames = new Map<() => unknown, number>();
@@ -42,7 +42,8 @@ export class ScheduledObserverRuns {
   }
 
   /**
-   * Runs everything that is scheduled, and what these runs schedule in turn. Returns undefined if nothing is scheduled.
+   * Runs all scheduled observers at once, and then the observers that are scheduled by these runs, until none are left.
+   * Returns undefined if no observers are scheduled.
    */
   runUntilNoneIsScheduled(): Promise<void> | undefined {
     if (this.frames.size > 0) this.allDone ??= this.runWhileAnyIsScheduled();
@@ -82,8 +83,8 @@ interface PendingChanges {
   /** The entries that have changed, with their values from before. */
   readonly previousValues: ReadonlyMap<string, unknown>;
   /**
-   * The change that was triggered through the fewest observer runs. A change by the shopper needs none, so it takes
-   * precedence over changes by observers.
+   * The change with the shortest chain of observer runs before it. A change by the shopper has no observer runs before
+   * it, so it takes precedence over changes by observers.
    */
   readonly cause: Source | undefined;
 }

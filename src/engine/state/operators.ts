@@ -66,8 +66,9 @@ export const comparisons: Partial<Record<Operator, Compare>> = {
     if (bounds.length !== 2 || low === undefined || high === undefined || typeof current !== 'number') return false;
     return low <= current && current <= high;
   },
-  // "and" and "or" get the results of other conditions. A result is undefined if the condition's entry doesn't exist.
-  // "and" is then false. "or" takes the first result that isn't false, and is true only if that result is true.
+  // "and" and "or" combine the results of other conditions. A result is undefined if the condition's entry doesn't
+  // exist. "and" is true if all results are true. "or" skips the results that are false, and is true if the first of
+  // the remaining results is true.
   and: (_, results) => Array.isArray(results) && results.every((result) => result === true),
   or: (_, results) => Array.isArray(results) && results.find((result) => result !== false) === true,
 };

@@ -14,8 +14,8 @@ export interface OptimisticValue<T = unknown> {
 
 /**
  * Whether a document only repeats a value that an earlier document or the shopper had already set. Example: the shopper
- * chooses Monday and then Tuesday, and the response to the first choice says Monday. `declared` is the value of the
- * previous document, with the shopper's earlier values as its `rollBackTo` chain.
+ * chooses Monday and then Tuesday, and the response to the first choice says Monday. `declared` is the value in the
+ * previous document. Its `rollBackTo` chain holds the shopper's earlier values.
  */
 export function isDeclaredOrSetByUser(declared: OptimisticValue, value: unknown): boolean {
   return deepEqual(declared.value, value) || wasSetByUser(declared.rollBackTo, value);
@@ -52,9 +52,9 @@ function findValueBefore<T>(edit: Edit, current: OptimisticValue<T> | undefined)
   const { value, source, rollBackTo } = current;
   // This edit has already set the value once. If it is refused, the value from before the edit is restored.
   if (source === edit) return rollBackTo;
-  // A slider passes $5 on its way to $8. If $8 is refused, the value from before $5 returns. But if an order has sent
-  // the $5, a later document may repeat it. The $5 then stays in the `rollBackTo` chain, to be recognised as an old
-  // value.
+  // A value that was never sent is left out. Example: a slider passes $5 on its way to $8. If $8 is refused, the value
+  // from before $5 returns. But if an order has sent the $5, a later document may repeat it, so the $5 stays in the
+  // `rollBackTo` chain, to be recognised as an old value.
   if (source.isReplacedWithoutOwnCall && !source.includingCall) return rollBackTo;
   const mayBeSkipped = isSkippedByRollBack(source) || source.mayStillFail;
   return mayBeSkipped ? current : { value, source };
@@ -77,8 +77,8 @@ export function insertBelowNewerEdits<T>(current: OptimisticValue<T>, value: T, 
 }
 
 /**
- * Returns the current value. If the backend has refused it, returns the value to which a rollback returns: the latest
- * one that `isSkippedByRollBack` doesn't exclude, or else the oldest.
+ * Returns the current value. If the backend has refused it, returns the latest earlier value that a rollback may
+ * restore, or else the oldest value.
  */
 export function findValueAfterRollBack<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   if (!(current.source instanceof Edit && current.source.hasFailed)) return current;

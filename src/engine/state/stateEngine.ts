@@ -74,7 +74,10 @@ export class StateEngine {
     return compareAndStore(condition, current, resolveOperand(condition.value, variables, state), variables);
   }
 
-  /** Calculates with an entry, step by step, and stores the results as variables. The entry itself doesn't change. */
+  /**
+   * Runs a calculation on the value of a state entry, and stores the result of each step as a variable. The entry
+   * itself doesn't change.
+   */
   calculateIntoVariables(calculation: Calculation, variables: Variables): void {
     const state = this.findStateWithEntry(calculation);
     const current = state?.get(calculation.path ?? '');

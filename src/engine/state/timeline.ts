@@ -36,11 +36,9 @@ export class Edit {
    * edit.
    */
   ownCall: RoundTrip | undefined;
-  /**
-   * The latest request that was made for something else, such as an order, and that includes the value of this edit.
-   */
+  /** The latest request that contains the value of this edit but wasn't made for the edit, such as an order. */
   includingCall: RoundTrip | undefined;
-  /** Whether the edit still has to be sent, or sent again. Until then, no response can reflect the edit. */
+  /** Whether the edit still has to be sent, or sent again. While this is true, no response can reflect the edit. */
   isPostponed = false;
   /** Whether a control stores the value of this edit. */
   isInputValue = false;
@@ -52,9 +50,9 @@ export class Edit {
   private search: 'running' | 'found' | 'refused' | undefined;
 
   /**
-   * `cause` is the edit or response that last changed the component on which the edit was made. If observers made this
-   * edit, `triggeredBy` is the change that triggered them, and `cascadeDepth` is the number of observer runs in a row
-   * that led to this edit.
+   * `cause` is the earlier edit or response that last changed the component on which this edit is made. If observers
+   * make this edit, `triggeredBy` is the change that triggered them, and `cascadeDepth` is the number of observer runs
+   * in a row that led to this edit.
    */
   constructor(
     cause?: Source,
@@ -254,9 +252,9 @@ export class RoundTrip {
     if (edit.ownCall) return this.reflectsOrWasRefused(edit.ownCall);
     // The backend doesn't store search texts and filters. A response only reflects them if its request contained them.
     if (edit.isSearch) return this.reflectsSearchesUntil >= edit.createdAt;
-    // A value that observers calculate counts as set at the time of the change that triggered them, although they run a
-    // frame later. Example: a price changes, the page is requested 5 ms later, and observers calculate the sum after
-    // 16 ms. The response to the page request replaces that sum, too.
+    // Observers run one frame after the change that triggered them. A value that they calculate is treated as if it had
+    // been set together with that change. Example: a price changes, the page is requested 5 ms later, and observers
+    // calculate the sum after 16 ms. The response to the page request replaces that sum, too.
     if (edit.triggeredBy) return this.reflects(edit.triggeredBy);
     // An order contained the value, such as the comment in a text field.
     if (edit.includingCall) return this.reflectsOrWasRefused(edit.includingCall);
@@ -271,12 +269,13 @@ export class RoundTrip {
       return this.searchedAt > other.searchedAt;
     // The backend handles calls of the same HTTP request in the order in which they were created.
     if (this.batch && this.batch === other.batch) return this.createdAt > other.createdAt;
-    // A request that was sent before the response to a change may have been handled before that change. Example: "Add"
-    // is sent at 0 ms, a search at 100 ms, and the response to "Add" arrives at 200 ms. It contains the new product, but
-    // the results of the search may not.
+    // The other request has made a change. If this request was sent while the change was still unanswered, the backend
+    // may have handled this request first. Example: "Add" is sent at 0 ms, a search at 100 ms, and the response to
+    // "Add" arrives at 200 ms. This response contains the new product, but the results of the search may not.
     if (other.isChange) return other.isAnsweredBeforeSending(this);
-    // The backend may have written the other response before it made this change, so this response replaces the other's
-    // values. A whole page is different: if it may lack a change, it is loaded again, and keeps its values until then.
+    // This request has made a change, and the backend may have written the other response before that change. So this
+    // response replaces the other's values. That doesn't apply if the other response is a whole page: a page that may
+    // lack a change is loaded again, and its values stay until then.
     if (this.isChange && !other.isPageLoad) return !this.isAnsweredBeforeSending(other);
     return this.sentAt > other.sentAt;
   }
@@ -312,7 +311,9 @@ export type Source = Edit | RoundTrip;
 export class Timeline {
   /** The source of the document that is being drawn. */
   drawnSource: Source | undefined;
-  /** The sources of all parts of documents that arrived after the page itself, such as replaced nodes. */
+  /**
+   * For each part that arrived after the page itself, such as a replaced node: the edit or response that it comes from.
+   */
   private readonly sources = new WeakMap<object, Source>();
   private latestAnswered: RoundTrip | undefined;
   /** The periods in which a control showed a value that the page has since replaced. */
@@ -425,8 +426,8 @@ export class Timeline {
     if (!currentSource) return true;
     // The document was written before the backend knew the current value.
     if (!source.reflects(currentSource)) return false;
-    // If the document repeats the value from before an edit, the backend may just have ignored the edit. The edit then
-    // stays.
+    // The document may still have the value from before an edit, because the backend doesn't store every value that an
+    // order contains. Such a document only undoes the edit if `canBeOverwrittenByRepeatedValue` allows that.
     const isRepeatedAfterEdit = !isNewInDocuments && currentSource instanceof Edit;
     return !isRepeatedAfterEdit || currentSource.canBeOverwrittenByRepeatedValue;
   }
