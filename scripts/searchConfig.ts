@@ -9,8 +9,8 @@ const firstSeed = Number(SEED);
 const browserSeeds = Array.from({ length: Number(RUNS ?? 100) }, (_, run) => firstSeed + run);
 const browserCount = Math.min(Number(AT_ONCE), browserSeeds.length);
 /**
- * The number of simulated shoppers without a browser. Shoppers without a browser are much faster than those in one, so
- * there are more of them.
+ * The number of simulated shoppers without a browser. Shoppers without a browser are much faster than shoppers in a
+ * browser, so there are more of them.
  */
 const walkCount = Number(RUNS ?? 2000);
 const processCount = Math.min(Number(AT_ONCE), walkCount);

@@ -3,8 +3,8 @@ import { updateServiceWorker } from './appUpdates';
 import type { StartMessage } from './serviceWorker';
 
 /**
- * Removes the service workers of built apps that have run at the URL of this development server before. They would
- * return the old code of those builds.
+ * Removes the service workers of built apps that have run at the URL of this development server before. These service
+ * workers would return the code of old builds.
  */
 export async function unregisterServiceWorkers(): Promise<void> {
   for (const registration of await navigator.serviceWorker.getRegistrations()) await registration.unregister();

@@ -85,7 +85,7 @@ export class ResponseChecker {
   private readonly duplicateNodeIds = new Map<unknown, string>();
   /** The paths of all known routes. Empty until there is a configuration. */
   private routes: ReadonlySet<unknown> = new Set();
-  /** Objects with a "type" that are not nodes, but belong to the properties of one. */
+  /** Objects with a "type" that are not nodes, but properties of a node. */
   private readonly nestedRecords = new WeakSet<object>();
 
   /**
@@ -647,8 +647,8 @@ function hasEffectInOlderForm(
     const withoutParameter = pickEntries(parameters, (name) => name !== key);
     return !deepEqual(read(parameters), read(withoutParameter));
   } catch {
-    // Reading fails if a required parameter is missing. If only this parameter is missing, it is required, so it has an
-    // effect. If another one is missing, the app itself reports that.
+    // Reading fails without a required parameter. Either this parameter is required, so it has an effect, or another
+    // required parameter is missing, which the app itself reports.
     return true;
   }
 }

@@ -68,7 +68,7 @@ export async function runResponseInterceptors(
 
 /**
  * Clears the cache when a response contains a new version number for the app's resources. A slow response can still
- * contain an older one, so a version only counts as new if no earlier response contained it.
+ * contain an older version number, so a version only counts as new if no earlier response contained it.
  */
 async function clearCacheOnNewVersion({
   response: { version },
@@ -129,7 +129,7 @@ function saveOfflinePage({ configuration: { pageOffline }, device: { store } }: 
   if (!pageOffline) return;
   const [page] = pageOffline.render;
   store.write('no_network_page', page && JSON.stringify(page));
-  // Without this, the new offline page would be shown in the theme of the previous one.
+  // Forget the theme of the previous offline page. Otherwise the new offline page would be shown in this theme.
   store.write('no_network_theme_mode', undefined);
   store.write('no_network_theme_type', undefined);
 }

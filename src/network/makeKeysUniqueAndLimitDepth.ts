@@ -107,7 +107,7 @@ class UniqueKeys {
     node[property] = this.takeFreeKey(formatWithoutQuotes(wanted));
   }
 
-  /** Returns the wanted key if it is free, or else the next free one. */
+  /** Returns the wanted key if it is free, or else the next free key. */
   private takeFreeKey(wanted: string): string {
     const usedKeys: string[] = [];
     let key = wanted;

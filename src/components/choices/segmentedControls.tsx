@@ -17,7 +17,7 @@ const SegmentedControlsDefinition = record('SegmentedControlsDefinition', {
   ...header,
   /** The position of the text that is initially selected. */
   initialSelection: memberOrMissing(oneOf(['left', 'middle', 'right']))('left'),
-  /** The texts, from left to right. If their number changes, the first one is selected. */
+  /** The texts, from left to right. If their number changes, the first text is selected. */
   items: bound.texts([]),
   /**
    * The action that runs when the shopper selects another item. The backend receives the item's text as `selectedItem`.

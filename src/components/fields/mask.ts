@@ -1,7 +1,7 @@
 import type { Formatter, TextWithCaret } from './formatWhileTyping';
 
 interface MaskRule {
-  /** For example "(##) ####-####". */
+  /** The format of the text, such as "(##) ####-####". */
   readonly format: string;
   /**
    * A regular expression for each placeholder character of the format. `{"#": "[0-9]"}` means that "#" stands for a

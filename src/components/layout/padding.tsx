@@ -8,7 +8,7 @@ import css from './layout.module.css';
 
 export const PaddingDefinition = record('PaddingDefinition', {
   ...header,
-  /** The space on all four sides. If it is given, the other padding properties are ignored. */
+  /** The space on all four sides. If `padding` is given, the other padding properties are ignored. */
   padding: bound.spacing(),
   paddingRight: bound.spacing(),
   paddingLeft: bound.spacing(),

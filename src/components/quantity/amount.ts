@@ -178,8 +178,8 @@ export class Amount {
   }
 
   /**
-   * Called when this amount appears on the screen again. If `latest`, the amount on the other pages, no longer has this
-   * amount's edit, then the backend has refused the edit, and it is undone here, too.
+   * Called when this amount appears on the screen again. `latest` is the amount on the other pages. If `latest` no
+   * longer has this amount's edit, the backend has refused the edit, so the edit is undone here, too.
    */
   rollBackToConfirmedIfRefusedElsewhere(latest: Amount): void {
     const edit = this.editThatSetQuantity;

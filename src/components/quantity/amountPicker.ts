@@ -96,8 +96,8 @@ export class AmountPicker implements PageInput {
     private readonly page: PickerPage,
   ) {
     const { product, list } = surroundings;
-    // The amount comes from the first of these that has one: the product's other pickers, the product's document, the
-    // list, the picker's own document.
+    // The amount comes from the first source that contains an amount: the product's other pickers, the product's
+    // document, the list, the picker's own document.
     const documentAmount = product?.chooseProductOrPickerAmount(options, options.confirmed);
     const { identifier } = options;
     const listAmount = product && identifier && !documentAmount ? list?.findAmount(identifier) : undefined;
@@ -169,7 +169,10 @@ export class AmountPicker implements PageInput {
     this.currentAmount = this.listedProduct?.amount ?? productAmount;
   }
 
-  /** Applies new settings: from a new document, or from the same one after an action has changed the page's state. */
+  /**
+   * Applies new options. They come from a new document, or from the current document after an action has changed the
+   * page's state.
+   */
   updateOptionsAndAmount(options: PickerOptions): void {
     const previous = this.options;
     this.options = options;

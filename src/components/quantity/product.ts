@@ -31,8 +31,8 @@ export class Product {
   }
 
   /**
-   * Returns the amount in the product's document, which takes precedence over `pickerAmount`, the one in the picker's
-   * document. Returns undefined if the product's document has no amount.
+   * Returns the amount in the product's document, or undefined if this document has no amount. The result takes
+   * precedence over `pickerAmount`, the amount in the picker's document.
    */
   chooseProductOrPickerAmount(pickerAmount: DocumentAmount, quantityInCart: number): DocumentAmount | undefined {
     const amount = readWholeNumber(this.documentValues.quantity);

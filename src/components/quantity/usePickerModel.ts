@@ -116,8 +116,8 @@ function useRestoreAmounts(component: IdentifiableComponent, getPickers: () => r
     for (const [index, amount] of amounts.entries())
       if (amount !== null) pickers[index]?.selectAmountWithinLimits(amount);
   });
-  // The list around the pickers limits the sum of their amounts. It must know all pickers for that, so the amounts are
-  // only restored when all pickers are mounted.
+  // The list around the pickers limits the sum of their amounts, and must know all pickers to do this. So the amounts
+  // are only restored when all pickers are mounted.
   useLayoutEffect(() => queueMicrotask(() => restoreAmounts()), []);
 }
 

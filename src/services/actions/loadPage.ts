@@ -94,7 +94,7 @@ export async function reloadPageOrSignOutIfRoutesLost(
     return emptyResult;
   }
   const routes = await device.documents.routes.getAll();
-  // The app always stores a route for its own offline page. If this is the only one, the shop's routes were lost. If
+  // The app always stores a route for its own offline page. If there is no other route, the shop's routes were lost. If
   // the shopper has followed a link, the linked page still opens after the restart.
   if (routes.length < 2) return keepPostponedLinkDuring(app, () => signOutAndRestart(app));
   return page ? reloadPageOrMarkOutdated(page, app) : emptyResult;
@@ -193,7 +193,7 @@ async function requestPageAndStartTasksAfterLoad(
 /**
  * Loads the latest routes and looks for the first page again, because the shop may have moved the page since the last
  * visit. Returns the page from its new URL, or an empty result if the app opens another first page instead. Returns
- * undefined if the routes can't be loaded, or if they still name the same page and URL.
+ * undefined if there is neither a new URL nor another first page.
  */
 async function requestFirstPageWithNewRoutes(
   path: string,

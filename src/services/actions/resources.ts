@@ -64,7 +64,7 @@ export async function waitForLatestRoutesResult({ device }: Pick<Dependencies, '
 /** Loads the routes, and then the app's texts in the shopper's language. */
 async function loadRoutesThenTexts(app: Dependencies, cache: CacheOptions): Promise<ActionResult> {
   const { device, report } = app;
-  // The request for the routes contains the language and the country. On the first visit, these are the phone's.
+  // The request for the routes contains the language and the country. On the first visit, they are those of the phone.
   storePhoneLocaleIfMissing(device.store);
   const loadingRoutes = loadRoutes(app, cache).catch(report);
   // Store the route of the offline page without waiting for the response, because this page is needed most when no

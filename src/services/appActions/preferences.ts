@@ -9,7 +9,7 @@ import { callGivenUrlOrReloadPage, reloadCurrentPage, reloadPageOrSignOutIfRoute
 /** How long "action:save_user_preferences_map" waits before it reloads the page. */
 const reloadDelayMs = 500;
 
-/** Actions that store the shopper's settings, and one that changes the states of a page. */
+/** Actions that store the shopper's settings, and an action that changes the states of a page. */
 export const actions = {
   /**
    * Stores one setting on the phone. Requests can contain stored settings: the parameter "user:tax" sends the setting

@@ -117,7 +117,7 @@ export function sendUnsentReceipts(
   });
 }
 
-/** Removes choices from the stored list of unsent ones. Choices that the shopper has made in the meantime stay. */
+/** Removes choices from the stored list of unsent choices. Choices that the shopper has made in the meantime stay. */
 function markSent(
   device: Stores,
   identifier: string,

@@ -191,7 +191,7 @@ export class Navigation {
     onOpen?.();
     const chain = new CauseChain();
     const close = () => {
-      // If an overlay with the same id was opened again in the meantime, that one stays open.
+      // If an overlay with the same id was opened again in the meantime, the new overlay stays open.
       const isStillOpen = this.stack.some((entry) => !isPage(entry) && entry.chain === chain);
       if (isStillOpen) this.closeOverlayOrPageUnlessLast(id);
     };

@@ -45,7 +45,7 @@ async function reloadPageAndReturnFailure(request: ActionRequest, app: AppServic
   return result.outcome === 'done' ? { ...result, outcome: 'refused' } : result;
 }
 
-/** Opens a journey, unless one is already being opened. */
+/** Opens a journey, unless another journey is already being opened. */
 async function visitJourneyUnlessSigningIn(
   name: string,
   parameters: Journey['parameters'],
@@ -86,8 +86,8 @@ async function visitJourneyAndFinishIt(
 
   storeJourney(journey, device);
   const hasLoaded = await device.visitSiteAndWaitForReturn(url);
-  // Reset first, because the end of this journey can open another one, which would be ignored while `isSigningIn` is
-  // true.
+  // Reset `isSigningIn` before this journey ends, because its end can open another journey, which would be ignored
+  // otherwise.
   lifecycle.isSigningIn = false;
   const returnedJourney = startExchangeAfterReturnFromSignIn(app);
   return returnedJourney
