@@ -50,9 +50,9 @@ const IconButtonStyleOverrides = record('IconButtonStyleOverrides', {
   backgroundColorBeingPressed: bound.oneOf(color)(),
   /** The background colour in the variant "secondary". */
   backgroundColorNotBeingPressed: bound.oneOf(color)(),
-  /** The colour of the loading dot that is lit, in all variants except "primary". */
+  /** The colour of the highlighted loading dot in all variants except "primary". */
   loadingDotColorHighlightMono: bound.oneOf(color)(),
-  /** The colour of the loading dot that is lit, in the variant "primary". */
+  /** The colour of the highlighted loading dot in the variant "primary". */
   loadingDotColorHighlightColorful: bound.oneOf(color)(),
   /** The colour of the loading dots that aren't lit, in the variant "primary". */
   loadingDotColorNotHighlightColorful: bound.oneOf(color)(),
