@@ -54,9 +54,9 @@ const IconButtonStyleOverrides = record('IconButtonStyleOverrides', {
   loadingDotColorHighlightMono: bound.oneOf(color)(),
   /** The colour of the highlighted loading dot in the variant "primary". */
   loadingDotColorHighlightColorful: bound.oneOf(color)(),
-  /** The colour of the loading dots that aren't lit, in the variant "primary". */
+  /** The colour of the loading dots that aren't highlighted, in the variant "primary". */
   loadingDotColorNotHighlightColorful: bound.oneOf(color)(),
-  /** The colour of the loading dots that aren't lit, in all variants except "primary". */
+  /** The colour of the loading dots that aren't highlighted, in all variants except "primary". */
   loadingDotColorNotHighlightMono: bound.oneOf(color)(),
 });
 
