@@ -346,7 +346,7 @@ test('sends a location once for a double tap on “Confirm”, and again when th
 });
 
 const cartWith = (total: string, key: string, inBar = total) => {
-  const onTap = { type: 'post', url: '/api/order', parameters: { key } };
+  const onTap = { type: 'post', url: '/api/order', parameters: { key, openPageSuccess: `/payment?key=${key}` } };
   return {
     body: [
       { type: 'button', parameters: { text: `Order ${total}`, onTap } },
@@ -381,6 +381,27 @@ test.each([
   if (outcome === 'done') await answer('/api/order', {});
   expect(followed.at(-1)).toMatchObject([{ outcome }, { url: '/api/order' }]);
   expect(sent()).toEqual([]);
+});
+
+test.each([
+  ['$2', 'done'],
+  ['$6', 'outdated'],
+])('compares the state that an order sends: after a reload with the total %s it is %s', async (total, outcome) => {
+  const order = { type: 'post', url: '/api/order', parameters: { fromContext: 'cart' } };
+  const cart = { body: [{ type: 'button', parameters: { text: 'Order', onTap: order } }] };
+  const { page, answer, followed } = await opened(cart);
+  const { states } = page.scope;
+  const context = NodeContext.read({ id: 'cart', contextData: [{ path: 'total', value: '$2' }] });
+  states.keepStateWhileMounted(states.getOrCreateForNextNode(context) as ContextState);
+  const setTotal = (value: string) => ({
+    reactions: [ExpressionBinding.read({ targetId: 'cart', path: 'total', expression: { operation: 'set', value } })],
+  });
+  page.reloadNowOrLater('quietly');
+  page.scope.run(ActionDefinition.read(order), { control: { changedAt: 0, document: cart.body[0]?.parameters } });
+  await answer('action:reload_page', { render: { ...cart, key: 'new' }, ...setTotal(total) });
+  await vi.advanceTimersByTimeAsync(0);
+  if (outcome === 'done') await answer('/api/order', {});
+  expect(followed.at(-1)).toMatchObject([{ outcome }, { url: '/api/order' }]);
 });
 
 test.each([

@@ -1,5 +1,6 @@
 import { isMap, type JsonMap } from '../../records/codecs';
 import { deepEqual } from '../../records/values';
+import { CallParameters } from '../actions/callParameters';
 import type { Obstacle, QueueEntry } from '../actions/queueEntry';
 import { outdatedResult, unansweredResult } from '../actions/response';
 import type { ContextDataStore } from '../state/contextDataStore';
@@ -93,7 +94,23 @@ export class StaleOrderGuard {
     // If a node has a `context`, the node and everything inside it use the state with the context's id.
     const ownState = isMap(part.context) ? this.findStateEvenIfPageClosed(part.context.id) : state;
     const shown = Object.entries(part).filter(([name]) => !ignoredNames.has(name));
-    return Object.fromEntries(shown.map(([name, inner]) => [name, this.extractContentShownBeforeTap(inner, ownState)]));
+    const content = shown.map(([name, inner]) => [
+      name,
+      typeof inner === 'string'
+        ? removeKeyFromUrl(inner, part.key)
+        : this.extractContentShownBeforeTap(inner, ownState),
+    ]);
+    return { ...Object.fromEntries(content), ...this.findSentStateValues(part) };
+  }
+
+  /**
+   * Returns the state values that an action sends because of its parameter `fromContext`. The page may show them
+   * outside the button: an order button says "Order", and the total stands above it.
+   */
+  private findSentStateValues({ fromContext }: JsonMap): JsonMap | undefined {
+    if (fromContext === undefined) return undefined;
+    const states = CallParameters.read({ fromContext }).fromContext.map((id) => this.findStateEvenIfPageClosed(id));
+    return { sentStateValues: states.map((state) => state && Object.fromEntries(state.valuesWithout(this.tap))) };
   }
 
   /**
@@ -106,6 +123,11 @@ export class StaleOrderGuard {
     this.knownStates.set(id, state);
     return state;
   }
+}
+
+/** An order's key is often a part of the page's URL that opens afterwards, such as "/payment?key=7f3a". */
+function removeKeyFromUrl(text: string, key: unknown): string {
+  return text.replaceAll(`=${key}`, '=');
 }
 
 function contains(part: unknown, wanted: unknown): boolean {

@@ -204,6 +204,11 @@ export class ContextState implements ValueHolder {
     return entry?.value;
   }
 
+  /** Returns the values that all entries would have if the edit had never been made. */
+  valuesWithout(edit: Edit | undefined): ReadonlyMap<string, unknown> {
+    return new Map([...this.shared.entries.keys()].map((path) => [path, this.getWithout(edit, path)]));
+  }
+
   /** Returns a copy of all entries. */
   values(): ReadonlyMap<string, unknown> {
     return new Map([...this.shared.entries].map(([path, { value }]) => [path, value]));
