@@ -211,7 +211,7 @@ export class Input<T> implements PageInput {
   /**
    * Called when a document has a new value, but the shopper's edit stays. Example: the shopper changes Monday to
    * Tuesday, and a page that was requested before says Friday. So Monday was outdated, and orders that the shopper
-   * pressed while the control showed Monday are blocked.
+   * placed while the control showed Monday are blocked.
    */
   private blockOrdersPressedBeforeEdit(documentValue: T): void {
     if (this.edit && this.mayMakeOrdersWrong(documentValue))

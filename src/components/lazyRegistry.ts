@@ -14,8 +14,7 @@ const typeNames = import.meta.glob<string[]>('./*/{firstPage,*omponents}.ts', {
 });
 
 /**
- * The folders with components that shoppers enter or choose something in. A form can only be sent after the code of all
- * its inputs has loaded.
+ * The folders with input components. A form can only be sent after the code of all its inputs has loaded.
  */
 const inputFolders = /^\.\/(choices|dates|fields|quantity)\//;
 

@@ -11,8 +11,8 @@ const limitKeys = [
 ] as const;
 
 /**
- * Finds a minimum above the maximum, and an initial amount below the minimum. A maximum of 0 is no mistake, because it
- * means that the product is sold out.
+ * Reports a minimum that is higher than the maximum, and an initial amount below the minimum. A maximum of 0 is no
+ * mistake, because it means that the product is sold out.
  */
 export function findImpossibleAmounts(
   { fields, defaults }: RecordType<Fields>,

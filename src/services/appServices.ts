@@ -29,7 +29,7 @@ export interface AppServices {
   /** The phone: its storage and its functions. */
   readonly device: Device;
   readonly engine: StateEngine;
-  /** The templates in memory. Open pages read the same list. */
+  /** The templates in memory. Open pages use this same array, so they see new templates. */
   readonly templates: StoredTemplate[];
   readonly configurationUrl: () => string;
   /** The origins of URLs that belong to the app and open inside it. */

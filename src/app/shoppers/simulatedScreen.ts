@@ -125,7 +125,8 @@ export class SimulatedScreen {
   }
 
   /**
-   * The prefix for the controls that the shopper can reach: those in the tray while it is open, as it covers the page.
+   * The prefix in the names of all controls within reach. An open tray covers the page, so only its own controls are
+   * within reach then.
    */
   get prefixOfOpenTray(): string {
     return this.isTrayOpen ? trayPrefix : '';

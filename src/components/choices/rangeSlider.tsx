@@ -176,8 +176,8 @@ function snapToNearestStep(number: number, scale: Scale): number {
 }
 
 /**
- * Returns the step to which a dot moves. If the dot was between two steps, a finger moves it to the nearest step, and
- * an arrow key to the next step in its direction.
+ * Returns the step to which a slider's dot moves. If the dot was between two steps, a finger moves it to the nearest
+ * step, and an arrow key to the next step in its direction.
  */
 function roundToStep(position: number, previousPosition: number, isDragged: boolean): number {
   if (isDragged || Number.isInteger(previousPosition)) return Math.round(position);

@@ -50,7 +50,7 @@ interface TileMapOptions {
   /** Returns the element in which the pin with this index is drawn. */
   readonly getPinElement: (index: number) => HTMLElement;
   readonly onFirstTileLoaded: () => void;
-  /** Called when a tile can't be loaded for the first time. Other tiles may still load. */
+  /** Called for the first tile that can't be loaded. Other tiles may still load. */
   readonly onFirstTileFailed: (source: TileSource) => void;
 }
 

@@ -125,8 +125,8 @@ function usePictureLoadingRef({ url, isRemote }: Partial<PictureSource> = {}, { 
 }
 
 /**
- * A frame without a given height is a square, unless the space around it is lower. Pictures in such a square can have any
- * height, so only their width is requested.
+ * A frame without a given height is a square, unless there isn't enough height for one. Pictures in such a square can
+ * have any height, so only their width is requested.
  */
 function withoutHeightIfSquare({ width, height }: Size): Size {
   return { width, height: width === height ? undefined : height };

@@ -148,8 +148,9 @@ export class Amount {
   }
 
   /**
-   * Called when a document has another quantity, but the shopper's edit stays. Example: the screen showed 1, the shopper
-   * selected 2, and the document says 5. So the 1 was outdated, and orders that were pressed meanwhile are blocked.
+   * Called when a document has another quantity, but the shopper's edit stays. Example: the screen showed 1, the
+   * shopper selected 2, and the document says 5. So the 1 was outdated, and orders that the shopper placed while it was
+   * shown are blocked.
    */
   private blockOrdersPressedBeforeEditIfOutdated(documentQuantity: number): void {
     const { shown, confirmed, editThatSetQuantity: edit } = this;

@@ -77,8 +77,8 @@ export class AmountPicker implements PageInput {
 
   private currentAmount: Amount;
   /**
-   * The amount that was created from the picker's own parameters. Undefined if the product or the list around the picker
-   * had an amount already.
+   * The amount that was created from the picker's own parameters. Undefined if the product or the list around the
+   * picker had an amount already.
    */
   private readonly amountFromParameters: Amount | undefined;
   private isChanged = false;
@@ -142,7 +142,7 @@ export class AmountPicker implements PageInput {
     const previousProduct = this.surroundings.product;
     this.surroundings = surroundings;
     this.registerInListAndAdoptAmount();
-    // The page may have a new list, which doesn't know the shopper's amount yet.
+    // The page may have a new product list, which doesn't contain the shopper's amount yet.
     if (this.isChanged) this.addProductToListUnlessInProductProvider(this.currentAmount.shownQuantity);
     const disconnect = combineCleanups([
       product?.connectPicker(this.currentAmount, () => this.options),

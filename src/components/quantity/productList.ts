@@ -191,7 +191,7 @@ function addOrRemove<T>(set: Set<T>, item: T, isIn: boolean): void {
   else set.delete(item);
 }
 
-/** Reads the initial amounts of a list, by product. An amount that isn't a whole number counts as 0. */
+/** Reads the initial quantity of each product in a list. A quantity that isn't a whole number counts as 0. */
 function parseQuantities(quantities: unknown): (readonly [identifier: string, quantity: number])[] {
   const entries = Object.entries(isMap(quantities) ? quantities : {});
   return entries.map(([identifier, quantity]) => [identifier, readWholeNumber(quantity) ?? 0]);

@@ -6,7 +6,7 @@ import { type RecordOf, record } from '../../records/record';
 
 /** Replaces a placeholder of the text with a value. */
 export const ProvideValueRule = record('ProvideValueRule', {
-  /** The name of the provider's value to insert, such as "quantity". */
+  /** The field whose value is inserted, such as "quantity". */
   field: required(text()),
   /** Must be "text". Otherwise the rule is ignored. */
   widgetAttribute: required(text()),

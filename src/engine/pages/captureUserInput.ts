@@ -119,7 +119,7 @@ function findAmounts(memory: ComponentMemory): readonly AmountsSetByUser[] {
     .filter(({ value }) => value.some((amount) => amount !== null));
 }
 
-/** What is known of each value: the input or state that holds it, and the edit that has set it. */
+/** A value's origin: the input or state that holds the value, and the edit that has set it. */
 interface HeldValue {
   readonly holder: ValueHolder;
   readonly edit: Edit;

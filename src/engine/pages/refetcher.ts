@@ -136,7 +136,8 @@ export class Refetcher {
 
   private isStillNeeded(search: QueueEntry): boolean {
     if (this.isValueStillInControl(search)) return true;
-    // A failed search of a button isn't repeated: the shopper has read a message, and can press the button again.
+    // A failed search that was started with a button isn't repeated: the shopper has read a message, and can press the
+    // button again.
     const isFromButton = !search.call.edit?.isInputValue;
     return isFromButton && !hasFailedOrIsReplaced(search);
   }

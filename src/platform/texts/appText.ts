@@ -21,15 +21,17 @@ export async function switchToStoredLanguage(device: Device): Promise<void> {
   // Converts outdated codes, such as "iw" to "he", and accepts "pt_BR" for "pt-BR".
   const locale = new Intl.Locale(tag.replaceAll('_', '-'));
   const [storedFile, storedTranslations = {}]: StoredTranslations = JSON.parse(device.store.read(storedKey) ?? '[]');
-  // Shows the stored translations at once. They may come from an older release until the current translations have
-  // loaded. If they are for another language, the app shows English.
+  // Shows the stored translations until the current ones have loaded. The stored ones may be from an older release. If
+  // they are for another language, the app shows English.
   showTexts(storedTranslations, locale);
   const file = findTranslationsFile(locale);
   if (file === undefined || file === storedFile) return;
   await withTimeout(loadAndShowTexts(file, locale, device), timeLimits.translations);
 }
 
-/** Returns the file with the translations for a language. Returns undefined for English, which is built into the app. */
+/**
+ * Returns the file with the translations for a language. Returns undefined for English, which is built into the app.
+ */
 function findTranslationsFile({ language, region }: Intl.Locale): string | undefined {
   // Of all variants of English, only "en-BG" (Bulgaria) differs from the built-in texts.
   const isBuiltIn = language === 'en' && region !== 'BG';

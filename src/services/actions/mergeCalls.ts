@@ -42,7 +42,7 @@ export function splitByParameterSets(request: ActionRequest): readonly ActionReq
   const { agregated, ...others } = request.parameters ?? {};
   if (agregated === undefined) return [{ ...request, parameters: others }];
   if (agregated === 'true') return [{ ...request, parameters: others, inList: true }];
-  // The list comes from the document, so its sets contain neither secrets nor the values of inputs.
+  // These parameter sets come from the document, so they contain neither secrets nor the values of inputs.
   const requestForSets = { ...request, inList: true, secretKeys: [], filledIn: {} };
   return parseParameterSets(agregated).map((parameters, index, sets) => ({
     ...requestForSets,

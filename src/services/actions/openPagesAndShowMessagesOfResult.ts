@@ -123,7 +123,7 @@ async function showMessagesOrExplainFailure(
   { messages, device, navigation }: AppServices,
 ): Promise<void> {
   const { message, overlayMessage, offline, outcome } = result;
-  // The offline page now says the same as these notices.
+  // The offline page already says the same as the offline notices, so they are hidden.
   if (offline) messages.hideOfflineNoticesUnlessUnread();
   else if (outcome === 'done') messages.removeErrorsCorrectedBy(call);
   if (message) messages.showOrPostpone({ message, style: outcome === 'done' ? 'info' : 'error' }, { call });

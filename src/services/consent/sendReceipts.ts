@@ -159,7 +159,8 @@ export async function syncContactChoicesUnlessJustSent(
   // Read the stored choices before sending the request. Otherwise a choice that is sent to the service while the
   // request runs would be lost: it is missing from the response, and no longer stored as unsent.
   const onPhone = await readContactChoicesOnPhone(secrets, identifier, allChoices);
-  // For some time after choices were sent, the service still returns the old ones. Until then, the phone knows better.
+  // For some time after new choices were sent, the service still returns the old ones. During this time, the choices on
+  // the phone count.
   if (Date.now() - onPhone.at < receiptIntervalMs) return onPhone.choices;
 
   const fromService = await fetchContactChoicesAndAddMissing(identifier, onPhone.choices, config);

@@ -112,7 +112,7 @@ export class Messages {
       message,
       buttons: createButtons(actions, isBanner, run, () => this.hide(notice)),
       content,
-      // With this call, the notice disappears when the shopper corrects the error with the same control.
+      // The notice keeps the call, so that it disappears when the shopper corrects the error with the same control.
       call: this.hasOtherControlSameMessage(message, call) ? undefined : call,
       isImportant: style === 'error' || style === 'warning',
       readingTimeMs: estimateReadingTimeMs(message),

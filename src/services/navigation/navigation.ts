@@ -201,7 +201,7 @@ export class Navigation {
     return layer;
   }
 
-  /** Returns the functions with which the content of a page or overlay can close it or forbid to leave it. */
+  /** Returns the functions with which a page or overlay can close itself, or keep the shopper from leaving. */
   createLayerHandle(id: string): Layer {
     return {
       close: () => this.closeOverlayOrPageUnlessLast(id),
@@ -307,7 +307,7 @@ export class Navigation {
     // The shopper has caused this change, so the pages that open next don't belong to an earlier chain of redirects.
     CauseChain.startAtUserInput();
     const closing = this.stack.filter((entry) => isClosedByBackButton(entry) && !entries.includes(entry));
-    // Ask the guard of the top entry first. If it forbids to leave, the guards below it aren't called.
+    // Ask the guard of the top entry first. If this guard doesn't allow leaving, the guards below aren't called.
     const mayLeaveAll = closing.reverse().every((entry) => this.mayLeave(entry));
     if (!mayLeaveAll) {
       // The browser has already changed its history. This notification makes the history match the open pages again.
