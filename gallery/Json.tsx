@@ -9,29 +9,34 @@ const maxDocumentLines = 12;
 
 /** Shows the JSON text of an example. */
 export function Json({ value }: { value: unknown }): ReactNode {
+  const [isExpanded, setIsExpanded] = useState(false);
+  const text = formatJson(JSON.parse(JSON.stringify(value)), maxJsonLineLengthForScreen());
+  const lineCount = text.split('\n').length;
+  // Up to four more lines are shown from the start, because they aren't worth a tap.
+  const isCut = !isExpanded && lineCount > maxDocumentLines + 4;
   return (
-    <CopyableText
-      text={formatJson(JSON.parse(JSON.stringify(value)), maxJsonLineLengthForScreen())}
-      maxLines={maxDocumentLines}
-    />
+    <CopyableText text={text} isCut={isCut}>
+      {isCut && (
+        <button type="button" className={css.more} onClick={() => setIsExpanded(true)}>
+          Show all {lineCount} lines
+        </button>
+      )}
+    </CopyableText>
   );
 }
 
 interface CopyableTextProps {
   readonly text: string;
-  /** The number of lines that are visible at first. */
-  readonly maxLines?: number;
+  /** Whether only the first lines are visible. */
+  readonly isCut?: boolean;
+  /** Shown below the text. */
+  readonly children?: ReactNode;
 }
 
-/** A text with a button that copies it. */
-export function CopyableText({ text, maxLines = Number.POSITIVE_INFINITY }: CopyableTextProps): ReactNode {
+/** A text with a button that copies it. JSON is shown in colors. */
+export function CopyableText({ text, isCut, children }: CopyableTextProps): ReactNode {
   const element = useRef<HTMLPreElement>(null);
   const [isCopied, setIsCopied] = useState(false);
-  const [isOpen, setIsOpen] = useState(false);
-  const lines = text.split('\n').length;
-  // Up to four more lines are shown from the start, because they aren't worth a tap.
-  const isCut = !isOpen && lines > maxLines + 4;
-
   const copy = async () => {
     if (navigator.clipboard) await navigator.clipboard.writeText(text);
     else if (element.current) {
@@ -43,20 +48,16 @@ export function CopyableText({ text, maxLines = Number.POSITIVE_INFINITY }: Copy
     setIsCopied(true);
     setTimeout(() => setIsCopied(false), 1500);
   };
-
+  const isJson = /^[[{]/.test(text);
   return (
     <div className={css.json}>
       <pre ref={element} className={isCut ? css.cut : undefined}>
-        {/^[[{]/.test(text) ? <JsonText json={text} /> : text}
+        {isJson ? <JsonText json={text} /> : text}
       </pre>
       <button type="button" className={css.copy} onClick={copy}>
         {isCopied ? 'Copied' : 'Copy'}
       </button>
-      {isCut && (
-        <button type="button" className={css.more} onClick={() => setIsOpen(true)}>
-          Show all {lines} lines
-        </button>
-      )}
+      {children}
     </div>
   );
 }

@@ -74,7 +74,7 @@ test.each(examples)('example of %s, "%s": a tap has an effect and causes no erro
     testDevice();
   Object.assign(app.device, {
     loadPhone,
-    openExternally: openExternallyOrThrow,
+    openExternallyOrThrow,
     openAppStore,
     closeWindowOrThrow,
     visitSiteAndWaitForReturn,

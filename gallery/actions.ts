@@ -10,9 +10,10 @@ import {
 import { record } from '../src/records/record';
 import { actionNames, findAction } from '../src/services/actions/actionHandlers';
 import { findRecordTableComment } from './comments';
+import type { AnyRecord } from './tables';
 
 interface ActionDescription {
-  readonly parameterRecord: object;
+  readonly parameterRecord: AnyRecord;
   readonly takesForm?: boolean;
   readonly about?: string | undefined;
   readonly examples: Examples;

@@ -56,14 +56,10 @@ export interface Table {
  * in it. `startPath` is the path of the outer record in a document, such as "parameters". `olderForm` contains the names
  * that properties have in older documents.
  */
-export function describeRecordTables(outerRecord: object, olderForm?: OlderForm, startPath = ''): readonly Table[] {
-  // Each record has its own TypeScript type. The cast is safe, because this file only uses the name and the fields.
-  const outerType = outerRecord as RecordType<Fields>;
+export function describeRecordTables(record: AnyRecord, olderForm?: OlderForm, startPath = ''): readonly Table[] {
   // A component with the property "context" can bind its properties to the page's state, also those in nested records.
-  const hasState = 'context' in outerType.fields;
-  const records = new Map<string, RecordAtPath>();
-  addWithNestedRecords({ record: outerType, path: startPath }, records);
-  return [...records.values()].map(({ record, path }) => ({
+  const hasState = 'context' in record.fields;
+  return listWithNestedRecords({ record, path: startPath }).map(({ record, path }) => ({
     name: record.name,
     path,
     about: findRecordTableComment(record.name),
@@ -74,25 +70,33 @@ export function describeRecordTables(outerRecord: object, olderForm?: OlderForm,
   }));
 }
 
+/** The parts of a record type that this file needs. */
+export type AnyRecord = Pick<RecordType<Fields>, 'name' | 'fields'>;
+
 interface RecordAtPath {
-  readonly record: RecordType<Fields>;
+  readonly record: AnyRecord;
   readonly path: string;
 }
 
-/** Adds a record and all records that are nested in it to `records`, by their names. */
-function addWithNestedRecords({ record, path }: RecordAtPath, records: Map<string, RecordAtPath>): void {
-  // A record can be found more than once: it may contain itself, and several fields may have the same type.
-  if (records.has(record.name)) return;
-  records.set(record.name, { record, path });
-  for (const [name, field] of listDescribedFields(record)) {
-    const nestedRecord = findNestedRecord(field.codec);
-    const needsTable = nestedRecord && !recordPages.has(nestedRecord.name);
-    if (needsTable) addWithNestedRecords({ record: nestedRecord, path: joinPath(path, name) }, records);
-  }
+/** Returns a record, followed by all records that are nested in it and need a table. */
+function listWithNestedRecords(outerRecord: RecordAtPath): readonly RecordAtPath[] {
+  const found = new Map<string, RecordAtPath>();
+  const addWithNested = ({ record, path }: RecordAtPath) => {
+    // A record can be found more than once: it may contain itself, and several fields may have the same type.
+    if (found.has(record.name)) return;
+    found.set(record.name, { record, path });
+    for (const [name, field] of listDescribedFields(record)) {
+      const nestedRecord = findNestedRecord(field.codec);
+      const needsTable = nestedRecord && !recordPages.has(nestedRecord.name);
+      if (needsTable) addWithNested({ record: nestedRecord, path: joinPath(path, name) });
+    }
+  };
+  addWithNested(outerRecord);
+  return [...found.values()];
 }
 
 /** Returns the fields to list in a record's table. The common fields are listed only in the table of `anyNode`. */
-function listDescribedFields(record: RecordType<Fields>): readonly [name: string, field: Fields[string]][] {
+function listDescribedFields(record: AnyRecord): readonly [name: string, field: Fields[string]][] {
   const fields = Object.entries(record.fields);
   return record === anyNode ? fields : fields.filter(([, field]) => !commonFields.includes(field));
 }
@@ -104,7 +108,7 @@ interface PropertyContext {
 }
 
 function describeProperty(
-  record: RecordType<Fields>,
+  record: AnyRecord,
   name: string,
   field: Fields[string],
   { hasState, olderRule }: PropertyContext,
@@ -126,7 +130,7 @@ function describeProperty(
  * The properties that every component has. The gallery page "node" describes them, so the other tables leave them out.
  */
 const commonFields: readonly unknown[] = Object.values(header);
-const anyNode = NodeDefinition as unknown as RecordType<Fields>;
+const anyNode: AnyRecord = NodeDefinition;
 
 /** Records that have a gallery page of their own instead of a table. */
 const recordPages = new Map([
@@ -255,19 +259,19 @@ function canRead(codec: Codec<unknown>, value: unknown): boolean {
 }
 
 /** Returns the record type that a codec reads, even if the record is inside a list or a bound value. */
-function findNestedRecord(codec: Codec<unknown>): RecordType<Fields> | undefined {
+function findNestedRecord(codec: Codec<unknown>): AnyRecord | undefined {
   const { structure } = codec;
   // An enumeration only contains names, and no record. All other structures contain another codec.
   if (structure?.[0] === 'one of') return undefined;
   if (structure) return findNestedRecord(structure[1]);
-  return 'fields' in codec ? (codec as RecordType<Fields>) : findRecordOfEmptyValue(codec);
+  return 'fields' in codec ? (codec as unknown as AnyRecord) : findRecordOfEmptyValue(codec);
 }
 
 /**
  * Returns the record that a codec reads, for codecs that don't list their fields. Lets the codec read an empty object,
  * because the result refers to its record.
  */
-function findRecordOfEmptyValue(codec: Codec<unknown>): RecordType<Fields> | undefined {
+function findRecordOfEmptyValue(codec: Codec<unknown>): AnyRecord | undefined {
   try {
     return recordTypeOf(codec.read({}));
   } catch {

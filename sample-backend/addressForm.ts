@@ -101,8 +101,7 @@ function streetFields(request: ShopRequest): PageNode[] {
   const streetField = addressField(request, 'street', 'Street and number', bound('street', street), {
     context: state('address', { street, fault, rules }),
     keyboardType: 'streetAddress',
-    // If a property that takes a list is bound to the state, its initial value is in `values`, not in `value`.
-    validators: { values: rules, reactivePath: 'rules' },
+    validators: bound('rules', rules),
     errorText: bound('fault', fault),
     // The error disappears as soon as the shopper corrects the street.
     onChanged: { type: 'internal', reactions: [set('address', 'fault', '')] },

@@ -26,41 +26,39 @@ import { loadDetailsWithAvailableTime, paymentLabels } from './orders';
 import { listCard, listItemWithoutLine } from './parts';
 import type { ShopRequest } from './shopRequest';
 
-/**
- * The form for the delivery day and time. The page's state "day" contains the selected values, so that the screen
- * changes at once, even if the response is slow.
- */
+/** The form for the delivery day and time. */
 export function deliveryTimeForm(request: ShopRequest): PageNode {
   const { date, time } = loadDetailsWithAvailableTime(request);
-  const calendar = node(
+  const label = formatDayOrToday(date, request.language);
+  const dayTray = node(
     'tray',
     {
       trayType: 'fixedHeader',
       title: 'When shall we come?',
-      child: listCard([chosenDayRow(request, date, time)]),
+      child: listCard([chosenDayRow(request, label)]),
       content: deliveryCalendar(request, date),
     },
     'day',
   );
-  return column([calendar, verticalSpace(16), timeOptions(request, date)], { nodeId: 'delivery-time' });
+  return column([dayTray, verticalSpace(16), timeOptions(request, date)], {
+    nodeId: 'delivery-time',
+    // Contains the selected day and time, so that the screen changes at once, even if the response is slow.
+    context: state('day', { date: toTimestampOrTodayText(date), label, time }),
+  });
 }
 
 function timeOptions(request: ShopRequest, date: string): PageNode {
   const times = Object.fromEntries(availableDeliveryTimes(date).map((time) => [time, time]));
   return radioGroup(request, 'time', times, {
     semanticLabel: 'When?',
-    // The selected time is stored in the page's state "day", so it stays selected when the day changes.
     context: { id: 'day' },
     groupValue: bound('time', loadDetailsWithAvailableTime(request).time),
     onChanged: { ...saveFieldAction(request, 'time'), reactions: [set('day', 'time', chosenValue)] },
   });
 }
 
-/**
- * A list row with the selected day. Its label is bound to the page's state, so it changes before the response arrives.
- */
-function chosenDayRow({ language }: ShopRequest, date: string, time: string): PageNode {
-  const label = formatDayOrToday(date, language);
+/** A list row with the selected day. */
+function chosenDayRow({ language }: ShopRequest, label: string): PageNode {
   // The app can't format dates, so it gets one rule for each day that the shopper can select.
   const showLabelRules = [...deliveryDayLabelsByStateValue(language)].map(([stateValue, dayLabel]) => ({
     targetId: 'day',
@@ -71,7 +69,7 @@ function chosenDayRow({ language }: ShopRequest, date: string, time: string): Pa
   }));
   return listItemWithoutLine({
     text: bound('label', label),
-    context: state('day', { date: toTimestampOrTodayText(date), label, time }),
+    context: { id: 'day' },
     stateObservers: [{ pathToListen: 'date', logicReactions: showLabelRules }],
     leadingIcon: { iconName: 'calendar', semanticLabel: 'Delivery day' },
     trailingIcon: { iconName: 'chevron_right' },
@@ -82,7 +80,6 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
   const days = availableDeliveryDays();
   const [firstDay = ''] = days;
   const [lastDay = ''] = days.slice(-1);
-  const withoutDot = { color: 'qx-color-interface-surface-clear' };
   const { reactions, logicReactions } = setEntryAndCloseSheet('day', 'date', chosenValue);
   return node(
     'calendar',
@@ -91,16 +88,7 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
       lastDay,
       variant: 'twoWeek',
       locale: `${request.language}-u-nu-${numberingSystem}`,
-      // Marks the stored delivery day. The calendar itself only marks days that were selected on this page.
-      eventList: [{ date, title: 'Delivery', variant: 'state1' }],
-      styleOverrides: {
-        state1DayCellStyleOverrides: {
-          labelColor: 'qx-color-interface-foreground-label-primary',
-          backgroundColor: 'qx-color-interface-label-primary',
-        },
-        state1EventMarkerStyleOverrides: withoutDot,
-        selectedEventMarkerStyleOverrides: withoutDot,
-      },
+      ...markStoredDay(date),
       // A condition can only compare a value with an entry of the page's state, so the first day becomes such an entry.
       // `showTimesOfChosenDay` compares the chosen day with it.
       context: state('calendar', { firstDay: dateToIsoTimestamp(firstDay) }),
@@ -114,6 +102,25 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
     // page in the meantime.
     randomUUID(),
   );
+}
+
+/**
+ * Marks the stored delivery day like a selected day, with an event that has a background instead of a dot. The calendar
+ * itself only marks days that were selected on this page.
+ */
+function markStoredDay(date: string) {
+  const withoutDot = { color: 'qx-color-interface-surface-clear' };
+  return {
+    eventList: [{ date, title: 'Delivery', variant: 'state1' }],
+    styleOverrides: {
+      state1DayCellStyleOverrides: {
+        labelColor: 'qx-color-interface-foreground-label-primary',
+        backgroundColor: 'qx-color-interface-label-primary',
+      },
+      state1EventMarkerStyleOverrides: withoutDot,
+      selectedEventMarkerStyleOverrides: withoutDot,
+    },
+  };
 }
 
 /**

@@ -118,8 +118,11 @@ export const state = (id: string, entries: Parameters) => ({
   contextData: Object.entries(entries).map(([path, value]) => ({ path, value })),
 });
 
-/** Binds a property to an entry of the page's state. `value` is the initial value of the property. */
-export const bound = (path: string, value: unknown) => ({ value, reactivePath: path });
+/** Binds a property to an entry of the page's state. The initial value is in `value`, or in `values` if it is a list. */
+export const bound = (path: string, value: unknown) => ({
+  [Array.isArray(value) ? 'values' : 'value']: value,
+  reactivePath: path,
+});
 
 /** In an action, the app replaces this text with the value that the shopper has just chosen. */
 export const chosenValue = '[var:system:inputResult]';

@@ -29,12 +29,11 @@ export async function receiveReportsToServices(
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
-  const [service = '', ...rest] = path.split('/');
+  const [service = ''] = path.split('/');
   if (request.method !== 'POST' || !isService(service)) return sendJson(response, 404);
   if (request.headers.authorization !== `Bearer ${outsideServiceKeys[service]}`) return sendJson(response, 401);
   const content = JSON.parse(await text(request));
-  const { device, calls } =
-    service === 'monitoring' ? parseTelemetry(rest.join('/'), content) : (content as ServiceCalls);
+  const { device, calls }: ServiceCalls = service === 'monitoring' ? parseTelemetry(content) : content;
   for (const call of calls) {
     storeNewReportAndDeleteOldest(device, service, call);
     if (call.operation === 'registerPushToken' && call.pushToken) storePushSubscription(device, call.pushToken);
@@ -54,9 +53,10 @@ export function loadReportsFromPhone(phoneId: string): readonly ReportToService[
 
 interface ServiceCall {
   readonly id: string;
-  readonly time: string;
+  readonly time?: string;
   readonly operation: string;
   readonly pushToken?: string;
+  readonly [detail: string]: unknown;
 }
 
 interface ServiceCalls {
@@ -83,49 +83,53 @@ interface Attribute {
   readonly key: string;
   readonly value: { readonly stringValue?: string; readonly intValue?: string };
 }
-interface TelemetryEntry {
-  readonly spanId?: string;
-  readonly name?: string;
-  readonly kind?: number;
-  readonly timeUnixNano?: string;
-  readonly startTimeUnixNano?: string;
-  readonly endTimeUnixNano?: string;
+
+/** An error. */
+interface LogRecord {
+  readonly timeUnixNano: string;
+  readonly attributes: readonly Attribute[];
+}
+
+/** A request, or a time that the shopper had to wait. */
+interface Span {
+  readonly spanId: string;
+  readonly name: string;
+  readonly kind: number;
+  readonly startTimeUnixNano: string;
+  readonly endTimeUnixNano: string;
   readonly attributes: readonly Attribute[];
 }
 interface Telemetry {
   readonly resourceLogs?: readonly {
     resource: { attributes: Attribute[] };
-    scopeLogs: { logRecords: TelemetryEntry[] }[];
+    scopeLogs: { logRecords: LogRecord[] }[];
   }[];
-  readonly resourceSpans?: readonly {
-    resource: { attributes: Attribute[] };
-    scopeSpans: { spans: TelemetryEntry[] }[];
-  }[];
+  readonly resourceSpans?: readonly { resource: { attributes: Attribute[] }; scopeSpans: { spans: Span[] }[] }[];
 }
 
-/** The kind of spans for waiting times within the app. All other spans are requests. */
-const internalSpanKind = 1;
-
 /** Converts errors, requests and waiting times from the format of OpenTelemetry. */
-function parseTelemetry(path: string, { resourceLogs = [], resourceSpans = [] }: Telemetry): ServiceCalls {
+function parseTelemetry({ resourceLogs = [], resourceSpans = [] }: Telemetry): ServiceCalls {
   const [first] = [...resourceLogs, ...resourceSpans];
   const resource = attributesToObject(first?.resource.attributes ?? []);
   const logs = resourceLogs.flatMap(({ scopeLogs }) => scopeLogs.flatMap(({ logRecords }) => logRecords));
   const spans = resourceSpans.flatMap(({ scopeSpans }) => scopeSpans.flatMap(({ spans }) => spans));
-  const calls = [...logs, ...spans].map((entry) => parseTelemetryEntry(path, entry));
-  return { device: String(resource['service.instance.id']), calls };
+  return { device: String(resource['service.instance.id']), calls: [...logs.map(parseError), ...spans.map(parseSpan)] };
 }
 
-function parseTelemetryEntry(path: string, entry: TelemetryEntry): ServiceCall {
-  const { spanId, name, kind, timeUnixNano: time = '', startTimeUnixNano, endTimeUnixNano, attributes } = entry;
-  // Log entries have no ID, so their time and content serve as one, to detect entries that arrive twice.
-  const id = spanId ?? `${time} ${JSON.stringify(attributes)}`;
+function parseError({ timeUnixNano, attributes }: LogRecord): ServiceCall {
+  // Log records have no ID, so their time and content serve as one, to detect records that arrive twice.
+  const id = `${timeUnixNano} ${JSON.stringify(attributes)}`;
+  return { id, operation: 'error', ...attributesToObject(attributes) };
+}
+
+/** The kind of spans that measure how long the shopper had to wait for the app. All other spans are requests. */
+const internalSpanKind = 1;
+
+function parseSpan({ spanId: id, name, kind, startTimeUnixNano, endTimeUnixNano, attributes }: Span): ServiceCall {
   const details = attributesToObject(attributes);
-  if (path === 'v1/logs') return { id, time, operation: 'error', ...details };
-  if (kind !== internalSpanKind) return { id, time, operation: 'request', ...details };
+  if (kind !== internalSpanKind) return { id, operation: 'request', ...details };
   const milliseconds = Math.round((Number(endTimeUnixNano) - Number(startTimeUnixNano)) / 1e6);
-  const waitingTime = { name, seconds: milliseconds / 1000 };
-  return { id, time, operation: 'wait', ...waitingTime, ...details };
+  return { id, operation: 'wait', name, seconds: milliseconds / 1000, ...details };
 }
 
 function attributesToObject(attributes: readonly Attribute[]): Record<string, unknown> {

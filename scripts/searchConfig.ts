@@ -28,19 +28,27 @@ const addFailure = (fault: string, command: string) => failures.set(fault, [...(
 function addToSummary(test: TestCase): void {
   const { state } = test.result();
   if (state === 'skipped') return;
-  const [file] = basename(test.module.moduleId).split('.');
-  const command = (seed: string | number) => `SEED=${seed} RUNS=1 npm run search -- ${file}`;
   const { found: seedsByFault } = test.meta();
-  if (!seedsByFault) {
-    // A test in a browser simulates one shopper. The name of the test contains the seed, such as "seed 123".
-    shopperCount++;
-    if (state === 'failed') addFailure('in a browser', command(test.name.replace('seed ', '')));
-    return;
-  }
-  // A test without a browser simulates many shoppers of one kind, and reports the seeds that led to each fault.
+  if (seedsByFault) addShoppersWithoutBrowser(test, seedsByFault);
+  else addShopperInBrowser(test, state === 'failed');
+}
+
+/** A test without a browser simulates many shoppers of one kind, and reports the seeds that led to each fault. */
+function addShoppersWithoutBrowser(test: TestCase, seedsByFault: Readonly<Record<string, readonly number[]>>): void {
   shopperCount += Number(test.project.config.env.RUNS);
   for (const [fault, seeds] of Object.entries(seedsByFault))
-    for (const seed of seeds) addFailure(fault, `KIND=${test.name} ${command(seed)}`);
+    for (const seed of seeds) addFailure(fault, `KIND=${test.name} ${createSearchCommand(test, seed)}`);
+}
+
+/** A test in a browser simulates one shopper. The name of the test contains the seed, such as "seed 123". */
+function addShopperInBrowser(test: TestCase, hasFailed: boolean): void {
+  shopperCount++;
+  if (hasFailed) addFailure('in a browser', createSearchCommand(test, Number(test.name.replace('seed ', ''))));
+}
+
+function createSearchCommand({ module }: TestCase, seed: number): string {
+  const [file] = basename(module.moduleId).split('.');
+  return `SEED=${seed} RUNS=1 npm run search -- ${file}`;
 }
 
 // Prints the summary on exit, so that it also appears when somebody stops the search with Ctrl+C.

@@ -3,7 +3,7 @@ import type Provider from 'oidc-provider';
 import { cutJourneyFromUrl, type Journey } from './journey';
 import { type FormState, signInPage, signUpPage } from './pages';
 import { createAuthorizationServer } from './provider';
-import { signInOrExplain, signUpOrExplain } from './signing';
+import { type Fields, signInOrExplain, signUpOrExplain } from './signing';
 
 interface IdentityRequest {
   readonly url: URL;
@@ -47,11 +47,12 @@ async function handleForm({ provider, journey, request, body }: FormRequest, res
   // This call fails if the shopper has already signed in and then gone back to the form.
   const interaction = await provider.interactionDetails(request, response).catch(() => undefined);
   if (!interaction) return void response.writeHead(303, { location: '/' }).end();
-  const { phone = '', ui_locales: locale = 'en' } = interaction.params;
-  const language = String(locale);
+  // The app has opened the form with these parameters.
+  const { phone: phoneId = '', ui_locales: language = 'en' } = interaction.params as Fields;
   if (request.method !== 'POST') return sendForm(journey, { language }, response);
-  const fields = { ...Object.fromEntries(new URLSearchParams(await body(request))), phone: String(phone) };
-  const result = isSignUp(journey) ? signUpOrExplain(fields, journey) : signInOrExplain(fields, journey);
+
+  const fields: Fields = Object.fromEntries(new URLSearchParams(await body(request)));
+  const result = isSignUp(journey) ? signUpOrExplain(fields, journey) : signInOrExplain(fields, journey, phoneId);
   if ('fault' in result) return sendForm(journey, { ...fields, fault: result.fault, language }, response);
   return provider.interactionFinished(request, response, result.outcome);
 }

@@ -16,13 +16,17 @@ type FormResult = { readonly outcome: InteractionResults } | { readonly fault: s
  */
 export const homeCountryByPhone = new Map<string, string>();
 
-export function signInOrExplain({ email = '', password = '', phone = '', end }: Fields, journey: Journey): FormResult {
+export function signInOrExplain(
+  { email = '', password = '', end }: Fields,
+  journey: Journey,
+  phoneId: string,
+): FormResult {
   if (end) return endWithError(end);
   const account = findAccountByPassword(email, password);
   if (!account) return { fault: 'This address and password don’t belong together.' };
   const { country } = account;
-  if (country && country !== journey.country) homeCountryByPhone.set(phone, country);
-  else homeCountryByPhone.delete(phone);
+  if (country && country !== journey.country) homeCountryByPhone.set(phoneId, country);
+  else homeCountryByPhone.delete(phoneId);
   return endSignedIn(account);
 }
 

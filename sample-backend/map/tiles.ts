@@ -119,22 +119,23 @@ function drawIsland(drawing: Drawing): string {
   const { colors, scale, zoom, isNear } = drawing;
   const sideStreets = streets.filter(({ line, isMain }) => !isMain && isNear(line));
   const mainRoads = [...streets.filter(({ isMain }) => isMain), ...countryRoads].filter(({ line }) => isNear(line));
-  const shownHouses = zoom < 15 ? [] : houses.filter(isNear);
-  // At low zoom levels, details that would be too small are left out. Streets have a minimum width in screen pixels,
-  // such as `3 * scale`.
+  // At low zoom levels, details that would be too small are left out.
+  const fromZoom = (minZoom: number, layer: string) => (zoom >= minZoom ? layer : '');
+  // Roads become narrower at low zoom levels, but keep a minimum width in pixels of the screen.
+  const roadWidth = (width: number, minPixels: number) => Math.max(width, minPixels * scale);
   return [
     drawArea(coast, colors.land, { stroke: colors.shore, 'stroke-width': 14 }),
     ...woods.map((wood) => drawArea(wood, colors.wood)),
-    zoom < 12 ? '' : drawArea(townArea, colors.town),
-    `<path d="${shownHouses.map(toClosedPathData).join('')}" fill="${colors.house}" stroke="${colors.houseEdge}" stroke-width="${scale / 2}"/>`,
-    zoom < 14 ? '' : drawRoads(sideStreets, colors.streetEdge, Math.max(9, 3 * scale)),
-    zoom < 13 ? '' : drawRoads(sideStreets, colors.street, Math.max(7, 1.5 * scale)),
+    fromZoom(12, drawArea(townArea, colors.town)),
+    fromZoom(15, drawHouses(drawing)),
+    fromZoom(14, drawRoads(sideStreets, colors.streetEdge, roadWidth(9, 3))),
+    fromZoom(13, drawRoads(sideStreets, colors.street, roadWidth(7, 1.5))),
     drawArea(park, colors.wood),
     drawArea(pond, colors.sea),
     ...piers.map((pier) => drawLine(pier, colors.town, 12)),
     drawLine(river, colors.sea, 26),
-    drawRoads(mainRoads, colors.mainEdge, Math.max(14, 4 * scale)),
-    drawRoads(mainRoads, colors.main, Math.max(11, 2.5 * scale)),
+    drawRoads(mainRoads, colors.mainEdge, roadWidth(14, 4)),
+    drawRoads(mainRoads, colors.main, roadWidth(11, 2.5)),
     ...drawLabels(drawing),
   ].join('');
 }
@@ -274,6 +275,11 @@ function drawPlaceNames({ colors, scale, zoom }: Drawing): readonly string[] {
       const paint = `fill="${colors[color]}" stroke="${colors.town}" stroke-opacity="0.5"`;
       return `<text x="${x}" y="${y}" font-size="${size * scale}" ${paint}>${text}</text>`;
     });
+}
+
+function drawHouses({ colors, scale, isNear }: Drawing): string {
+  const path = houses.filter(isNear).map(toClosedPathData).join('');
+  return `<path d="${path}" fill="${colors.house}" stroke="${colors.houseEdge}" stroke-width="${scale / 2}"/>`;
 }
 
 function drawRoads(roads: readonly Street[], color: string, width: number): string {
