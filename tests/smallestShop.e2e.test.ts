@@ -89,7 +89,7 @@ test.each([
 ])('the manual’s payment page works %s: the buttons %j lead to the receipt', async (place, presses) => {
   const { pieces = [] } = findChapter('payment') ?? {};
   const [pay, again] = pieces.flatMap((piece) => ('document' in piece ? [piece.document] : []));
-  const [payment = '', paid, cancelled, wayBack, inTab] = pieces.flatMap((piece) =>
+  const [payment = '', paid, cancelled, resumed = '', wayBack, inTab] = pieces.flatMap((piece) =>
     'code' in piece ? [piece.code] : [],
   );
   const { action, render } = JSON.parse(payment);
@@ -99,13 +99,14 @@ test.each([
   let state = open;
   const street = { type: 'inputText', parameters: { label: 'Street', formId: 'street' } };
   const answers: Readonly<Record<string, () => string | undefined>> = {
-    '/api/checkout': () => JSON.stringify({ render: [{ type: 'page', body: [street, pay] }] }),
+    '/api/checkout': () => JSON.stringify({ ...JSON.parse(resumed), render: [{ type: 'page', body: [street, pay] }] }),
     '/api/pay': () => {
       state = open;
       return isInTab ? inTab : '{}';
     },
     '/api/payment': () => JSON.stringify({ action, render: [isInTab ? { type: 'page', body: [again] } : render[0]] }),
     '/api/payment/state': () => state,
+    '/api/payment/receipt': () => (state === paid ? paid : '{}'),
     '/api/payment/back.html': () => wayBack,
     '/api/order': () =>
       '{"render":[{"type":"page","body":[{"type":"text","parameters":{"text":"It is in the oven"}}]}]}',
