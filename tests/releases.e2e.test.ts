@@ -152,9 +152,7 @@ test('an app that stays open for a week updates when the shopper returns to the 
   await page.getByText('Cola').last().waitFor();
   await comeBack();
   await page.goBack();
-  await waitForFilledCart(page, 'first');
-  // A page may still be sending requests after the shopper has returned to it. The app only updates when there are
-  // none.
+  // The app updates at once, or as soon as the page has sent all its requests.
   const versionNow = () => comeBack().then(() => page.locator('html').getAttribute('class'));
   await expect.poll(versionNow).toBe('second');
   await waitForFilledCart(page, 'second');
