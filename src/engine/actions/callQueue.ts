@@ -15,6 +15,7 @@ import {
   type ActionResult,
   emptyResult,
   failedResult,
+  isRefused,
   isUnansweredOrUnreadable,
   isUnreached,
   type Outcome,
@@ -490,7 +491,11 @@ export class CallQueue {
   private dropOrdersUntilFailureNoticed(failed: QueueEntry): void {
     if (!failed.blocksOrdersWhenFailed) return;
     this.dropOrdersDependingOn(failed);
-    if (!this.findNextValueOfSameControl(failed)) this.dropNewOrdersUntilNoticed(failed);
+    // After an error of the server, such as the status 502, the change may have worked. The page then reloads, and new
+    // orders wait for the reloaded page. Without a network, the page can't reload, so new orders are dropped.
+    const { answer } = failed;
+    const dropsNewOrders = answer !== undefined && (isRefused(answer) || isUnreached(answer));
+    if (dropsNewOrders && !this.findNextValueOfSameControl(failed)) this.dropNewOrdersUntilNoticed(failed);
   }
 
   private dropOrdersDependingOn(failed: QueueEntry): void {
