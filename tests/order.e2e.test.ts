@@ -4,7 +4,6 @@ import { join } from 'node:path';
 import Database from 'libsql';
 import type { Locator, Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { reactionTimeMs } from '../src/platform/timeLimits';
 import { fillInAddress, openSlowPhone, startShop } from './shop';
 
 /** Tests orders by tapping and typing alone, and compares them with the backend's database. */
@@ -199,8 +198,6 @@ test('a refused delivery day is removed from the screen and from the order', asy
   await page.getByRole('button', { name: /^Delivery day \w+day,/ }).waitFor();
   day.release();
   await page.getByRole('button', { name: 'Delivery day Today' }).waitFor();
-  // The app ignores orders that are pressed before the shopper can have noticed the old day.
-  await page.waitForTimeout(2 * reactionTimeMs);
   await tap(placeOrder());
   await page.getByText('Thank you!').waitFor();
   expect(loadOrders().at(-1)).toMatchObject({ date: date.toISOString().slice(0, 10) });
