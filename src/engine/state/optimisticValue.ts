@@ -72,8 +72,10 @@ export function insertBelowNewerEdits<T>(current: OptimisticValue<T>, value: T, 
   if (!(current.source instanceof Edit)) return current;
   const earlier = current.rollBackTo && findValueAfterRollBack(current.rollBackTo);
   const replacesEarlier = !earlier?.source || source.reflects(earlier.source);
-  const rollBackTo = replacesEarlier ? { value, source } : insertBelowNewerEdits(earlier, value, source);
-  return { ...current, rollBackTo };
+  if (!replacesEarlier) return { ...current, rollBackTo: insertBelowNewerEdits(earlier, value, source) };
+  // The shopper's earlier values stay in the chain, so that they are recognised when a later document repeats them.
+  const valuesOfShopper = earlier?.source instanceof Edit ? earlier : earlier?.rollBackTo;
+  return { ...current, rollBackTo: { value, source, rollBackTo: valuesOfShopper } };
 }
 
 /**
