@@ -123,7 +123,7 @@ export class BrowserHistory {
   private closeTopPageOrLeaveApp(): void {
     const remainingPages = this.pagesClosedByBackButton.slice(0, -1);
     if (remainingPages.length > 0) this.navigation.restoreEntriesUnlessGuarded(remainingPages);
-    // The shopper has gone back from the only open page, but the browser is still at an entry of the app.
+    // The shopper has gone back from the only open page, but the browser is still at a history entry of the app.
     else this.browser.history.back();
   }
 

@@ -57,7 +57,7 @@ const BadgeCategoryDefinition = record('BadgeCategoryDefinition', {
   styleOverrides: withAliases(nested(BadgeCategoryStyleOverrides)(), 'styleOverrides', 'stylesOverrides'),
 });
 
-/** A short text with an icon in a coloured circle. With an action it can be pressed. */
+/** A short text with an icon in a coloured circle. It can be pressed if it has an action. */
 export const badgeCategory = component(BadgeCategoryDefinition, (properties, self) => {
   const { text, badgeType, color, icon, status, onPressed, styleOverrides: overrides } = properties;
   const style = useStyle(BadgeCategoryStyle, overrides);
