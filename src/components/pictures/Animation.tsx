@@ -79,7 +79,7 @@ function useLoadAndPlayAnimation(container: RefObject<HTMLElement | null>, props
   const { path, package: packageName, animate = true, repeat = false, reverse = false, fit = 'fit', testId } = props;
   const scope = use(NodeScopeContext);
 
-  // These actions run as automatic ones, because they don't follow a tap. Automatic actions never count as orders.
+  // The actions of an animation don't follow a tap, so they run as automatic ones, which never count as orders.
   const onLoaded = useEffectEvent(() => runAsAutomaticAction(() => props.onLoaded?.()));
   const onFinished = useEffectEvent(() => runAsAutomaticAction(() => props.onFinished?.()));
   const onWarning = useEffectEvent((message: string) => runAsAutomaticAction(() => props.onWarning?.(message)));

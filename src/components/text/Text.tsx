@@ -65,7 +65,7 @@ const TextDefinition = record('TextDefinition', {
   wrapWords: bound.boolean(true),
   /** The steps in which a text shrinks, in pixels. */
   stepGranularity: bound.real(1),
-  /** What screen readers read out. Default: the visible text. */
+  /** The text that screen readers read out. Default: the visible text. */
   semanticLabel: bound.text(),
   fontSize: bound.oneOf(fontSize)('qx-font-size-3'),
   color: bound.oneOf(color)('qx-color-interface-label-primary'),

@@ -27,7 +27,7 @@ const TextViewTemplateDefinition = record('TextViewTemplateDefinition', {
   provideValues: listOf(ProvideValueRule)([]),
   /** Shows numbers with a point as the thousands separator: "1.500". */
   hasThousandSeparator: bound.boolean(false),
-  /** What screen readers read out. Default: the visible text. */
+  /** The text that screen readers read out. Default: the visible text. */
   semanticLabel: bound.text(),
 });
 

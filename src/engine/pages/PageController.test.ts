@@ -346,7 +346,11 @@ test('sends a location once for a double tap on “Confirm”, and again when th
 });
 
 const cartWith = (total: string, key: string, inBar = total) => {
-  const onTap = { type: 'post', url: '/api/order', parameters: { key, openPageSuccess: `/payment?key=${key}` } };
+  const onTap = {
+    type: 'post',
+    url: '/api/order',
+    parameters: { key, openPageSuccess: `/payment?key=${key}&by=card` },
+  };
   return {
     body: [
       { type: 'button', parameters: { text: `Order ${total}`, onTap } },
@@ -358,6 +362,7 @@ const cartWith = (total: string, key: string, inBar = total) => {
 test.each([
   ['the same total', cartWith('$2', 'a'), cartWith('$2', 'b'), 'done'],
   ['another total', cartWith('$2', 'a'), cartWith('$6', 'b'), 'outdated'],
+  ['a key that begins like another parameter', cartWith('$2', 'c'), cartWith('$2', 'b'), 'done'],
   ['another sum in the bar', cartWith('$2', 'a', '$2'), cartWith('$2', 'b', '$6'), 'done'],
 ])('holds back an order from an outdated page until the page has reloaded with %s', async (...row) => {
   const [, before, now, outcome] = row;

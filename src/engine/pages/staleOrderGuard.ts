@@ -127,7 +127,7 @@ export class StaleOrderGuard {
 
 /** An order's key is often a part of the page's URL that opens afterwards, such as "/payment?key=7f3a". */
 function removeKeyFromUrl(text: string, key: unknown): string {
-  return text.replaceAll(`=${key}`, '=');
+  return text.replace(/=([^&#]*)/g, (parameter, value) => (value === key ? '=' : parameter));
 }
 
 function contains(part: unknown, wanted: unknown): boolean {

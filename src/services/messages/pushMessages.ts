@@ -16,7 +16,7 @@ const mediaSource = 'pushNotification';
 export async function openPushLinkOrShowBanner({ message, isTapped }: PushEvent, app: AppServices): Promise<void> {
   // The linked page or the banner opens over the first page.
   await app.lifecycle.firstPageShown;
-  // These settings tell which links lead to pages of the app.
+  // The deep link settings tell which links lead to pages of the app.
   await app.sections.readAfterDueRefresh('deep_link');
   // Analytics events name the push message as the source of this visit.
   app.navigation.mediaSource = mediaSource;
