@@ -18,7 +18,7 @@ import css from './Button.module.css';
 import { appearanceClasses, type ButtonAppearance, getOrCreateClass } from './buttonAppearance';
 import { LoadingDots } from './LoadingDots';
 import { UnstyledButton } from './UnstyledButton';
-import { useLoadingUntilReturn } from './useCodeLoadingAfterPress';
+import { useLoadingUntilShopperReturnsToPage } from './useCodeLoadingAfterPress';
 
 const ButtonStyleOverrides = record('ButtonStyleOverrides', {
   /** In pixels. */
@@ -85,7 +85,7 @@ type ButtonProps = Props<typeof ButtonDefinition, { readonly icon?: IconProps | 
 
 export function Button(props: ButtonProps) {
   const { text = '', size = 'medium', selected = false, styleOverrides: overrides, testId } = props;
-  const [loading, onTap] = useLoadingUntilReturn(props.loading, props.onTap);
+  const [loading, onTap] = useLoadingUntilShopperReturnsToPage(props.loading, props.onTap);
   const style = useStyle(ButtonStyle);
   const disabled = props.disabled || !(onTap || loading);
   const { variant = 'primary', elevation = 'flat', backgroundColor } = props;

@@ -19,7 +19,7 @@ import css from './IconButton.module.css';
 import { LoadingDots } from './LoadingDots';
 import { FlatButtonLegacyProperties } from './olderButton';
 import { UnstyledButton } from './UnstyledButton';
-import { useLoadingUntilReturn } from './useCodeLoadingAfterPress';
+import { useLoadingUntilShopperReturnsToPage } from './useCodeLoadingAfterPress';
 
 const IconButtonStyleOverrides = record('IconButtonStyleOverrides', {
   /** In pixels. */
@@ -87,7 +87,7 @@ interface CodeProps {
 
 export function IconButton(props: IconButtonProps) {
   const { icon, variant = 'primary', size = 'medium', styleOverrides: overrides = {}, testId } = props;
-  const [loading, onTap] = useLoadingUntilReturn(props.loading, props.onTap);
+  const [loading, onTap] = useLoadingUntilShopperReturnsToPage(props.loading, props.onTap);
   const style = useStyle(IconButtonStyle);
   const options = { variant, size, elevation: props.elevation, overrides, enabled: Boolean(onTap) };
   const appearanceClass = getOrCreateClass(style, options, () => buttonClasses(options, style));

@@ -33,7 +33,7 @@ interface UnstyledButtonProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick
  */
 export function UnstyledButton(props: UnstyledButtonProps): ReactNode {
   const { onPress, disabled = !onPress, busy = false, label, testId, className = '', ...rest } = props;
-  const { isCodeLoading, onPointerDown, runPress } = usePressFromTouchStart(onPress);
+  const { isCodeLoading, onPointerDown, runPress } = usePressHandlerFromTouchStart(onPress);
   const disabledAfterBlur = useDisabledAfterBlur(disabled);
   const isBusy = busy || isCodeLoading;
   const ignoresPresses = disabled || isBusy;
@@ -85,7 +85,7 @@ interface PressAreaProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | '
 export function PressArea(props: PressAreaProps): ReactNode {
   const { onPress, label, current, expanded, testId, buttonTestId, className = '', children, ...rest } = props;
   const keyboardButton = useRef<HTMLButtonElement>(null);
-  const { isCodeLoading, onPointerDown, runPress } = usePressFromTouchStart(onPress);
+  const { isCodeLoading, onPointerDown, runPress } = usePressHandlerFromTouchStart(onPress);
   const isNamedByContent = onPress !== undefined && label === undefined;
   useEffect(() => {
     if (isNamedByContent && keyboardButton.current) return keepLabeledByContent(keyboardButton.current);
@@ -133,7 +133,7 @@ export function PressArea(props: PressAreaProps): ReactNode {
  * Makes a tap run the action that the button had when the finger came down, even if a response has changed the button
  * since. Without this, shoppers could order for a total that they have not seen.
  */
-function usePressFromTouchStart(onPress: (() => void) | undefined) {
+function usePressHandlerFromTouchStart(onPress: (() => void) | undefined) {
   const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
   const touchStart = useRef<{ readonly press: typeof press; readonly timeStamp: number }>(undefined);
   return {

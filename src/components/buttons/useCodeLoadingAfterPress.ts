@@ -18,7 +18,7 @@ export function useCodeLoadingAfterPress(
  * Combines `useCodeLoadingAfterPress` with the `loading` property of a document. When the shopper comes back from a
  * page that a press has opened, such as a payment page, the button stops loading, so that it can be pressed again.
  */
-export function useLoadingUntilReturn(
+export function useLoadingUntilShopperReturnsToPage(
   isLoadingInDocument: boolean | undefined,
   onPress: (() => unknown) | undefined,
 ): readonly [isLoading: boolean, press: (() => void) | undefined] {

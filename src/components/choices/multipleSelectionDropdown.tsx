@@ -11,10 +11,10 @@ import { nested, record } from '../../records/record';
 import { useTray } from '../overlays/useTray';
 import { IconDefinition } from '../pictures/Icon';
 import { Checkbox } from './Checkbox';
-import { DropdownButton } from './DropdownButton';
+import { DropdownOpener } from './DropdownOpener';
 import { DropdownOption, DropdownStyleOverrides, olderDropdownFields } from './definitions';
+import { LazyTrayList } from './LazyTrayList';
 import { olderDropdownRules } from './olderDropdownRules';
-import { TrayList } from './TrayList';
 import { useDropdownField } from './useDropdownField';
 
 const MultipleSelectionDropdownDefinition = record('MultipleSelectionDropdownDefinition', {
@@ -87,7 +87,7 @@ export const multipleSelectionDropdown = component(
     const padding = properties.styleOverrides?.contentPadding ?? style.contentPadding;
     return (
       <>
-        <DropdownButton
+        <DropdownOpener
           {...properties}
           error={dropdown.error}
           buttonRef={dropdown.button}
@@ -98,10 +98,10 @@ export const multipleSelectionDropdown = component(
           {selectedIndexes()
             .map((position) => options[position]?.label)
             .join(', ') || properties.placeholderButtonText}
-        </DropdownButton>
+        </DropdownOpener>
         {tray.draw(
           <div className={cssClass({ padding, paddingBottom: 0 })} data-testid={self.partName('list')}>
-            <TrayList>
+            <LazyTrayList>
               {options.flatMap((option, index) =>
                 option ? (
                   // biome-ignore lint/suspicious/noArrayIndexKey: options are selected by their position
@@ -119,7 +119,7 @@ export const multipleSelectionDropdown = component(
                   []
                 ),
               )}
-            </TrayList>
+            </LazyTrayList>
           </div>,
         )}
       </>

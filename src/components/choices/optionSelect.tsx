@@ -17,8 +17,8 @@ import { type Input, type SentValues, useInput } from '../input';
 import { Icon } from '../pictures/Icon';
 import { Checkbox } from './Checkbox';
 import css from './optionSelect.module.css';
+import { OptionsWithSameFormId } from './optionsWithSameFormId';
 import { Radio } from './Radio';
-import { SeparateOptions } from './separateOptions';
 import { useAlwaysValidFormField } from './useAlwaysValidFormField';
 
 const OptionSelectStyleOverrides = record('OptionSelectStyleOverrides', {
@@ -119,7 +119,7 @@ export const optionSelect = component(OptionSelectDefinition, (properties, self)
   if (isMultiple) return <CheckboxOption {...props} />;
   if (group) return <GroupedOption {...props} group={group} />;
   // Without a key or `formId`, there are no other options that this one could deselect.
-  return self.identity === undefined ? <SingleOption {...props} /> : <SeparateOption {...props} />;
+  return self.identity === undefined ? <UngroupedOption {...props} /> : <OptionGroupedByFormId {...props} />;
 });
 
 interface OptionProps {
@@ -163,13 +163,13 @@ function GroupedOption({ group, ...props }: OptionProps & { readonly group: Opti
  * page, so they have no common parent that could create the group. Instead, the first component that is drawn creates
  * the group in the page's memory, where the others find it.
  */
-function SeparateOption(props: OptionProps) {
+function OptionGroupedByFormId(props: OptionProps) {
   const { value, properties, self } = props;
   const { formId, selectedValue } = properties;
   const page = useNodeScope();
   const group = page.memory.getOrCreate(
     `exclusive group ${formId || self.identity}`,
-    () => new SeparateOptions(formId, page),
+    () => new OptionsWithSameFormId(formId, page),
   );
   // The option is added during rendering and not in an effect, because `RadioOption` reads the selected value from the
   // group as soon as it is drawn. If React renders the option twice, the second call changes nothing.
@@ -182,7 +182,7 @@ function SeparateOption(props: OptionProps) {
  * A radio button that doesn't belong to a group. Its document may contain a `selectedValue` that isn't the value of
  * this option.
  */
-function SingleOption(props: OptionProps) {
+function UngroupedOption(props: OptionProps) {
   const { value, properties, self } = props;
   const name = useId();
   const readSelectedValue = (latest: Properties) => latest.selectedValue;
@@ -276,7 +276,7 @@ function OptionBox({ properties, self, isSelected, input }: OptionBoxProps) {
  * Returns the `formId` of each option, keyed by the option's value. Includes options that aren't drawn yet, except
  * options from templates, which are added when they are drawn.
  */
-export function mapOptionValuesToFormIds(nodes: readonly NodeDefinition[]): Map<string, string> {
+export function mapOptionValuesToFormFieldIds(nodes: readonly NodeDefinition[]): Map<string, string> {
   const options = nodes.filter(({ template }) => !template);
   return new Map(
     options.map(({ parameters }) => {

@@ -8,7 +8,7 @@ import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { ariaRoleAndLabel } from '../ariaRole';
 import { type SentValues, useInput } from '../input';
-import { mapOptionValuesToFormIds, OptionGroupContext, optionSelect } from './optionSelect';
+import { mapOptionValuesToFormFieldIds, OptionGroupContext, optionSelect } from './optionSelect';
 import css from './optionSelect.module.css';
 
 const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
@@ -39,7 +39,7 @@ export const optionSelectGroup = component(
     const names = children.flatMap(({ parameters }) => parameters.formId ?? []);
     const identity = self.identity ?? (names.length > 0 ? JSON.stringify(names) : undefined);
     const name = useId();
-    const formIds = useMemo(() => mapOptionValuesToFormIds(children), [children]);
+    const formIds = useMemo(() => mapOptionValuesToFormFieldIds(children), [children]);
     const choice = useInput(
       self,
       (latest) => latest.selectedValue,

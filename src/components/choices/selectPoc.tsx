@@ -10,9 +10,9 @@ import { useInput } from '../input';
 import { useTray } from '../overlays/useTray';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { findCurrentIndex, type PickedOption } from './pickedOption';
+import { LazyTrayList } from './LazyTrayList';
+import { findCurrentIndexOfOption, type PickedOption } from './pickedOption';
 import css from './selectPoc.module.css';
-import { TrayList } from './TrayList';
 import { TrayOption } from './TrayOption';
 
 /** A delivery address, store or account that can be selected. */
@@ -66,7 +66,7 @@ export const selectPoc = component(
       (option) => ({ pocId: ids[indexOrFirst(option)] ?? '', index_poc: String(indexOrFirst(option)) }),
     );
     const indexOrFirst = (option: PickedOption) => {
-      const currentIndex = findCurrentIndex(option, ids);
+      const currentIndex = findCurrentIndexOfOption(option, ids);
       return currentIndex in entries ? currentIndex : 0;
     };
     const selectedIndex = indexOrFirst(selection.current());
@@ -106,7 +106,7 @@ export const selectPoc = component(
           {entries.length > 1 && <Icon name="chevron_down" size="medium" testId={self.partName('icon')} />}
         </PressArea>
         {tray.draw(
-          <TrayList>
+          <LazyTrayList>
             {entries.flatMap((entry, index) =>
               entry ? (
                 <TrayOption
@@ -126,7 +126,7 @@ export const selectPoc = component(
                 []
               ),
             )}
-          </TrayList>,
+          </LazyTrayList>,
         )}
       </>
     );

@@ -6,10 +6,10 @@ import { keyText } from '../../engine/nodes/node';
 import { integer } from '../../records/codecs';
 import { record } from '../../records/record';
 import { useTray } from '../overlays/useTray';
-import { DropdownButton } from './DropdownButton';
+import { DropdownOpener } from './DropdownOpener';
 import { olderDropdownFields, SingleSelectionDropdownDefinition } from './definitions';
+import { LazyTrayList } from './LazyTrayList';
 import { olderDropdownRules } from './olderDropdownRules';
-import { TrayList } from './TrayList';
 import { TrayOption } from './TrayOption';
 import { useDropdownField } from './useDropdownField';
 
@@ -41,7 +41,7 @@ export const singleSelectionDropdown = component(
     const padding = properties.styleOverrides?.contentPadding ?? style.contentPadding;
     return (
       <>
-        <DropdownButton
+        <DropdownOpener
           {...properties}
           size={properties.size ?? style.defaultButtonSize}
           error={dropdown.error}
@@ -51,10 +51,10 @@ export const singleSelectionDropdown = component(
           testId={self.root['data-testid']}
         >
           {selectedOption()?.label ?? properties.placeholderButtonText}
-        </DropdownButton>
+        </DropdownOpener>
         {tray.draw(
           <div className={cssClass({ padding, paddingBottom: 0 })} data-testid={self.partName('list')}>
-            <TrayList>
+            <LazyTrayList>
               {options.flatMap((option, index) =>
                 option ? (
                   <TrayOption
@@ -73,7 +73,7 @@ export const singleSelectionDropdown = component(
                   []
                 ),
               )}
-            </TrayList>
+            </LazyTrayList>
           </div>,
         )}
       </>

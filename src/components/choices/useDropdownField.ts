@@ -7,7 +7,7 @@ import { useFormField } from '../fields/useFormField';
 import type { SentValues } from '../input';
 import { useInput } from '../input';
 import type { SingleSelectionDropdownDefinition } from './definitions';
-import { findCurrentIndex, type PickedOption } from './pickedOption';
+import { findCurrentIndexOfOption, type PickedOption } from './pickedOption';
 
 type Properties = Pick<
   Resolved<RecordOf<typeof SingleSelectionDropdownDefinition>>,
@@ -35,7 +35,7 @@ export function useDropdownField<P extends Properties>(
   const findIndexes = (pickedOptions: readonly PickedOption[]) => {
     // If a dropdown has only one option, that one is always selected.
     if (kind === 'single' && options.length === 1) return [0];
-    return pickedOptions.map((option) => findCurrentIndex(option, allValues)).filter((index) => options[index]);
+    return pickedOptions.map((option) => findCurrentIndexOfOption(option, allValues)).filter((index) => options[index]);
   };
   const toRequestValues = (pickedOptions: readonly PickedOption[]): SentValues => {
     const indexes = findIndexes(pickedOptions);

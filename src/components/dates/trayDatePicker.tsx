@@ -11,7 +11,7 @@ import { header } from '../../engine/nodes/node';
 import { validLanguageTagOrDocumentLanguage } from '../../platform/validLanguageTagOrDocumentLanguage';
 import { listWithGapsOf, requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { SinglePressArea } from '../overlays/SinglePressArea';
+import { PressAreaIgnoringInnerButtons } from '../overlays/PressAreaIgnoringInnerButtons';
 import { useTray } from '../overlays/useTray';
 import { Calendar } from './Calendar';
 import type { ChosenDays } from './chosenDays';
@@ -99,13 +99,13 @@ export const trayDatePicker = component(
     });
     return (
       <>
-        <SinglePressArea
+        <PressAreaIgnoringInnerButtons
           onPress={tray.open}
           testId={self.root['data-testid']}
           buttonTestId={self.partName('gesture_detector')}
         >
           <NodeView node={child} />
-        </SinglePressArea>
+        </PressAreaIgnoringInnerButtons>
         {tray.draw(
           <>
             {rangeEnabled && (

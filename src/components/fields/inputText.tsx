@@ -13,12 +13,12 @@ import { Text } from '../text/Text';
 import { InputTextDefinition } from './definitions';
 import { FieldBox } from './FieldBox';
 import { FieldFrame, idAndAriaAttributes } from './FieldFrame';
-import { readFieldTextStyles } from './fieldTextStyles';
+import { readFieldLabelAndMessageStyles } from './fieldTextStyles';
 import css from './inputText.module.css';
 import { focusFieldByEnterKeyHintOrBlur, keyboardAttributes, toEnterKeyHint } from './keyboard';
 import { olderInputText, toSearchOrTextAreaNodeIfNeeded } from './olderInputText';
 import type { TextFieldModel } from './textFieldModel';
-import { useTextFieldModel } from './useTextFieldModel';
+import { useTextFieldConnectedToPage } from './useTextFieldConnectedToPage';
 
 type Properties = Resolved<RecordOf<typeof InputTextDefinition>>;
 
@@ -34,7 +34,9 @@ export const inputText = component(
     const [isHidden, setHidden] = useState(true);
     const error = textField.shownError || properties.errorText;
     const labelColor = enabled ? style.enabledLabelColor : style.disabledLabelColor;
-    const textStyles = readFieldTextStyles(overrides?.inputTextLabelStyleOverrides ?? style.inputLabelStyleOverrides);
+    const textStyles = readFieldLabelAndMessageStyles(
+      overrides?.inputTextLabelStyleOverrides ?? style.inputLabelStyleOverrides,
+    );
     const toggle = isHidden ? properties.showPasswordText : properties.hidePasswordText;
     return (
       <FieldFrame
@@ -96,7 +98,7 @@ export const inputText = component(
 function useInputTextModel(properties: Properties, self: Self<Properties>): TextFieldModel {
   const { formId, onValid, onInvalid } = properties;
   useMarkParameterSecret(formId, properties.obscure);
-  return useTextFieldModel(self, {
+  return useTextFieldConnectedToPage(self, {
     ...properties,
     // A disabled field has no errors, because the shopper couldn't correct them.
     validators: properties.enabled ? properties.validators : undefined,

@@ -49,7 +49,7 @@ interface MaskedEdit {
  */
 function cutAddedCharactersToFit({ keptBefore, added, position, keptAfter }: MaskedEdit, mask: Mask): string {
   const room = Math.max(0, mask.maxTypedLength - keptBefore.length - keptAfter.length);
-  const allowed = mask.removeFixedAndForbiddenCharacters(added, position);
+  const allowed = mask.keepCharactersForPlaceholders(added, position);
   if (allowed.length <= room) return allowed;
   // Autofill and pasted phone numbers often begin with characters that are already part of the format, such as the
   // country code.
@@ -78,7 +78,7 @@ function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCa
  * found then by comparing the two texts.
  */
 function readUnformattedText(mask: Mask, { text, caret }: TextWithCaret): MaskedEdit {
-  const keptAfter = mask.removeFixedAndForbiddenCharacters(text.slice(caret), caret);
+  const keptAfter = mask.keepCharactersForPlaceholders(text.slice(caret), caret);
   return { keptBefore: '', added: text.slice(0, caret), position: 0, keptAfter };
 }
 
@@ -125,7 +125,7 @@ export class Mask {
   }
 
   /** Returns the characters of a typed or pasted text that can fill placeholders. */
-  removeFixedAndForbiddenCharacters(text: string, position: number): string {
+  keepCharactersForPlaceholders(text: string, position: number): string {
     // A pasted text may already be formatted. The "55" of "+55 (11) 98765-4321" is then part of the format. A single
     // character is never part of the format: after "+55 (", a 5 begins the area code.
     if (text.length > 1 && this.fitsFormatSoFar(text, position)) return this.removeFixedCharacters(text, position);

@@ -23,7 +23,7 @@ import { FieldBox } from './FieldBox';
 import { FieldFrame, idAndAriaAttributes } from './FieldFrame';
 import { isEnterOutsideSuggestions } from './keyboard';
 import css from './search.module.css';
-import { useTextFieldModel } from './useTextFieldModel';
+import { useTextFieldConnectedToPage } from './useTextFieldConnectedToPage';
 
 /** A part of the shop to search in, such as "Products" or "Shops". */
 const SearchOption = record('SearchOption', {
@@ -217,7 +217,7 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
   const { inputValues } = useNodeScope();
   const { debounceDurationMs } = useStyle(SearchStyle);
   const { formId, onChanged, onSubmitted, onClear } = properties;
-  const textField = useTextFieldModel(self, {
+  const textField = useTextFieldConnectedToPage(self, {
     property: 'text',
     toRequestValues: (text) => ({ searchString: text, [formId]: text }),
     allowEmoji: properties.allowEmoji,

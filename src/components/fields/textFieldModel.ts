@@ -91,7 +91,7 @@ export class TextFieldModel implements FormField {
   };
 
   /** Keeps the text in sync with an entry of the page's state. Returns a function that ends the synchronization. */
-  syncWithPageState(state: ContextState, path: string): () => void {
+  connectToStateEntry(state: ContextState, path: string): () => void {
     // Typing must not draw other components again for each letter, so they aren't notified. Conditions in the document
     // still read the new text when they are evaluated the next time.
     this.storeInPageState = (text, edit) => state.setWithoutNotifying(path, text, edit);
@@ -119,7 +119,7 @@ export class TextFieldModel implements FormField {
     if (!this.element) return;
     this.element.value = '';
     this.element.focus();
-    this.storeTypedText('');
+    this.storeTypedTextInFieldAndPage('');
     this.validateAndDelayNewError();
     this.listeners.notify();
   }
@@ -165,13 +165,13 @@ export class TextFieldModel implements FormField {
   private storeAndValidateNewText(typed: string): void {
     const text = this.rules.validator?.convertExpectedDigits(typed) ?? typed;
     if (text === this.text) return;
-    this.storeTypedText(text);
+    this.storeTypedTextInFieldAndPage(text);
     this.rules.onTyped(this);
     this.validateAndDelayNewError();
     this.listeners.notify();
   }
 
-  private storeTypedText(text: string): void {
+  private storeTypedTextInFieldAndPage(text: string): void {
     this.text = text;
     this.isTyped = true;
     // The input and the page's state share one edit, so that both are rolled back if the backend refuses the text.

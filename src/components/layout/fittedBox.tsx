@@ -8,7 +8,7 @@ import { observeSize } from '../../platform/observeSize';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { type Alignment, alignmentToFractions } from './align';
-import { batchBeforePaint } from './batchBeforePaint';
+import { batchUniqueItemsInMicrotask } from './batchUniqueItemsInMicrotask';
 import css from './fittedBox.module.css';
 import layout from './layout.module.css';
 
@@ -78,7 +78,7 @@ interface ScaledElement {
 }
 
 /** Measures all elements before it changes them, because the browser calculates the layout again after each change. */
-const scaleBeforePaint = batchBeforePaint<ScaledElement>((fitted) => {
+const scaleBeforePaint = batchUniqueItemsInMicrotask<ScaledElement>((fitted) => {
   const boxes = fitted.map((box) => {
     const { offsetWidth: width, offsetHeight: height } = box.inner;
     // "scaleDown" never enlarges the child, so a box that is wider than the child still only needs the child's height.

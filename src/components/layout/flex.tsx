@@ -103,7 +103,7 @@ const flexTypes = new Set<unknown>(['expanded', 'flexible', 'spacer']);
  * Returns the class of a component that only wraps a child, such as a tap area. If the child has a share of a row or
  * column, the wrapper gets that share.
  */
-export function wrapperClassFor(child: NodeDefinition | undefined): string | undefined {
+export function wrapperClassWithFlexShareOf(child: NodeDefinition | undefined): string | undefined {
   if (!child || !isOrWrapsFlexChild(child)) return css.box;
   const flexChild = skipWrappers(child);
   return `${css.share} ${isLooseFlexible(flexChild) ? css.loose : ''} ${freeSpaceShareClass(readFlex(flexChild))}`;
@@ -118,7 +118,7 @@ function skipWrappers(node: Child): Child {
 
 /**
  * Components that only wrap a child and take no space themselves. If they draw an element, they must give it the class
- * from `wrapperClassFor`.
+ * from `wrapperClassWithFlexShareOf`.
  */
 const wrapperTypes = new Set<unknown>([
   'gestureDetector',

@@ -14,7 +14,7 @@ import { ariaRoleAndLabel } from '../ariaRole';
 import { LoadingDots } from '../buttons/LoadingDots';
 import { cardClass } from '../cards/card';
 import css from './loadMore.module.css';
-import { Skeleton } from './skeletonLoader';
+import { SkeletonBox } from './skeletonLoader';
 
 const LoadMoreStyleOverrides = record('LoadMoreStyleOverrides', {
   /** The space after the placeholder of the image. */
@@ -66,19 +66,19 @@ const shapes: Readonly<
   spinner: () => <LoadingDots />,
   listTile: ({ self }) => (
     <div className={css.row}>
-      <Skeleton styleOverrides={{ height: 80, width: 100 }} testId={self.partName('skeleton_top')} />
+      <SkeletonBox styleOverrides={{ height: 80, width: 100 }} testId={self.partName('skeleton_top')} />
       <div className={css.lines}>
-        <Skeleton styleOverrides={{ height: 18 }} testId={self.partName('skeleton_middle_1')} />
-        <Skeleton styleOverrides={{ height: 18 }} testId={self.partName('skeleton_middle_2')} />
-        <Skeleton styleOverrides={{ height: 18 }} testId={self.partName('skeleton_bottom')} />
+        <SkeletonBox styleOverrides={{ height: 18 }} testId={self.partName('skeleton_middle_1')} />
+        <SkeletonBox styleOverrides={{ height: 18 }} testId={self.partName('skeleton_middle_2')} />
+        <SkeletonBox styleOverrides={{ height: 18 }} testId={self.partName('skeleton_bottom')} />
       </div>
     </div>
   ),
   listProduct: ProductShape,
   gridTile: () => (
     <div className={css.grid}>
-      <Skeleton />
-      <Skeleton />
+      <SkeletonBox />
+      <SkeletonBox />
     </div>
   ),
 };
@@ -89,14 +89,14 @@ function ProductShape(): ReactNode {
   return (
     <div className={cardClass(card, style, style.padding)}>
       <div className={css.row}>
-        <Skeleton styleOverrides={{ height: 100, width: 100 }} />
+        <SkeletonBox styleOverrides={{ height: 100, width: 100 }} />
         <div className={css.lines}>
-          <Skeleton styleOverrides={{ height: 32 }} />
-          <Skeleton styleOverrides={{ height: 18 }} />
-          <Skeleton styleOverrides={{ height: 18 }} />
+          <SkeletonBox styleOverrides={{ height: 32 }} />
+          <SkeletonBox styleOverrides={{ height: 18 }} />
+          <SkeletonBox styleOverrides={{ height: 18 }} />
         </div>
       </div>
-      <Skeleton styleOverrides={{ height: 30 }} className={css.last} />
+      <SkeletonBox styleOverrides={{ height: 30 }} className={css.last} />
     </div>
   );
 }

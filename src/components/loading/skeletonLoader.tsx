@@ -54,10 +54,10 @@ const SkeletonLoaderLegacyProperties = record('SkeletonLoaderLegacyProperties', 
   semanticLabel: text(),
 });
 
-type SkeletonProps = Props<typeof SkeletonLoaderDefinition, { readonly className?: string | undefined }>;
+type SkeletonBoxProps = Props<typeof SkeletonLoaderDefinition, { readonly className?: string | undefined }>;
 
 /** A placeholder for content that is still loading. */
-export function Skeleton(props: SkeletonProps) {
+export function SkeletonBox(props: SkeletonBoxProps) {
   const { variant, bodySize = 'medium', imageVariant = 'circle', styleOverrides: overrides } = props;
   const style = useStyle(SkeletonLoaderStyle, overrides);
   if (variant !== 'image') {
@@ -79,7 +79,7 @@ export function Skeleton(props: SkeletonProps) {
   );
 }
 
-interface AnimatedBoxProps extends Pick<SkeletonProps, 'fade' | 'semanticLabel' | 'className' | 'testId'> {
+interface AnimatedBoxProps extends Pick<SkeletonBoxProps, 'fade' | 'semanticLabel' | 'className' | 'testId'> {
   readonly style: SkeletonLoaderStyle;
   readonly box: CssDeclarations;
   readonly children?: ReactNode;
@@ -118,7 +118,7 @@ function shimmerGradient([from = 0, start = 0, middle = 0.5, end = 1, to = 1]: r
 
 export const skeletonLoader = component(
   SkeletonLoaderDefinition,
-  ({ key, ...properties }, self) => <Skeleton {...properties} testId={self.root['data-testid']} />,
+  ({ key, ...properties }, self) => <SkeletonBox {...properties} testId={self.root['data-testid']} />,
   {
     older: {
       record: SkeletonLoaderLegacyProperties,

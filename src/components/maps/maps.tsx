@@ -143,7 +143,8 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
         className={css.map}
         tabIndex={gestures.drag ? 0 : undefined}
         onKeyDown={(event) => {
-          if (event.target === event.currentTarget && map?.panOrZoomByKey(event.key)) event.preventDefault();
+          if (event.target === event.currentTarget && map?.panOrZoomByKeyIfGestureAllowed(event.key))
+            event.preventDefault();
         }}
       />
       {pins.map((pin, index) =>

@@ -71,7 +71,7 @@ export class TileMap {
       // The mouse wheel scrolls the page instead.
       scrollWheelZoom: false,
       boxZoom: false,
-      // The library's keyboard support would scroll the page to the map on every tap. `panOrZoomByKey` replaces it.
+      // The library's keyboard support would scroll the page to the map on every tap. `panOrZoomByKeyIfGestureAllowed` replaces it.
       keyboard: false,
       // After a pinch, the map keeps its exact zoom level instead of jumping to the nearest whole number.
       zoomSnap: 0,
@@ -81,7 +81,7 @@ export class TileMap {
     });
     this.map.createPane('lines');
     this.drawing.addTo(this.map);
-    if (isPositionPicker) this.map.on('move', () => this.moveCenterMarkersToMiddle());
+    if (isPositionPicker) this.map.on('move', () => this.moveCenterMarkersToMapCenter());
     else this.letVerticalSwipesScrollPage();
     const stopObserving = observeSize([element], () => this.restoreCenterAfterResize());
     this.destroyed.signal.addEventListener('abort', stopObserving);
@@ -101,7 +101,7 @@ export class TileMap {
     if (!deepEqual(previous?.gestures, content.gestures)) this.setEnabledGestures(content.gestures);
     if (!deepEqual(previous?.view, content.view)) this.setPositionAndZoom(content.view);
     if (!deepEqual(previous?.tiles, content.tiles)) this.replaceTiles(content.tiles);
-    if (!deepEqual(previous?.shapes, content.shapes)) this.drawPinsAndShapes(content.shapes);
+    if (!deepEqual(previous?.shapes, content.shapes)) this.replacePinsAndShapes(content.shapes);
   }
 
   get center(): Position {
@@ -131,7 +131,7 @@ export class TileMap {
   }
 
   /** Moves or zooms the map with the arrow keys, "+" and "-". Returns whether the key had an effect. */
-  panOrZoomByKey(key: string): boolean {
+  panOrZoomByKeyIfGestureAllowed(key: string): boolean {
     const offsetPx = panByKeyPx[key];
     const { drag, pinch, doubleTap } = this.content?.gestures ?? {};
     if (offsetPx && drag) this.map.panBy(offsetPx);
@@ -190,7 +190,7 @@ export class TileMap {
     this.tiles.once('tileerror', () => onFirstTileFailed(source));
   }
 
-  private drawPinsAndShapes({ positions, hasPins, lines, areas, radius }: MapContent['shapes']): void {
+  private replacePinsAndShapes({ positions, hasPins, lines, areas, radius }: MapContent['shapes']): void {
     const { isPositionPicker, getPinElement } = this.options;
     const circles = radius ? positions.map((center) => createRadiusCircle(center, radius)) : [];
     const pins = hasPins ? positions.map((position, index) => createPinMarker(position, getPinElement(index))) : [];
@@ -199,10 +199,10 @@ export class TileMap {
       this.drawing.addLayer(shape);
     // In a position picker, the pin and its circle stay in the middle while the map moves.
     this.centerMarkers = isPositionPicker ? [...pins, ...circles] : [];
-    this.moveCenterMarkersToMiddle();
+    this.moveCenterMarkersToMapCenter();
   }
 
-  private moveCenterMarkersToMiddle(): void {
+  private moveCenterMarkersToMapCenter(): void {
     for (const centerMarker of this.centerMarkers) centerMarker.setLatLng(this.map.getCenter());
   }
 

@@ -2,8 +2,8 @@ import type { ComponentProps, ReactNode } from 'react';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
 import { useDrawableNodeOrReport } from '../../engine/nodes/useDrawableNodesAndReportOthers';
+import { PressAreaIgnoringInnerButtons } from '../overlays/PressAreaIgnoringInnerButtons';
 import { SelectorSheet } from '../overlays/SelectorSheet';
-import { SinglePressArea } from '../overlays/SinglePressArea';
 import { useTray } from '../overlays/useTray';
 
 interface Props {
@@ -23,9 +23,9 @@ export function SelectorTrayOpener({ content, testId, children, ...sheetProps }:
   const drawableContent = useDrawableNodeOrReport(content);
   return (
     <>
-      <SinglePressArea onPress={tray.open} testId={testId}>
+      <PressAreaIgnoringInnerButtons onPress={tray.open} testId={testId}>
         {children}
-      </SinglePressArea>
+      </PressAreaIgnoringInnerButtons>
       {tray.draw(drawableContent ? <NodeView node={drawableContent} /> : <SelectorSheet {...sheetProps} />)}
     </>
   );

@@ -3,8 +3,8 @@ import { useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { isInvalidNodePlaceholder, type NodeDefinition } from '../../engine/nodes/node';
 import type { Layer } from '../../engine/overlays/layer';
+import { PressAreaIgnoringInnerButtons } from './PressAreaIgnoringInnerButtons';
 import css from './SelectorSheet.module.css';
-import { SinglePressArea } from './SinglePressArea';
 
 interface Props {
   readonly header?: NodeDefinition | undefined;
@@ -24,7 +24,7 @@ export function SelectorSheet({ header, items, willPopAfterSelect, onSelect }: P
       {items.map(
         (item, index) =>
           !isInvalidNodePlaceholder(item) && (
-            <SinglePressArea
+            <PressAreaIgnoringInnerButtons
               // biome-ignore lint/suspicious/noArrayIndexKey: an item is selected by its index
               key={index}
               onPress={() => {
@@ -33,7 +33,7 @@ export function SelectorSheet({ header, items, willPopAfterSelect, onSelect }: P
               }}
             >
               <NodeView node={item} />
-            </SinglePressArea>
+            </PressAreaIgnoringInnerButtons>
           ),
       )}
     </div>

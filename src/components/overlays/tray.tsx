@@ -8,7 +8,7 @@ import { boolean, milliseconds, real, required, text } from '../../records/codec
 import { record } from '../../records/record';
 import { ProvidersContext } from '../text/providedValues';
 import { useRunOnceReachable } from '../useRunOnceReachable';
-import { SinglePressArea } from './SinglePressArea';
+import { PressAreaIgnoringInnerButtons } from './PressAreaIgnoringInnerButtons';
 import { TrayDefinition } from './TrayPanel';
 import { useTray } from './useTray';
 
@@ -57,13 +57,13 @@ export const tray = component(
     }, [drawableContent, layer]);
     return (
       <>
-        <SinglePressArea
+        <PressAreaIgnoringInnerButtons
           onPress={disabled ? undefined : open}
           testId={self.root['data-testid']}
           buttonTestId={self.partName('gesture_detector')}
         >
           <NodeView node={child} />
-        </SinglePressArea>
+        </PressAreaIgnoringInnerButtons>
         {/* If the key of the tray changes, the tray opens by itself again. */}
         {properties.openOnLoad && (
           <OpenWhenReached key={self.root['data-testid']} open={open} delayMs={properties.openOnLoadDelay} />

@@ -11,8 +11,8 @@ import { convertOlder } from '../convertOlder';
 import { Text } from '../text/Text';
 import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import { encodeCodabar } from './encodeCodabar';
-import { ScannableCode } from './ScannableCode';
-import css from './ScannableCode.module.css';
+import { ScannableCodeImage } from './ScannableCodeImage';
+import css from './ScannableCodeImage.module.css';
 
 const BarcodeDefinition = record('BarcodeDefinition', {
   ...header,
@@ -54,7 +54,7 @@ export const barcode = component(
     );
     if (!code) return null;
     return (
-      <ScannableCode
+      <ScannableCodeImage
         self={self}
         label={semanticLabel}
         color={color ?? style.defaultBarCodeColor}
@@ -76,7 +76,7 @@ export const barcode = component(
             {data}
           </Text>
         )}
-      </ScannableCode>
+      </ScannableCodeImage>
     );
   },
   {

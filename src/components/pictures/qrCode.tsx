@@ -11,7 +11,7 @@ import { required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import { qrCodeToRoundedSvgPath, qrCodeToSvgPath } from './qrCodePath';
-import { ScannableCode } from './ScannableCode';
+import { ScannableCodeImage } from './ScannableCodeImage';
 
 const QrCodeStyleOverrides = record('QrCodeStyleOverrides', {
   color: bound.oneOf(color)(),
@@ -39,7 +39,7 @@ export const qrCode = component(
     useReportFaultOfDocument(self, modules ? undefined : 'The text is too long for a QR code.');
     if (!modules) return null;
     return (
-      <ScannableCode
+      <ScannableCodeImage
         self={self}
         label={semanticLabel}
         color={style.color}

@@ -6,7 +6,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
 import { requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
-import { SinglePressArea } from '../overlays/SinglePressArea';
+import { PressAreaIgnoringInnerButtons } from '../overlays/PressAreaIgnoringInnerButtons';
 import { ProductList } from './productList';
 import { useSurroundingProductAndList } from './usePickerModel';
 
@@ -49,13 +49,13 @@ export const productsActionDispatcher = component(
       new DebouncedChange(outbox).scheduleOrSend({ run, ...callbacks });
     };
     return (
-      <SinglePressArea
+      <PressAreaIgnoringInnerButtons
         onPress={state === 'enabled' || state === 'update' ? send : undefined}
         testId={self.root['data-testid']}
         buttonTestId={self.partName('gesture_detector')}
       >
         <NodeView key={state} node={children[state]} />
-      </SinglePressArea>
+      </PressAreaIgnoringInnerButtons>
     );
   },
 );

@@ -30,7 +30,7 @@ export function packTilesByHeight(grid: HTMLElement | null): (() => void) | unde
  * hole. Groups are meant to fill whole rows, but some nodes draw no tile, and some templates draw several. Returns a
  * function that stops observing the tiles.
  */
-export function joinGroupsWhileRowsIncomplete(grid: HTMLElement | null): (() => void) | undefined {
+export function keepIncompleteTileGroupsJoined(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;
   const joinOrSeparateGroups = () => {
     for (const container of findContainers(grid)) childrenObserver.observe(container, { childList: true });

@@ -17,7 +17,7 @@ import { BottomBar } from '../navigation/bottomBarFlex';
 import { Text } from '../text/Text';
 import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import { WebViewDefinition } from './definitions';
-import { runScriptsAndActionsWhileFound } from './runScriptsAndActionsWhileFound';
+import { runScriptChainWhileResultsMatch } from './runScriptChainWhileResultsMatch';
 import { isAllowedOrigin, listHostsAllowedInWebView, resolveHttpUrl, startsWithDeepLink } from './urlRules';
 import css from './webView.module.css';
 
@@ -157,7 +157,7 @@ function usePageScript(page: RefObject<WebPage | undefined>, script: View['jsVan
     async runUnlessStarted() {
       if (!script || run.current) return;
       run.current = new AbortController();
-      await runScriptsAndActionsWhileFound(
+      await runScriptChainWhileResultsMatch(
         script,
         (code) => page.current?.evaluateInSandboxedCopy(code),
         run.current.signal,

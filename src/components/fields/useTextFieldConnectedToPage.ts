@@ -35,7 +35,7 @@ const numericKeyboards: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 
  * Returns the model of a text field. `<input ref={textField.attach} />` connects it with the element. Typing doesn't
  * render the component again, only a new error message does.
  */
-export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFieldModel {
+export function useTextFieldConnectedToPage<P>(self: Self<P>, options: Options<P>): TextFieldModel {
   const { property, textInsteadOfInitial, toRequestValues, obscure: isSecret } = options;
   const readText = (latest: P) => textInsteadOfInitial ?? String(latest[property] ?? '');
   const value = useInputWithoutRedraw(self, readText, toRequestValues, { isText: true, isSecret });
@@ -66,7 +66,7 @@ function useConnectionWithPage<P>(textField: TextFieldModel, self: Self<P>, prop
   const state = states.findStateOnAnyPageOrCreateMissing(self.context?.id);
   const path = self.statePathOf(property);
   useLayoutEffect(() => {
-    if (state && path !== undefined) return textField.syncWithPageState(state, path);
+    if (state && path !== undefined) return textField.connectToStateEntry(state, path);
   }, [textField, state, path]);
 }
 

@@ -12,7 +12,7 @@ type EvaluateScript = (script: string) => Promise<string> | undefined;
  * Runs a script of a web view, and then the actions that the document defines for its result. If the script finds the
  * text `toFind`, the script in its `then` property runs next, in the same way.
  */
-export async function runScriptsAndActionsWhileFound(
+export async function runScriptChainWhileResultsMatch(
   script: Resolved<WebViewScript>,
   evaluate: EvaluateScript,
   signal: AbortSignal,
@@ -24,7 +24,7 @@ export async function runScriptsAndActionsWhileFound(
     script.alwaysExecute?.();
     const resultAction = isFound ? script.whenFind : script.whenNotFind;
     if (script.toFind !== undefined) resultAction?.();
-    if (isFound && script.then) await runScriptsAndActionsWhileFound(script.then, evaluate, signal);
+    if (isFound && script.then) await runScriptChainWhileResultsMatch(script.then, evaluate, signal);
   } catch {
     if (!signal.aborted) script.onError?.();
   }

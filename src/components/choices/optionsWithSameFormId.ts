@@ -8,7 +8,7 @@ let groupCount = 0;
  * The radio buttons outside of an `optionSelectGroup` that have the same `formId` or key. Only one of them can be
  * selected. Each button adds itself when it is drawn.
  */
-export class SeparateOptions {
+export class OptionsWithSameFormId {
   /** The `name` attribute of the radio buttons. */
   readonly name = `separate-options-${groupCount++}`;
   /** The value of the selected option. */

@@ -2,7 +2,7 @@
  * Returns a function that collects items, such as elements to measure. `handleBatch` gets all of them at once, before
  * the browser paints. If elements were measured one by one, the browser would calculate the layout again for each.
  */
-export function batchBeforePaint<T>(handleBatch: (batch: readonly T[]) => void): (item: T) => void {
+export function batchUniqueItemsInMicrotask<T>(handleBatch: (batch: readonly T[]) => void): (item: T) => void {
   const pending = new Set<T>();
   return (item) => {
     if (pending.size === 0) {

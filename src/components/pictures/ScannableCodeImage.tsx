@@ -4,9 +4,9 @@ import { ThemeModeOverride } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
 import type { Self } from '../../engine/nodes/component';
 import { ariaRoleAndLabel } from '../ariaRole';
-import css from './ScannableCode.module.css';
+import css from './ScannableCodeImage.module.css';
 
-interface ScannableCodeProps {
+interface ScannableCodeImageProps {
   readonly self: Self;
   readonly label: string | undefined;
   readonly color: ColorToken;
@@ -23,7 +23,7 @@ interface ScannableCodeProps {
  * Draws a barcode or QR code. It has the colours of the light theme even in dark mode, because scanners need a dark
  * code on a light background.
  */
-export function ScannableCode(props: ScannableCodeProps): ReactNode {
+export function ScannableCodeImage(props: ScannableCodeImageProps): ReactNode {
   const { self, label, color, background = 'qx-color-neutral-0', className, size, path, children } = props;
   return (
     <div {...self.root} {...ariaRoleAndLabel(label, 'img')} className={`${css.place} ${className}`}>

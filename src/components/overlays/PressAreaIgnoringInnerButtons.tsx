@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { PressArea } from '../buttons/UnstyledButton';
 import layout from '../layout/layout.module.css';
-import css from './SinglePressArea.module.css';
+import css from './PressAreaIgnoringInnerButtons.module.css';
 
 interface Props {
   /** Without this function, taps have no effect. */
@@ -15,7 +15,7 @@ interface Props {
  * An area that runs `onPress` on every tap. A tap on a button inside the area also runs `onPress`, and not the action
  * of the button.
  */
-export function SinglePressArea({ onPress, testId, buttonTestId, children }: Props): ReactNode {
+export function PressAreaIgnoringInnerButtons({ onPress, testId, buttonTestId, children }: Props): ReactNode {
   return (
     <PressArea className={`${layout.box} ${css.area}`} onPress={onPress} testId={testId} buttonTestId={buttonTestId}>
       <div

@@ -8,7 +8,7 @@ import { UnstyledButton } from '../buttons/UnstyledButton';
 import { FieldFrame, idAndAriaAttributes } from '../fields/FieldFrame';
 import { Icon, iconPropsFromDocument } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import css from './DropdownButton.module.css';
+import css from './DropdownOpener.module.css';
 import type { SingleSelectionDropdownDefinition } from './definitions';
 
 type DocumentProps = Pick<
@@ -16,7 +16,7 @@ type DocumentProps = Pick<
   'buttonPrefixIcon' | 'formVariant' | 'label' | 'size' | 'styleOverrides' | 'width' | 'testId'
 >;
 
-interface DropdownButtonProps extends DocumentProps {
+interface DropdownOpenerProps extends DocumentProps {
   /** The error message. An empty text only colours the border. */
   readonly error: string | undefined;
   /** Whether there is more than one option. If there is only one, the button has no arrow. */
@@ -30,7 +30,7 @@ interface DropdownButtonProps extends DocumentProps {
 }
 
 /** The button of a dropdown. It shows the selected options, and a tap on it opens the list of all options. */
-export function DropdownButton(props: DropdownButtonProps): ReactNode {
+export function DropdownOpener(props: DropdownOpenerProps): ReactNode {
   const { size = 'medium', formVariant, styleOverrides: overrides = {}, error, onPress, testId } = props;
   const style = useStyle(DropdownButtonStyle);
   const id = useId();
