@@ -108,14 +108,14 @@ export class Input<T> implements PageInput {
     this.appliedDocument = document ?? this.appliedDocument;
     this.lastGivenValue = givenValue;
     if (isNewDocument) this.mergeDocumentValueAndBlockOrders(document, givenValue);
-    else if (isNewValue) this.replaceByStateValueAndBlockOrders(givenValue);
+    else if (isNewValue) this.replaceByStateValueAndBlockOutdatedOrders(givenValue);
   }
 
-  private replaceByStateValueAndBlockOrders(value: T): void {
+  private replaceByStateValueAndBlockOutdatedOrders(value: T): void {
     this.declaredValue = value;
     // The shopper expects a change that their own tap has caused. Example: "Send" clears the text field of a chat.
-    if (!this.options.isStateChangedByUser?.()) this.blockOrdersMadeWrongBy(value);
-    this.replaceValueAndEditIfDifferent(value);
+    if (!this.options.isStateChangedByUser?.()) this.blockOrdersPlacedUnawareOf(value);
+    this.replaceValueIfDifferent(value);
     // If the state has replaced what the shopper had entered, the new value counts as the shopper's input, too.
     // Example: a tap on "Clear" empties a field.
     if (this.edit) this.page.inputValues.rememberUserInput(this.sent());
@@ -130,19 +130,19 @@ export class Input<T> implements PageInput {
     // A document may repeat a value that the shopper has since replaced. Such a value doesn't count as new. Example:
     // the shopper sends an order with the comment "Ring" and then changes the comment to "Ring twice". The response to
     // the order still contains "Ring". This is checked first, because the next step changes `declaredValue`.
-    const isNewValue = !isDeclaredOrSetByUser(this.declaredValueWithEarlierValues, value);
-    this.rememberDocumentValueUnlessEditPending(document, value);
+    const isNewValue = !isDeclaredOrSetByUser(this.declaredValueWithRollBackValues, value);
+    this.rememberDocumentValueUnlessRequestedDuringEdit(document, value);
     if (this.mayDocumentReplace(document, isNewValue)) {
-      this.blockOrdersMadeWrongBy(value);
-      this.replaceValueAndEditIfDifferent(value);
+      this.blockOrdersPlacedUnawareOf(value);
+      this.replaceValueIfDifferent(value);
     } else if (isNewValue) {
       this.blockOrdersPressedBeforeEdit(value);
     }
-    this.replaceTrayCopyInRequests(document, isNewValue);
+    this.replaceHiddenCopyInRequests(document, isNewValue);
   }
 
   /** Remembers what a document says about the input, to recognise new values in later documents. */
-  private rememberDocumentValueUnlessEditPending(document: JsonMap, value: T): void {
+  private rememberDocumentValueUnlessRequestedDuringEdit(document: JsonMap, value: T): void {
     const { edit, options, page } = this;
     this.wasEverInDocument ||= options.hasValueInDocument?.() ?? true;
     if (edit?.isSearch && !deepEqual(value, this.declaredValue)) this.followsResponses = true;
@@ -152,7 +152,7 @@ export class Input<T> implements PageInput {
     if (!page.timeline.wasRequestedWhileEditPending(document, edit)) this.declaredValue = value;
   }
 
-  private replaceValueAndEditIfDifferent(value: T): void {
+  private replaceValueIfDifferent(value: T): void {
     // If the new value equals the current one, `optimisticValue` keeps the edit that set the value. The control can
     // then return to this edit if the backend refuses a later one.
     if (deepEqual(value, this.optimisticValue.value)) return;
@@ -197,14 +197,14 @@ export class Input<T> implements PageInput {
   }
 
   /** Called before the page replaces the value. Blocks orders until the shopper can have noticed the new value. */
-  private blockOrdersMadeWrongBy(newValue: T): void {
+  private blockOrdersPlacedUnawareOf(newValue: T): void {
     const { timeline } = this.page;
     const isChanged = !deepEqual(newValue, this.optimisticValue.value);
-    if (!isChanged || !this.mayMakeOrdersWrong(newValue)) return;
+    if (!isChanged || !this.mayShopperOrderUnawareOf(newValue)) return;
     // Orders that contain the value of this input are blocked until the shopper can have noticed the new value. If
     // orders don't contain the value, only those are blocked that the shopper pressed before the change, because the
     // old value may have been the reason for the press.
-    if (this.isSentUnderOwnName) timeline.blockOrdersUntilChangeNoticed(this.shownAt);
+    if (this.hasOwnParameterName) timeline.blockOrdersUntilChangeNoticed(this.shownAt);
     else timeline.blockOrdersPressedBetween(this.shownAt, timeline.currentLogicalTime + 1);
   }
 
@@ -214,12 +214,12 @@ export class Input<T> implements PageInput {
    * placed while the control showed Monday are blocked.
    */
   private blockOrdersPressedBeforeEdit(documentValue: T): void {
-    if (this.edit && this.mayMakeOrdersWrong(documentValue))
+    if (this.edit && this.mayShopperOrderUnawareOf(documentValue))
       this.page.timeline.blockOrdersPressedBetween(this.shownAt, this.edit.createdAt);
   }
 
   /** Whether the shopper may order something wrong because they don't know this new value of the page yet. */
-  private mayMakeOrdersWrong(newValue: T): boolean {
+  private mayShopperOrderUnawareOf(newValue: T): boolean {
     // Orders don't depend on searches and filters.
     if (this.wasSearch || this.edit?.isSearch) return false;
     // If another input already sends the new value, the shopper has set the value there and knows it. Example: a copy
@@ -231,7 +231,7 @@ export class Input<T> implements PageInput {
    * If a closed tray contains a copy of this control, requests send the value of this control instead of the copy's
    * value, unless the shopper has changed the copy since the document was requested.
    */
-  private replaceTrayCopyInRequests(document: JsonMap, isNewValue: boolean): void {
+  private replaceHiddenCopyInRequests(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
     inputValues.readFromIfNewer(
       this,
@@ -267,13 +267,13 @@ export class Input<T> implements PageInput {
    */
   get restorableValueSetByUser(): Omit<InputSetByUser, keyof InputPlace> | undefined {
     const value = this.current();
-    const { edit, options, declaredValueWithEarlierValues } = this;
+    const { edit, options, declaredValueWithRollBackValues } = this;
     if (!edit || edit.isSearch || options.isSecret) return undefined;
-    return { value, seen: declaredValueWithEarlierValues, sent: this.sent(), edit };
+    return { value, seen: declaredValueWithRollBackValues, sent: this.sent(), edit };
   }
 
   /** The value of the latest document, with the shopper's earlier values as its `rollBackTo` chain. */
-  private get declaredValueWithEarlierValues(): OptimisticValue<T> {
+  private get declaredValueWithRollBackValues(): OptimisticValue<T> {
     return { value: this.declaredValue, rollBackTo: this.optimisticValue.rollBackTo };
   }
 
@@ -281,7 +281,7 @@ export class Input<T> implements PageInput {
    * Whether the value is sent under a name of its own, such as "day", and not only under names that all controls use,
    * such as "value".
    */
-  get isSentUnderOwnName(): boolean {
+  get hasOwnParameterName(): boolean {
     return Object.keys(this.sent()).some((name) => !commonNames.has(name));
   }
 
@@ -335,7 +335,7 @@ export class Input<T> implements PageInput {
    * Called when a component shows the input. Returns a function to call when the component is unmounted. If the page's
    * state has lost entries that the shopper set together with this value, those entries are restored.
    */
-  markShownAndUseInRequests(): () => void {
+  connectToPage(): () => void {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;
     const { source } = this.optimisticValue;
     if (source instanceof Edit) this.page.states.restoreStateEntriesOfShownInput(source);
@@ -395,7 +395,7 @@ export function useInputWithoutRedraw<P, T>(
     givenBy: findPropertiesWithValue,
   });
   input.options = options;
-  useLayoutEffect(() => input.markShownAndUseInRequests(), [input]);
+  useLayoutEffect(() => input.connectToPage(), [input]);
   return input;
 }
 

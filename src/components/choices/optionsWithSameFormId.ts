@@ -46,7 +46,7 @@ export class OptionsWithSameFormId {
 
   /** Called when an option appears on the screen. Returns a function to call when the option disappears. */
   mountOption(value: string): () => void {
-    const unmountChoice = this.choice.markShownAndUseInRequests();
+    const unmountChoice = this.choice.connectToPage();
     this.mountedValues.push(value);
     return () => {
       this.mountedValues.splice(this.mountedValues.indexOf(value), 1);

@@ -3,7 +3,7 @@ import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import { combineCleanups, type Listener } from '../../engine/state/listeners';
 import type { RecordOf } from '../../records/record';
 import { mergeCallbacksAndForbidRetry } from './amount';
-import { clampToLimitsOrZero } from './amountLimits';
+import { clampToSelectableAmount } from './amountLimits';
 import {
   type AmountChange,
   AmountPicker,
@@ -13,7 +13,7 @@ import {
 } from './amountPicker';
 import type { QuantityAddDefinition } from './definitions';
 import { findChangeAction, findWarningForAmount } from './quantityModel';
-import { findOrCreateSharedAmount } from './sharedAmount';
+import { findOrCreateAmountForProductAndAction } from './sharedAmount';
 
 /** How long to wait after a change of the amount before `onChanged` runs. */
 const changeDelayMs = 800;
@@ -38,12 +38,12 @@ export class AddToCartModel {
     this.pendingChange = new DebouncedChange(page.outbox);
     this.picker = new AmountPicker(createPickerOptions(properties), surroundings, page);
     this.picker.onChange = (change) =>
-      this.scheduleChangeAction(findChangeAction(this.properties), this.picker, this.createChangeValues(change));
+      this.scheduleChangeAction(findChangeAction(this.properties), this.picker, this.createChangeActionValues(change));
     this.picker.sent = () => this.createRequestValues();
   }
 
   mount(surroundings: PickerSurroundings): () => void {
-    return this.picker.mount(surroundings);
+    return this.picker.mountWithLatestAmount(surroundings);
   }
 
   updatePropertiesAndAmounts(properties: AddToCartProperties): void {
@@ -77,11 +77,11 @@ export class AddToCartModel {
 
   /** Whether the cart already has the selected amounts, or a running request is putting them there. */
   private get areSelectedAmountsInCartOrBeingAdded(): boolean {
-    return this.pickers.every(({ amount }) => amount.shownQuantity === amount.quantityBeingAddedOrConfirmed);
+    return this.pickers.every(({ amount }) => amount.shownQuantity === amount.quantityBeingAddedOrLastConfirmed);
   }
 
   /** Called on a tap on the button. Does nothing if the cart already has the selected amounts. */
-  putSelectedAmountInCartUnlessThere(): void {
+  setCartToSelectedAmountIfDifferent(): void {
     this.picker.endTyping();
     const { disabled, isLoading } = this.properties;
     if (!disabled && !isLoading && !this.areSelectedAmountsInCartOrBeingAdded) this.showSelectionInCartAndSend();
@@ -138,7 +138,7 @@ export class AddToCartModel {
   }
 
   /** The values for the action that runs when the shopper has selected another amount. */
-  protected createChangeValues({ previousAmount }: AmountChange): RequestValues {
+  protected createChangeActionValues({ previousAmount }: AmountChange): RequestValues {
     return this.createActionValues(previousAmount);
   }
 }
@@ -153,8 +153,8 @@ function createPickerOptions(properties: AddToCartProperties): PickerOptions {
     ...limits,
     identifier,
     parameters,
-    sharedAmount: findOrCreateSharedAmount(identifier, hType, onAddPressed),
-    amount: showsSuggestion ? clampToLimitsOrZero(suggestValue, limits) : amountInCart,
+    sharedAmount: findOrCreateAmountForProductAndAction(identifier, hType, onAddPressed),
+    amount: showsSuggestion ? clampToSelectableAmount(suggestValue, limits) : amountInCart,
     confirmed: amountInCart,
   };
 }

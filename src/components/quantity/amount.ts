@@ -79,7 +79,7 @@ export class Amount {
     return this.shown.quantity;
   }
 
-  get quantityBeingAddedOrConfirmed(): number {
+  get quantityBeingAddedOrLastConfirmed(): number {
     return this.quantityBeingAdded ?? this.confirmed.quantity;
   }
 
@@ -102,14 +102,14 @@ export class Amount {
   setWithNewEdit(quantity: number): void {
     const edit = new Edit();
     edit.isInputValue = true;
-    this.setShown({ quantity, source: edit }, false);
+    this.setShownAndNotify({ quantity, source: edit }, false);
   }
 
   /**
    * Applies the quantity from the page's state, which an action has changed. A new quantity counts as an edit, so that
    * the late response to an older request doesn't replace it.
    */
-  adoptStateAmountUnlessEditUnsent({ amount, confirmed }: DocumentAmount): void {
+  adoptPageStateAmount({ amount, confirmed }: DocumentAmount): void {
     const edit = this.editThatSetQuantity;
     // Ignore the state while the shopper's latest change isn't sent yet. Example: the shopper taps "+" twice. The
     // response to the first tap sets the state to 1, although the shopper already sees 2.
@@ -119,7 +119,7 @@ export class Amount {
     // the response to the request confirms the quantity.
     if (edit?.sentIn && !isNewQuantity) return;
     this.confirmed = { ...this.confirmed, quantity: confirmed };
-    if (isNewQuantity) this.setShown({ quantity: amount, source: new Edit() });
+    if (isNewQuantity) this.setShownAndNotify({ quantity: amount, source: new Edit() });
     else this.listeners.notify();
   }
 
@@ -167,7 +167,7 @@ export class Amount {
     const affected = source ? this.amountsOnAllPages.filter(({ shown }) => shown.source === source) : [this];
     for (const amount of affected) {
       amount.confirmed = inCart;
-      amount.setShown({ ...inCart, quantity });
+      amount.setShownAndNotify({ ...inCart, quantity });
     }
   }
 
@@ -182,7 +182,7 @@ export class Amount {
    * Called when this amount appears on the screen again. `latest` is the amount on the other pages. If `latest` no
    * longer has this amount's edit, the backend has refused the edit, so the edit is undone here, too.
    */
-  rollBackToConfirmedIfRefusedElsewhere(latest: Amount): void {
+  rollBackSharedEditIfMissingIn(latest: Amount): void {
     const edit = this.editThatSetQuantity;
     const wasOnAllPages = edit !== undefined && edit === this.sharedEdit;
     if (wasOnAllPages && edit !== latest.shown.source) this.rollBackUnlessChangedSince(edit);
@@ -191,12 +191,12 @@ export class Amount {
   /**
    * Applies the quantity that was last sent on another page, unless the quantity or the document of this page is newer.
    */
-  adoptShownQuantityIfNewer(other: Amount, documentOfThisAmount: JsonMap): void {
+  adoptShownQuantityIfNewerThanOwn(other: Amount, ownDocument: JsonMap): void {
     const { shown: latest, confirmed } = other;
-    const source = this.shown.source ?? this.timeline.sourceOrCurrentlyDrawnSource(documentOfThisAmount);
+    const source = this.shown.source ?? this.timeline.sourceOrCurrentlyDrawnSource(ownDocument);
     const isNewer = latest.source && source && !isMadeAfter(source, latest.source);
     if (!isNewer) return;
-    this.setShown(latest);
+    this.setShownAndNotify(latest);
     this.sharedEdit = this.editThatSetQuantity;
     if (confirmed.source === latest.source) this.setConfirmed(latest);
   }
@@ -206,7 +206,7 @@ export class Amount {
     const { shown, editThatSetQuantity: edit } = this;
     if (!edit) return;
     for (const amount of this.amountsOnAllPages) {
-      if (amount !== this) amount.setShown(shown);
+      if (amount !== this) amount.setShownAndNotify(shown);
       amount.sharedEdit = edit;
     }
   }
@@ -258,11 +258,11 @@ export class Amount {
   /** Goes back to the confirmed quantity, unless the quantity has changed again since the refused change. */
   private rollBackUnlessChangedSince(refusedChange: Source | undefined): void {
     this.quantityBeingAdded = undefined;
-    if (this.shown.source === refusedChange) this.setShown(this.confirmed);
+    if (this.shown.source === refusedChange) this.setShownAndNotify(this.confirmed);
     else this.listeners.notify();
   }
 
-  private setShown(next: SourcedQuantity, isKnownToBackend = true): void {
+  private setShownAndNotify(next: SourcedQuantity, isKnownToBackend = true): void {
     if (isKnownToBackend) this.quantityBeingAdded = undefined;
     const difference = next.quantity - this.shown.quantity;
     this.shown = next;

@@ -4,7 +4,7 @@ import type { Fields, RecordType } from '../../records/record';
 import { parseWholeNumber } from '../fields/digits';
 
 /*
- * All amounts are whole numbers. To allow fractions, change this file, the keyboard of the field in `Stepper.tsx`, and
+ * All amounts are whole numbers. To allow fractions, change this file, the keyboard of the field in `AmountStepper.tsx`, and
  * the calculation in `listedProduct.ts` of how many pieces the shopper's points pay for.
  */
 export const amount = bound.integer;
@@ -27,7 +27,7 @@ export function isTrue(value: unknown): boolean {
  * Creates a codec that checks an object against `type` and reports wrong values, but returns the object unchanged:
  * texts on the page can show any value of the object, even an unknown one.
  */
-export function jsonMapReportingWrongValues<F extends Fields>(type: RecordType<F>) {
+export function rawJsonMapCheckedAgainst<F extends Fields>(type: RecordType<F>) {
   return withFieldFactory<JsonMap>({
     ...map,
     read(value, report) {
@@ -51,7 +51,7 @@ export interface AmountLimits {
 export const maxTypedAmount = 9999;
 
 /** Raises or reduces an amount to what the limits allow. Returns 0 if the limits allow no other amount. */
-export function clampToLimitsOrZero(wanted: number, limits: AmountLimits): number {
+export function clampToSelectableAmount(wanted: number, limits: AmountLimits): number {
   if (wanted <= 0) return 0;
   const amount = Math.min(Math.max(wanted, limits.start), getMaxAmount(limits));
   return amount < getMinAmount(limits) ? 0 : amount;

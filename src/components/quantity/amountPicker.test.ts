@@ -55,7 +55,7 @@ function mountPicker(
   );
   const changes: [number, AmountChange['method']][] = [];
   picker.onChange = ({ amount, method }) => void changes.push([amount, method]);
-  picker.mount();
+  picker.mountWithLatestAmount();
   return { picker, ...page, changes, product, list };
 }
 
@@ -102,7 +102,7 @@ function performSteps(picker: AmountPicker, steps: readonly Step[]): void {
   for (const step of steps) {
     if (step === '+') picker.plus();
     else if (step === '-') picker.minus();
-    else if (typeof step === 'string') picker.selectAmountWithinLimits(Number(step));
+    else if (typeof step === 'string') picker.changeAmountWithinLimitsAndSend(Number(step));
     else {
       const text = String(step);
       for (let end = 1; end <= text.length; end++) picker.selectTypedAmountIfPossible(text.slice(0, end));
@@ -225,7 +225,7 @@ test('a late document with an old amount changes nothing, and blocks no orders',
 
 test('an amount is rolled back after a refusal, even if the state of the page has repeated it', () => {
   const { picker: cola } = mountPicker({ amount: 4 });
-  cola.selectAmountWithinLimits(9);
+  cola.changeAmountWithinLimitsAndSend(9);
   const { edits, onRefused } = startSending(cola);
   for (const edit of edits ?? []) edit.markSentInOwnCall(new RoundTrip(true));
   cola.updateOptionsAndAmount({ ...defaultOptions, parameters: defaultOptions.parameters, amount: 9, confirmed: 9 });
@@ -238,15 +238,15 @@ test('an amount that was refused while a tray was closed is not shown when the t
   const options = { ...optionsFromNewDocument(0), sharedAmount: new SharedAmount() };
   page.timeline.setDocumentSource(options.parameters, page.timeline.startRoundTripForRead());
   const [onPage, inTray] = [new AmountPicker(options, {}, page), new AmountPicker(options, {}, page)];
-  onPage.mount();
-  onPage.selectAmountWithinLimits(3);
+  onPage.mountWithLatestAmount();
+  onPage.changeAmountWithinLimitsAndSend(3);
   startSending(onPage);
-  inTray.mount()();
+  inTray.mountWithLatestAmount()();
   expect(inTray.view().amount).toBe(3);
   // Only the latest amount is sent to the backend, which refuses it.
-  onPage.selectAmountWithinLimits(4);
+  onPage.changeAmountWithinLimitsAndSend(4);
   startSending(onPage).onRefused?.();
-  inTray.mount();
+  inTray.mountWithLatestAmount();
   expect([onPage.view().amount, inTray.view().amount]).toEqual([0, 0]);
 });
 
@@ -290,10 +290,10 @@ test.each([
   const model = new ReturnableModel(createProperties(4, 2), page, {});
   model.mount({});
   const before = page.timeline.startRoundTripForRead();
-  model.returnedPicker.plus();
+  model.returnedContainersPicker.plus();
   const source = when === 'late' ? before : page.timeline.startRoundTripForRead();
   page.timeline.drawWithSource(source, undefined, () => model.updatePropertiesAndAmounts(createProperties(5, 1)));
-  expect(model.returnedPicker.view().amount).toBe(shown);
+  expect(model.returnedContainersPicker.view().amount).toBe(shown);
 });
 
 const createGroup = (limits: JsonMap) => ({
@@ -377,7 +377,7 @@ test('a picker outside a productProvider adds its product to the list when the s
   expect(list.state()).toBe('update');
   // The page gets another list, but keeps its pickers.
   const next = new ProductList({});
-  cola.picker.mount({ list: next });
+  cola.picker.mountWithLatestAmount({ list: next });
   expect([next.state(), next.createRequestValuesOfAllProducts().cola]).toEqual(['enabled', '2']);
 });
 
@@ -395,9 +395,9 @@ test('a suggested amount stays until the productProvider has another amount than
   const seen = () => [picker.view().amount, picker.view().confirmed];
   expect(seen()).toEqual([2, 0]);
   performSteps(picker, ['+']);
-  product.mergeChangesFromDocument({ quantity: 0 });
+  product.mergeValuesChangedSinceLastDocument({ quantity: 0 });
   expect(seen()).toEqual([3, 0]);
-  product.mergeChangesFromDocument({ quantity: 4 });
+  product.mergeValuesChangedSinceLastDocument({ quantity: 4 });
   expect(seen()).toEqual([4, 4]);
 });
 
@@ -405,9 +405,9 @@ test('a new document only replaces the amount that the shopper has selected if i
   const product = new Product({ quantity: 1, name: 'Cola' });
   const { picker } = mountPicker({}, { product });
   performSteps(picker, ['+']);
-  product.mergeChangesFromDocument({ quantity: 1, name: 'Cola Zero' });
+  product.mergeValuesChangedSinceLastDocument({ quantity: 1, name: 'Cola Zero' });
   expect([picker.view().amount, product.current().name]).toEqual([2, 'Cola Zero']);
-  product.mergeChangesFromDocument({ quantity: 4 });
+  product.mergeValuesChangedSinceLastDocument({ quantity: 4 });
   expect([picker.view().amount, product.shownQuantity]).toEqual([4, 4]);
 });
 

@@ -8,7 +8,7 @@ import {
   type AmountLimits,
   amountAfterMinus,
   amountAfterPlus,
-  clampToLimitsOrZero,
+  clampToSelectableAmount,
   getMaxAmount,
   getMinAmount,
   parseTypedAmount,
@@ -38,7 +38,7 @@ export interface AmountChange {
 }
 
 /** What the picker shows, and what the shopper can do with it. */
-interface PickerView {
+interface PickerViewState {
   readonly amount: number;
   /** The amount that the backend has stored, or that a running request is adding to the cart. */
   readonly confirmed: number;
@@ -87,7 +87,7 @@ export class AmountPicker implements PageInput {
   private listedProduct: ListedProduct | undefined;
   private leaveSharedAmount: (() => void) | undefined;
   private stopObservingLimits: (() => void) | undefined;
-  private currentView: PickerView;
+  private currentView: PickerViewState;
   private readonly listeners = new Listeners();
 
   constructor(
@@ -98,18 +98,18 @@ export class AmountPicker implements PageInput {
     const { product, list } = surroundings;
     // The amount comes from the first source that contains an amount: the product's other pickers, the product's
     // document, the list, the picker's own document.
-    const documentAmount = product?.chooseProductOrPickerAmount(options, options.confirmed);
+    const documentAmount = product?.readProductAmountOrPickerSuggestion(options, options.confirmed);
     const { identifier } = options;
     const listAmount = product && identifier && !documentAmount ? list?.findAmount(identifier) : undefined;
     const existingAmount = product?.amountOfPickers ?? listAmount;
     this.currentAmount = existingAmount ?? new Amount(page.timeline, documentAmount ?? options);
     this.amountFromParameters = existingAmount || documentAmount ? undefined : this.currentAmount;
-    this.currentView = this.createView();
+    this.currentView = this.createViewState();
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  readonly view = (): PickerView => this.currentView;
+  readonly view = (): PickerViewState => this.currentView;
 
   get amount(): Amount {
     return this.currentAmount;
@@ -121,7 +121,7 @@ export class AmountPicker implements PageInput {
   }
 
   /** Called when the picker appears on the screen. The returned function is called when the picker disappears. */
-  mount(surroundings = this.surroundings): () => void {
+  mountWithLatestAmount(surroundings = this.surroundings): () => void {
     const disconnect = this.connectWithProductAndList(surroundings);
     this.isShown = true;
     const edit = this.currentAmount.editThatSetQuantity;
@@ -143,7 +143,7 @@ export class AmountPicker implements PageInput {
     this.surroundings = surroundings;
     this.registerInListAndAdoptAmount();
     // The page may have a new product list, which doesn't contain the shopper's amount yet.
-    if (this.isChanged) this.addProductToListUnlessInProductProvider(this.currentAmount.shownQuantity);
+    if (this.isChanged) this.ensureAmountIsInList(this.currentAmount.shownQuantity);
     const disconnect = combineCleanups([
       product?.connectPicker(this.currentAmount, () => this.options),
       this.currentAmount.subscribe(() => this.updateView()),
@@ -165,7 +165,7 @@ export class AmountPicker implements PageInput {
     const { identifier } = this.options;
     const productAmount = product?.amountOfPickers ?? this.currentAmount;
     this.listedProduct =
-      product && identifier ? list?.findOrAddProductOfPicker(identifier, product, productAmount) : undefined;
+      product && identifier ? list?.findOrAddProductAndUpdateFromPicker(identifier, product, productAmount) : undefined;
     this.currentAmount = this.listedProduct?.amount ?? productAmount;
   }
 
@@ -182,7 +182,7 @@ export class AmountPicker implements PageInput {
     );
     // Each document creates a new `parameters` object.
     if (options.parameters !== previous.parameters) this.adoptDocumentAmountIfNewOrNotShared(hasNewAmount);
-    else if (hasNewAmount) this.currentAmount.adoptStateAmountUnlessEditUnsent(options);
+    else if (hasNewAmount) this.currentAmount.adoptPageStateAmount(options);
     this.reduceAmountIfLimitIsLower(previous);
     this.updateView();
   }
@@ -207,24 +207,24 @@ export class AmountPicker implements PageInput {
     const max = getMaxAmount(this.options);
     const isLimitLower = max < getMaxAmount(previousOptions);
     if (isLimitLower && shownQuantity > max && !this.page.outbox.isLeft)
-      this.selectAmountWithinLimits(shownQuantity, 'limit');
+      this.changeAmountWithinLimitsAndSend(shownQuantity, 'limit');
   }
 
   readonly plus = (): void => {
     this.endTyping();
     if (!this.currentView.canPlus) return;
-    this.changeAmountAndAddToRequests(amountAfterPlus(this.currentAmount.shownQuantity, this.options), 'plus');
+    this.changeAmountAndSend(amountAfterPlus(this.currentAmount.shownQuantity, this.options), 'plus');
   };
 
   readonly minus = (): void => {
     this.endTyping();
-    this.changeAmountAndAddToRequests(amountAfterMinus(this.currentAmount.shownQuantity, this.options), 'minus');
+    this.changeAmountAndSend(amountAfterMinus(this.currentAmount.shownQuantity, this.options), 'minus');
   };
 
   /** Selects this amount, or the nearest one that the limits of the picker and of the list allow. */
-  selectAmountWithinLimits(amount: number, method: 'edit' | 'limit' = 'edit'): void {
+  changeAmountWithinLimitsAndSend(amount: number, method: 'edit' | 'limit' = 'edit'): void {
     this.typing = undefined;
-    this.changeAmountAndAddToRequests(this.clampToAllLimitsOrKeepPrevious(amount), method);
+    this.changeAmountAndSend(this.clampToLimitsOrKeepPreviousIfGroupIsFull(amount), method);
     this.updateView();
   }
 
@@ -237,9 +237,9 @@ export class AmountPicker implements PageInput {
     this.typing = { text, amountBefore };
     const wanted = parseTypedAmount(text) ?? 0;
     if (wanted >= getMinAmount(this.options)) {
-      const amount = this.clampToAllLimitsOrKeepPrevious(wanted);
+      const amount = this.clampToLimitsOrKeepPreviousIfGroupIsFull(wanted);
       if (amount !== wanted) this.typing = { text: String(amount), amountBefore };
-      this.changeAmountAndAddToRequests(amount, 'edit');
+      this.changeAmountAndSend(amount, 'edit');
     }
     this.updateView();
   };
@@ -256,8 +256,8 @@ export class AmountPicker implements PageInput {
     // If the shopper hasn't changed the number, a 0 isn't raised to the minimum. After the shopper has left the page,
     // no amount is changed, because they wouldn't see the change.
     if (wanted !== shownQuantity && !this.page.outbox.isLeft)
-      this.changeAmountAndAddToRequests(
-        this.clampToAllLimitsOrKeepPrevious(Math.max(wanted, this.options.start)),
+      this.changeAmountAndSend(
+        this.clampToLimitsOrKeepPreviousIfGroupIsFull(Math.max(wanted, this.options.start)),
         'edit',
       );
     this.updateView();
@@ -272,13 +272,13 @@ export class AmountPicker implements PageInput {
    * Shows another amount, sends it with all further requests of the page, and runs the picker's action. The action
    * comes last, so that its request contains the new amount.
    */
-  private changeAmountAndAddToRequests(amount: number, method: AmountChange['method']): void {
+  private changeAmountAndSend(amount: number, method: AmountChange['method']): void {
     const previousAmount = this.currentAmount.shownQuantity;
     if (amount === previousAmount) return;
     this.isChanged = true;
     // This also updates the view, from which `sent` and `onChange` take the amount.
     this.currentAmount.setWithNewEdit(amount);
-    this.addProductToListUnlessInProductProvider(previousAmount);
+    this.ensureAmountIsInList(previousAmount);
     this.page.inputValues.readFrom(this);
     // An amount that the app has reduced by itself doesn't count as the shopper's input.
     if (method !== 'limit') this.page.inputValues.rememberUserInput(this.sent());
@@ -286,18 +286,18 @@ export class AmountPicker implements PageInput {
   }
 
   /**
-   * Adds the product to the list. `sentQuantity` is the quantity that the backend already has. Inside a
+   * Adds the product to the list. `quantityKnownToBackend` is the quantity that the backend already has. Inside a
    * "productProvider", the product was already added when the picker appeared on the screen.
    */
-  private addProductToListUnlessInProductProvider(sentQuantity: number): void {
+  private ensureAmountIsInList(quantityKnownToBackend: number): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
-    if (!product && identifier) list?.addOrUpdateProduct(identifier, this.currentAmount, sentQuantity);
+    if (!product && identifier) list?.addOrUpdateProduct(identifier, this.currentAmount, quantityKnownToBackend);
   }
 
   /** Raises or reduces an amount to what the limits of the picker and of the list allow. */
-  private clampToAllLimitsOrKeepPrevious(wanted: number): number {
-    const allowed = clampToLimitsOrZero(wanted, this.options);
+  private clampToLimitsOrKeepPreviousIfGroupIsFull(wanted: number): number {
+    const allowed = clampToSelectableAmount(wanted, this.options);
     // If the amount exceeds the limit of the product's group, the previous amount stays.
     if (this.listedProduct?.exceedsGroupLimit(allowed))
       return this.typing?.amountBefore ?? this.currentAmount.shownQuantity;
@@ -307,15 +307,15 @@ export class AmountPicker implements PageInput {
 
   private updateView(): void {
     this.observeLimitsForPlus();
-    const view = this.createView();
+    const view = this.createViewState();
     if (deepEqual(view, this.currentView)) return;
     this.currentView = view;
     this.listeners.notify();
   }
 
-  private createView(): PickerView {
+  private createViewState(): PickerViewState {
     const { typing } = this;
-    const { shownQuantity: amount, quantityBeingAddedOrConfirmed: confirmed } = this.currentAmount;
+    const { shownQuantity: amount, quantityBeingAddedOrLastConfirmed: confirmed } = this.currentAmount;
     return {
       amount,
       confirmed,

@@ -7,12 +7,12 @@ import { UnstyledButton } from '../buttons/UnstyledButton';
 import { useTray } from '../overlays/useTray';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
+import { AmountStepper } from './AmountStepper';
 import { AddToCartButton, SuggestedAmounts } from './addToCartParts';
 import css from './customQuantityAdd.module.css';
 import { CustomQuantityAddDefinition } from './definitions';
 import { PickerBox } from './PickerBox';
 import { ReturnableModel } from './returnableModel';
-import { Stepper } from './Stepper';
 import { pickerIdentity, useRememberedPickerModel } from './usePickerModel';
 
 type Properties = Resolved<RecordOf<typeof CustomQuantityAddDefinition>>;
@@ -33,7 +33,7 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
   return (
     <PickerBox self={self} label={semanticLabel}>
       <div className={css.part}>
-        <Stepper
+        <AmountStepper
           picker={model.picker}
           size="medium"
           disabled={disabled}
@@ -65,8 +65,8 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
             {properties.returnableInfoMessage}
           </Text>
           <div className={css.count}>
-            <Stepper
-              picker={model.returnedPicker}
+            <AmountStepper
+              picker={model.returnedContainersPicker}
               size="small"
               disabled={disabled}
               label={returnableInfoTitle}

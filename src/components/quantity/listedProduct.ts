@@ -24,13 +24,13 @@ export class ListedProduct {
    * The quantity that the backend already has, from the last request that sent the list or from a document. A quantity
    * that the document only suggests doesn't count.
    */
-  private sentQuantity: number;
+  private quantityKnownToBackend: number;
 
   constructor(
     private readonly list: ListDependencies,
     private currentAmount: Amount,
   ) {
-    this.sentQuantity = currentAmount.shownQuantity;
+    this.quantityKnownToBackend = currentAmount.shownQuantity;
     this.addAmountToLimitsAndObserve(0);
   }
 
@@ -39,22 +39,24 @@ export class ListedProduct {
   }
 
   get hasUnsentChange(): boolean {
-    return this.currentAmount.shownQuantity !== this.sentQuantity;
+    return this.currentAmount.shownQuantity !== this.quantityKnownToBackend;
   }
 
   /** Sets the price in points, and the group whose limit applies to the product. */
-  setGroupAndUpdateUsedPoints(pointsEach: number, group: SharedLimit | undefined): void {
+  setPointsEachAndGroup(pointsEach: number, group: SharedLimit | undefined): void {
     this.group = group;
-    this.list.pointBudget?.addUsed((pointsEach - this.pointsEach) * this.currentAmount.shownQuantity);
+    this.list.pointBudget?.changeUsedQuantityAndNotify(
+      (pointsEach - this.pointsEach) * this.currentAmount.shownQuantity,
+    );
     this.pointsEach = pointsEach;
   }
 
   /** Called for the first picker of the product. All later pickers share the amount of the first one. */
-  adoptAmountOfFirstPicker(amount: Amount, sentQuantity: number): void {
+  adoptAmountOfFirstPicker(amount: Amount, quantityKnownToBackend: number): void {
     const countedQuantity = this.currentAmount.shownQuantity;
     this.hasPicker = true;
     this.currentAmount = amount;
-    this.sentQuantity = sentQuantity;
+    this.quantityKnownToBackend = quantityKnownToBackend;
     this.addAmountToLimitsAndObserve(countedQuantity);
   }
 
@@ -62,7 +64,7 @@ export class ListedProduct {
    * Called when the list is sent. If the request fails, the shopper's amount isn't rolled back, so that they can send
    * this amount again.
    */
-  markAsSentOnAllPages(): ChangeCallbacks {
+  markAsSentAndShowOnAllPages(): ChangeCallbacks {
     this.setSentQuantityAndNotifyList(this.currentAmount.shownQuantity);
     this.currentAmount.showEditOnAllPages();
     return { ...this.currentAmount.createRequestCallbacks(), onRefused: undefined };
@@ -70,7 +72,7 @@ export class ListedProduct {
 
   /** Called when the request that sends the list has failed. */
   undoMarkAsSent(): void {
-    this.setSentQuantityAndNotifyList(this.currentAmount.quantityBeingAddedOrConfirmed);
+    this.setSentQuantityAndNotifyList(this.currentAmount.quantityBeingAddedOrLastConfirmed);
   }
 
   exceedsGroupLimit(wantedQuantity: number): boolean {
@@ -99,21 +101,21 @@ export class ListedProduct {
   }
 
   private setSentQuantityAndNotifyList(quantity: number): void {
-    this.sentQuantity = quantity;
+    this.quantityKnownToBackend = quantity;
     this.list.onChange(this);
   }
 
   private addAmountToLimitsAndObserve(alreadyCounted: number): void {
     this.currentAmount.setQuantityListener((difference, isKnownToBackend) => {
-      if (isKnownToBackend) this.sentQuantity = this.currentAmount.quantityBeingAddedOrConfirmed;
+      if (isKnownToBackend) this.quantityKnownToBackend = this.currentAmount.quantityBeingAddedOrLastConfirmed;
       this.addToUsedLimitsAndNotifyList(difference);
     });
     this.addToUsedLimitsAndNotifyList(this.currentAmount.shownQuantity - alreadyCounted);
   }
 
   private addToUsedLimitsAndNotifyList(difference: number): void {
-    for (const group of this.list.groups) group.addUsed(difference);
-    this.list.pointBudget?.addUsed(difference * this.pointsEach);
+    for (const group of this.list.groups) group.changeUsedQuantityAndNotify(difference);
+    this.list.pointBudget?.changeUsedQuantityAndNotify(difference * this.pointsEach);
     this.list.onChange(this);
   }
 

@@ -34,7 +34,10 @@ export class Product {
    * Returns the amount in the product's document, or undefined if this document has no amount. The result takes
    * precedence over `pickerAmount`, the amount in the picker's document.
    */
-  chooseProductOrPickerAmount(pickerAmount: DocumentAmount, quantityInCart: number): DocumentAmount | undefined {
+  readProductAmountOrPickerSuggestion(
+    pickerAmount: DocumentAmount,
+    quantityInCart: number,
+  ): DocumentAmount | undefined {
     const amount = readWholeNumber(this.documentValues.quantity);
     if (amount === undefined) return undefined;
     // If the product and the picker name the same amount in the cart, the picker's amount is shown, because it may be a
@@ -62,13 +65,13 @@ export class Product {
    * Applies the values of a new document. A value that is the same as in the previous document doesn't overwrite later
    * changes.
    */
-  mergeChangesFromDocument(values: JsonMap): void {
+  mergeValuesChangedSinceLastDocument(values: JsonMap): void {
     if (values === this.documentValues) return;
     const previousValues = this.documentValues;
     this.documentValues = values;
     const changes = Object.entries(values).filter(([key, value]) => !deepEqual(value, previousValues[key]));
     this.mergeValues(Object.fromEntries(changes));
-    this.adoptNewerDocumentAmount(previousValues);
+    this.updateSharedAmountAndBlockOutdatedOrders(previousValues);
   }
 
   /**
@@ -76,18 +79,18 @@ export class Product {
    * amount of this product.
    */
   adoptNewerDocumentAmountIfProductChanged(previousProduct: Product | undefined): void {
-    if (previousProduct !== this) this.adoptNewerDocumentAmount(previousProduct?.documentValues);
+    if (previousProduct !== this) this.updateSharedAmountAndBlockOutdatedOrders(previousProduct?.documentValues);
   }
 
   /**
    * Applies the amount in the product's document to all pickers. An amount that is still being sent is only overwritten
    * if the document's amount differs from the one in the previous document.
    */
-  private adoptNewerDocumentAmount(previousValues: JsonMap = {}): void {
+  private updateSharedAmountAndBlockOutdatedOrders(previousValues: JsonMap = {}): void {
     const { sharedAmount, documentValues } = this;
     if (!sharedAmount) return;
-    const { quantityBeingAddedOrConfirmed: quantityInCart } = sharedAmount;
-    const documentAmount = this.chooseProductOrPickerAmount(this.readPickerAmount(), quantityInCart);
+    const { quantityBeingAddedOrLastConfirmed: quantityInCart } = sharedAmount;
+    const documentAmount = this.readProductAmountOrPickerSuggestion(this.readPickerAmount(), quantityInCart);
     const isNew = documentValues.quantity !== previousValues.quantity;
     if (documentAmount)
       sharedAmount.adoptNewerDocumentAmountAndBlockOutdatedOrders(documentValues, documentAmount, isNew);

@@ -84,7 +84,11 @@ export class ProductList {
   private addProduct(identifier: string, amount: Amount): ListedProduct {
     const groups = this.combinations.filter(({ identifiers }) => identifiers.has(identifier)).map(({ limit }) => limit);
     const product = new ListedProduct(
-      { pointBudget: this.pointBudget, groups, onChange: (changed) => this.updateListAfterProductChange(changed) },
+      {
+        pointBudget: this.pointBudget,
+        groups,
+        onChange: (changed) => this.updateSelectedAndChangedProductsAndPoints(changed),
+      },
       amount,
     );
     this.products.set(identifier, product);
@@ -95,11 +99,11 @@ export class ProductList {
    * Called when a picker inside a "productProvider" appears on the screen. Returns the product in the list. All pickers
    * of a product show the amount of its first picker.
    */
-  findOrAddProductOfPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
+  findOrAddProductAndUpdateFromPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
     this.setPointsAndGroup(listedProduct, product.current());
     if (!listedProduct.hasPicker)
-      this.adoptFirstPickerAndDetectSuggestion(listedProduct, amount, product.isAmountOnlySuggested);
+      this.adoptFirstPickerAndNoteUnsentSuggestion(listedProduct, amount, product.isAmountOnlySuggested);
     return listedProduct;
   }
 
@@ -107,27 +111,31 @@ export class ProductList {
   private setPointsAndGroup(product: ListedProduct, { points, groupIndex }: JsonMap): void {
     const combinationIndex = readWholeNumber(groupIndex);
     const combination = combinationIndex === undefined ? undefined : this.combinations[combinationIndex];
-    product.setGroupAndUpdateUsedPoints(readWholeNumber(points) ?? 0, combination?.limit);
+    product.setPointsEachAndGroup(readWholeNumber(points) ?? 0, combination?.limit);
   }
 
   /**
    * Uses the amount of the first picker for the product. The amount comes from the backend, so it counts as sent. Only
    * a suggested amount must still be sent.
    */
-  private adoptFirstPickerAndDetectSuggestion(product: ListedProduct, amount: Amount, isOnlySuggested: boolean): void {
-    const sentQuantity = isOnlySuggested ? 0 : amount.quantityBeingAddedOrConfirmed;
-    product.adoptAmountOfFirstPicker(amount, sentQuantity);
-    if (amount.shownQuantity > sentQuantity) this.hasSuggestion = true;
+  private adoptFirstPickerAndNoteUnsentSuggestion(
+    product: ListedProduct,
+    amount: Amount,
+    isOnlySuggested: boolean,
+  ): void {
+    const quantityKnownToBackend = isOnlySuggested ? 0 : amount.quantityBeingAddedOrLastConfirmed;
+    product.adoptAmountOfFirstPicker(amount, quantityKnownToBackend);
+    if (amount.shownQuantity > quantityKnownToBackend) this.hasSuggestion = true;
   }
 
   /**
    * Called when the shopper has changed the amount of a picker that isn't inside a "productProvider". Adds the picker's
-   * product to the list, or updates the product. `sentQuantity` is the quantity that the backend already has, usually
+   * product to the list, or updates the product. `quantityKnownToBackend` is the quantity that the backend already has, usually
    * the quantity before the change.
    */
-  addOrUpdateProduct(identifier: string, amount: Amount, sentQuantity: number): void {
+  addOrUpdateProduct(identifier: string, amount: Amount, quantityKnownToBackend: number): void {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
-    if (!listedProduct.hasPicker) listedProduct.adoptAmountOfFirstPicker(amount, sentQuantity);
+    if (!listedProduct.hasPicker) listedProduct.adoptAmountOfFirstPicker(amount, quantityKnownToBackend);
     // The list uses the amount of the picker that has added the product first. If that was another picker, its amount
     // must change, too.
     if (listedProduct.amount !== amount) listedProduct.amount.setWithNewEdit(amount.shownQuantity);
@@ -142,7 +150,7 @@ export class ProductList {
     const request: ListRequest = { products: [...this.products.values()], hasSuggestion: this.hasSuggestion };
     this.sentRequests.add(request);
     this.hasSuggestion = false;
-    const productCallbacks = request.products.map((product) => product.markAsSentOnAllPages());
+    const productCallbacks = request.products.map((product) => product.markAsSentAndShowOnAllPages());
     this.listeners.notify();
     return mergeCallbacksAndForbidRetry([
       ...productCallbacks,
@@ -176,7 +184,7 @@ export class ProductList {
   }
 
   /** Called when the amount of a product has changed, or when it was sent. */
-  private updateListAfterProductChange(product: ListedProduct): void {
+  private updateSelectedAndChangedProductsAndPoints(product: ListedProduct): void {
     addOrRemove(this.selectedProducts, product, product.amount.shownQuantity > 0);
     addOrRemove(this.changedProducts, product, product.hasUnsentChange);
     // `values` contains the used points, because texts on the page can show them.

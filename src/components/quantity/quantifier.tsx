@@ -1,8 +1,8 @@
 import { component } from '../../engine/nodes/component';
+import { AmountStepper } from './AmountStepper';
 import { QuantifierDefinition } from './definitions';
 import { NumberModel } from './numberModel';
 import { PickerBox } from './PickerBox';
-import { Stepper } from './Stepper';
 import { useRememberedPickerModel } from './usePickerModel';
 
 /**
@@ -14,7 +14,7 @@ export const quantifier = component(QuantifierDefinition, (properties, self) => 
   const { size, disabled, enableBlur, onBlur, onMinusPressed, onPlusPressed } = properties;
   return (
     <PickerBox self={self}>
-      <Stepper
+      <AmountStepper
         picker={picker}
         size={size}
         disabled={disabled}

@@ -4,10 +4,10 @@ import { component, type Self } from '../../engine/nodes/component';
 import { boolean, integer, mapOf, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { LegacyIconProperties } from '../convertOlder';
+import { AmountStepper } from './AmountStepper';
 import { QuantityDefinition } from './definitions';
 import { PickerBox, PickerMessage } from './PickerBox';
 import { findWarningForAmount, QuantityModel, type QuantityProperties } from './quantityModel';
-import { Stepper } from './Stepper';
 import { pickerIdentity, useRememberedPickerModel } from './usePickerModel';
 
 const QuantityLegacyProperties = record('QuantityLegacyProperties', {
@@ -64,7 +64,7 @@ function Quantity({ properties, self }: { properties: QuantityProperties; self: 
         showsWarning={showsWarning}
         testId={self.partName('warning_message')}
       />
-      <Stepper
+      <AmountStepper
         picker={picker}
         size={size}
         disabled={disabled}

@@ -6,12 +6,12 @@ import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { boolean, integer, mapOf, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { convertOlder, LegacyIconProperties } from '../convertOlder';
+import { AmountStepper } from './AmountStepper';
 import { AddToCartModel } from './addToCartModel';
 import { AddToCartButton, SuggestedAmounts } from './addToCartParts';
 import { QuantityAddDefinition } from './definitions';
 import { PickerBox, PickerMessage } from './PickerBox';
 import css from './quantityAdd.module.css';
-import { Stepper } from './Stepper';
 import { pickerIdentity, useRememberedPickerModel } from './usePickerModel';
 
 const QuantityAddLegacyProperties = record('QuantityAddLegacyProperties', {
@@ -72,7 +72,7 @@ function QuantityAdd({ properties, self }: { properties: Properties; self: Self 
     <PickerBox self={self} label={semanticLabel}>
       <PickerMessage error={errorMessage} warning={warningMessage} showsWarning={showsWarning} />
       <div className={isLarge ? css.column : css.row}>
-        <Stepper
+        <AmountStepper
           picker={model.picker}
           size={isLarge ? 'medium' : 'small'}
           disabled={disabled}

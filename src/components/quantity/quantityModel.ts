@@ -1,10 +1,10 @@
 import { DebouncedChange, type UnsentChange } from '../../engine/actions/debouncedChange';
 import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
-import { clampToLimitsOrZero } from './amountLimits';
+import { clampToSelectableAmount } from './amountLimits';
 import { AmountPicker, type PickerOptions, type PickerPage, type PickerSurroundings } from './amountPicker';
 import type { QuantityDefinition } from './definitions';
-import { findOrCreateSharedAmount } from './sharedAmount';
+import { findOrCreateAmountForProductAndAction } from './sharedAmount';
 
 export type QuantityProperties = Resolved<RecordOf<typeof QuantityDefinition>>;
 
@@ -22,12 +22,12 @@ export class QuantityModel {
   ) {
     this.pendingChange = new DebouncedChange(page.outbox);
     this.picker = new AmountPicker(createPickerOptions(properties), surroundings, page);
-    this.picker.onChange = () => this.runWarningAndScheduleChangeAction();
+    this.picker.onChange = () => this.runActionsForSelectedAmount();
     this.picker.sent = () => this.createRequestValues();
   }
 
   mount(surroundings: PickerSurroundings): () => void {
-    return this.picker.mount(surroundings);
+    return this.picker.mountWithLatestAmount(surroundings);
   }
 
   updatePropertiesAndAmounts(properties: QuantityProperties): void {
@@ -39,7 +39,7 @@ export class QuantityModel {
     return [this.picker];
   }
 
-  get hasRunActions(): boolean {
+  get hasEverRunActions(): boolean {
     return this.lastKeyWithActions !== undefined;
   }
 
@@ -48,18 +48,18 @@ export class QuantityModel {
    * selected it: runs the document's actions, and adds the amount to all further requests of the page. The actions run
    * only once for the same amount and limits.
    */
-  treatInitialAmountAsSelectedOnce(): void {
+  runActionsForNewInitialAmountIfRequested(): void {
     const haveActionsRun = this.lastKeyWithActions === this.amountAndLimitsKey;
     if (!this.properties.initialValidation || haveActionsRun || !this.isAmountConfirmedAndAllowed) return;
     // This comes first, because the requests of the actions contain the amount, too.
     this.page.inputValues.readFrom(this.picker);
-    this.runWarningAndScheduleChangeAction();
+    this.runActionsForSelectedAmount();
   }
 
   /** False for an amount that is only suggested: it doesn't count before the shopper selects it. */
   private get isAmountConfirmedAndAllowed(): boolean {
     const { amount, confirmed } = this.picker.view();
-    return amount === confirmed && amount === clampToLimitsOrZero(amount, this.properties);
+    return amount === confirmed && amount === clampToSelectableAmount(amount, this.properties);
   }
 
   /** Identifies the combination of the selected amount and its limits. */
@@ -73,7 +73,7 @@ export class QuantityModel {
     return { identifier, type, quantity: String(this.picker.view().amount) };
   }
 
-  private runWarningAndScheduleChangeAction(): void {
+  private runActionsForSelectedAmount(): void {
     this.lastKeyWithActions = this.amountAndLimitsKey;
     if (this.properties.eventOnWarning) this.runWarningActionWithTextOrEmpty();
     if (!findChangeAction(this.properties)) return;
@@ -107,7 +107,7 @@ export class QuantityModel {
 
 function createPickerOptions(properties: QuantityProperties): PickerOptions {
   const { identifier, hType, parameters, start, end, allowOverflow, initialValue: amount } = properties;
-  const sharedAmount = findOrCreateSharedAmount(identifier, hType, findChangeAction(properties));
+  const sharedAmount = findOrCreateAmountForProductAndAction(identifier, hType, findChangeAction(properties));
   return { identifier, parameters, start, end, allowOverflow, sharedAmount, amount, confirmed: amount };
 }
 

@@ -19,7 +19,7 @@ type Properties = Resolved<RecordOf<typeof CustomQuantityAddDefinition>>;
  * amount, so the "productProvider" and the product list ignore them.
  */
 export class ReturnableModel extends AddToCartModel {
-  readonly returnedPicker: AmountPicker;
+  readonly returnedContainersPicker: AmountPicker;
   /**
    * Whether a document or the page's state is updating both the selected amount and the number of containers. Until
    * both are updated, the amount doesn't limit the number of containers.
@@ -32,52 +32,52 @@ export class ReturnableModel extends AddToCartModel {
     surroundings: PickerSurroundings,
   ) {
     super(properties, page, surroundings);
-    this.returnedPicker = new AmountPicker(this.createReturnedPickerOptions(), {}, page);
-    this.returnedPicker.onChange = (change) => {
+    this.returnedContainersPicker = new AmountPicker(this.createOptionsForReturnedContainersPicker(), {}, page);
+    this.returnedContainersPicker.onChange = (change) => {
       // If fewer containers are returned only because the shopper buys less, no request is needed: the action for the
       // product's amount sends the number of containers, too.
       if (change.method !== 'limit') this.scheduleActionForReturnedContainers(change);
     };
-    this.returnedPicker.sent = () => this.createRequestValues();
+    this.returnedContainersPicker.sent = () => this.createRequestValues();
   }
 
   override mount(surroundings: PickerSurroundings): () => void {
     return combineCleanups([
       super.mount(surroundings),
-      this.returnedPicker.mount(),
-      this.picker.subscribe(() => this.limitReturnedContainersUnlessTyping()),
+      this.returnedContainersPicker.mountWithLatestAmount(),
+      this.picker.subscribe(() => this.updateReturnedContainersLimitUnlessTyping()),
     ]);
   }
 
   override updatePropertiesAndAmounts(properties: Properties): void {
     this.isUpdating = true;
     super.updatePropertiesAndAmounts(properties);
-    this.returnedPicker.updateOptionsAndAmount(this.createReturnedPickerOptions());
+    this.returnedContainersPicker.updateOptionsAndAmount(this.createOptionsForReturnedContainersPicker());
     this.isUpdating = false;
   }
 
   override get pickers(): readonly AmountPicker[] {
-    return [...super.pickers, this.returnedPicker];
+    return [...super.pickers, this.returnedContainersPicker];
   }
 
   protected override createRequestValues(): RequestValues {
     return {
       ...super.createRequestValues(),
-      quantity_returnable: String(Math.min(this.returnedPicker.view().amount, this.maxReturnedContainers)),
+      quantity_returnable: String(Math.min(this.returnedContainersPicker.view().amount, this.maxReturnedContainers)),
     };
   }
 
   protected override createActionValues(oldQuantity: number): RequestValues {
     return {
       ...super.createActionValues(oldQuantity),
-      oldQuantity_returnable: String(this.returnedPicker.view().confirmed),
+      oldQuantity_returnable: String(this.returnedContainersPicker.view().confirmed),
     };
   }
 
-  protected override createChangeValues(change: AmountChange): RequestValues {
+  protected override createChangeActionValues(change: AmountChange): RequestValues {
     return {
       interactionMethod: change.method === 'limit' ? 'edit' : change.method,
-      ...super.createChangeValues(change),
+      ...super.createChangeActionValues(change),
       // The backend expects the text "null" if only the amount of the product has changed.
       oldQuantity_returnable: 'null',
     };
@@ -87,14 +87,14 @@ export class ReturnableModel extends AddToCartModel {
   private scheduleActionForReturnedContainers({ previousAmount, method }: AmountChange): void {
     const { enableBlur, onReturnableBlur, onReturnableChanged } = this.properties;
     const action = enableBlur ? onReturnableBlur : onReturnableChanged;
-    this.scheduleChangeAction(action, this.returnedPicker, {
+    this.scheduleChangeAction(action, this.returnedContainersPicker, {
       interactionMethod: method,
       ...this.createActionValues(this.picker.view().amount),
       oldQuantity_returnable: String(previousAmount),
     });
   }
 
-  private createReturnedPickerOptions(): PickerOptions {
+  private createOptionsForReturnedContainersPicker(): PickerOptions {
     const { parameters, initialReturnableQuantity: amount, returnableQuantityStart: start } = this.properties;
     const { initialValue: amountInCart, packSize } = this.properties;
     return {
@@ -118,8 +118,8 @@ export class ReturnableModel extends AddToCartModel {
    * Reduces the number of returned containers if it is too high for the selected amount. During typing, the number
    * isn't reduced: on the way to "12" the amount is briefly 1, and the shopper's number would be lost.
    */
-  private limitReturnedContainersUnlessTyping(): void {
+  private updateReturnedContainersLimitUnlessTyping(): void {
     if (this.isUpdating || this.picker.view().isTyping) return;
-    this.returnedPicker.updateOptionsAndAmount(this.createReturnedPickerOptions());
+    this.returnedContainersPicker.updateOptionsAndAmount(this.createOptionsForReturnedContainersPicker());
   }
 }

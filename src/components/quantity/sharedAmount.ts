@@ -18,8 +18,8 @@ export class SharedAmount {
    */
   addPickerWithLatestAmount(picker: { readonly amount: Amount }, document: JsonMap): () => void {
     picker.amount.findAmountsElsewhere = this.listAmounts;
-    picker.amount.rollBackToConfirmedIfRefusedElsewhere(this.latest);
-    picker.amount.adoptShownQuantityIfNewer(this.latest, document);
+    picker.amount.rollBackSharedEditIfMissingIn(this.latest);
+    picker.amount.adoptShownQuantityIfNewerThanOwn(this.latest, document);
     this.mountedPickers.add(picker);
     return () => void this.mountedPickers.delete(picker);
   }
@@ -30,7 +30,7 @@ export class SharedAmount {
 const sharedAmounts = new Map<string, SharedAmount>();
 
 /** Returns undefined if the product has no identifier, or no action that sends its amount. */
-export function findOrCreateSharedAmount(
+export function findOrCreateAmountForProductAndAction(
   identifier: string,
   hType: string,
   action: Trigger | undefined,

@@ -19,7 +19,7 @@ export class SharedLimit {
    * Changes how much of the limit is used. Notifies each listener whose quantity now fits into the rest of the limit,
    * or no longer does.
    */
-  addUsed(difference: number): void {
+  changeUsedQuantityAndNotify(difference: number): void {
     const previouslyRemaining = this.remaining;
     this.usedQuantity += difference;
     // Listeners may subscribe again while they are notified, so the loop uses a copy.

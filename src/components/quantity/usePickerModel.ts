@@ -34,10 +34,10 @@ interface PickerModel<P> {
    * Called after the component has appeared or changed. Some documents contain actions that run for the initial amount,
    * even if the shopper never changes it.
    */
-  treatInitialAmountAsSelectedOnce?(): void;
+  runActionsForNewInitialAmountIfRequested?(): void;
   readonly pickers: readonly AmountPicker[];
   /** Whether the model has run actions that must not run again when its component is drawn again. */
-  readonly hasRunActions?: boolean;
+  readonly hasEverRunActions?: boolean;
 }
 
 type ModelType<P, M> = new (properties: P, page: PickerPage, surroundings: PickerSurroundings) => M;
@@ -73,8 +73,8 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
   const component = { identity, context, node };
   const createModel = () => new modelClass(properties, page, surroundings);
   const remembered = useRememberedValue('pickers', component, createModel, {
-    isTouched: ({ pickers, hasRunActions = false }) =>
-      hasRunActions || pickers.some((picker) => picker.isTypingOrAmountChanged),
+    isTouched: ({ pickers, hasEverRunActions = false }) =>
+      hasEverRunActions || pickers.some((picker) => picker.isTypingOrAmountChanged),
     givenBy: amountFields,
   });
   useMountAndUpdateModel(remembered, properties, surroundings);
@@ -94,7 +94,7 @@ function useMountAndUpdateModel<P>(
     // was created in this render is dropped.
     if (model !== remembered.value) return undefined;
     const unmount = model.mount({ product, list });
-    model.treatInitialAmountAsSelectedOnce?.();
+    model.runActionsForNewInitialAmountIfRequested?.();
     return () => {
       unmount();
       model.pendingChange.sendUnlessObsolete();
@@ -103,7 +103,7 @@ function useMountAndUpdateModel<P>(
   useLayoutEffect(() => {
     if (model !== remembered.value) return;
     model.updatePropertiesAndAmounts(properties);
-    model.treatInitialAmountAsSelectedOnce?.();
+    model.runActionsForNewInitialAmountIfRequested?.();
   }, [remembered, model, properties]);
 }
 
@@ -114,7 +114,7 @@ function useRestoreAmounts(component: IdentifiableComponent, getPickers: () => r
     const amounts = takeRestoredAmounts(memory, component);
     const pickers = getPickers();
     for (const [index, amount] of amounts.entries())
-      if (amount !== null) pickers[index]?.selectAmountWithinLimits(amount);
+      if (amount !== null) pickers[index]?.changeAmountWithinLimitsAndSend(amount);
   });
   // The list around the pickers limits the sum of their amounts, and must know all pickers to do this. So the amounts
   // are only restored when all pickers are mounted.

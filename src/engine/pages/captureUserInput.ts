@@ -20,7 +20,7 @@ interface Input {
    * Whether the document gives the input its own parameter name. If so, every request of the page contains the input's
    * value.
    */
-  readonly isSentUnderOwnName: boolean;
+  readonly hasOwnParameterName: boolean;
 }
 
 /** A component that sets amounts, such as the "−" and "+" of a product. */
@@ -44,7 +44,7 @@ export function captureRestorableUserInput(page: Page): SerializedUserInput {
   if (memory.restoredInput && memory.isEmpty && states.statesOwnedByThisPage.length === 0)
     return serializeUserInput(memory.restoredInput);
   const canBeRestored = (edit: Edit, input?: Input) =>
-    !input || input.isSentUnderOwnName || !(edit.mayStillFail || edit.hasFailed);
+    !input || input.hasOwnParameterName || !(edit.mayStillFail || edit.hasFailed);
   return serializeUserInput(collectUserInput(page, canBeRestored));
 }
 

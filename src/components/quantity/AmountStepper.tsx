@@ -18,9 +18,9 @@ import { formatWhileTyping } from '../fields/formatWhileTyping';
 import { focusFieldByEnterKeyHintOrBlur } from '../fields/keyboard';
 import layout from '../layout/layout.module.css';
 import { noAutofillFormId } from '../noAutofillFormId';
+import css from './AmountStepper.module.css';
 import { amountFormat } from './amountFormat';
 import type { AmountPicker } from './amountPicker';
-import css from './Stepper.module.css';
 
 interface Props {
   readonly picker: AmountPicker;
@@ -38,7 +38,7 @@ interface Props {
 }
 
 /** A number field between a minus button and a plus button. */
-export function Stepper(props: Props): ReactNode {
+export function AmountStepper(props: Props): ReactNode {
   const { picker, size, disabled = false, minusDisabled, plusDisabled, actions, onLeave, testId } = props;
   const style = useStyle(QuantifierStyle);
   const { amount, text, canMinus, canPlus } = useSyncExternalStore(picker.subscribe, picker.view);
