@@ -51,7 +51,7 @@ interface PreviewProps {
 /** Shows the nodes of an example at the width of a phone. */
 function ComponentPreview({ example, onCall }: PreviewProps): ReactNode {
   const [{ page, overlays }] = useState(() => openExample(example, onCall));
-  useEffect(() => () => page.leaveAndClose(), [page]);
+  useEffect(() => () => page.sendChangesAndClose(), [page]);
   const content = useSyncExternalStore(page.content.subscribe, page.content.current);
   return (
     <NodeScopeContext value={page.scope}>

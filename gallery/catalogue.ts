@@ -1,6 +1,6 @@
 import type { Examples } from '../sample-backend/nodes';
 import { createRegistryWithFirstPageLoaded } from '../src/components/registry';
-import { loadVisibleComponentsWithTimeout } from '../src/engine/pages/loadComponents';
+import { loadVisibleThenUnseenComponents } from '../src/engine/pages/loadComponents';
 import { documentedActionNames as actionNames, findActionDescription } from './actions';
 import { chapterNames, findChapter, type Piece } from './chapters';
 import { createPageForEachSurrounding } from './family';
@@ -70,7 +70,7 @@ const familyPrefix = 'family:';
 
 async function loadChapterTopic(name: string): Promise<Topic | undefined> {
   const chapter = findChapter(name);
-  if (chapter) await loadVisibleComponentsWithTimeout({ components: registry }, chapter.examples);
+  if (chapter) await loadVisibleThenUnseenComponents({ components: registry }, chapter.examples);
   return chapter;
 }
 
@@ -87,7 +87,7 @@ async function loadComponentTopic(name: string): Promise<Topic | undefined> {
   // Loads the components of all examples first, so that the page has its final height from the start.
   await Promise.all([
     registry.loadIfMissing(name),
-    loadVisibleComponentsWithTimeout({ components: registry }, description.examples),
+    loadVisibleThenUnseenComponents({ components: registry }, description.examples),
   ]);
   const type = registry.findLoaded(name);
   if (!type) return undefined;
@@ -103,7 +103,7 @@ async function loadFamilyTopic(family: string): Promise<Topic> {
   const members = components.filter((component) => component.family === family);
   const descriptions = await Promise.all(members.map(({ load }) => load()));
   const examples = createPageForEachSurrounding(descriptions.map(({ examples }) => examples));
-  await loadVisibleComponentsWithTimeout({ components: registry }, examples);
+  await loadVisibleThenUnseenComponents({ components: registry }, examples);
   return { examples, tables: [], isFamily: true };
 }
 

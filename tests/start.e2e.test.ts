@@ -255,7 +255,7 @@ test('the stored first page is visible while an expired token is renewed', async
   phone.on('request', (request) => requests.push(...(/shop\/home$|token$/.exec(request.url()) ?? [])));
   await page.reload();
   await expect.poll(() => requests).toEqual(['token']);
-  await page.locator('[data-remembered]').waitFor();
+  await page.locator('[data-cached-copy]').waitFor();
 });
 
 test('an app whose code can’t be loaded starts after one tap, as soon as there is a network', async () => {

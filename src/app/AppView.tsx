@@ -61,7 +61,7 @@ function PageLayer({ drawnPage, isOnTop, currentTheme, app }: PageLayerProps): R
   const { content } = controller;
   useEffect(() => {
     // The first page begins with a cached copy from the last visit.
-    if (content.showsRememberedPage) return rememberControlsWhenCachedPageIsReplaced(content);
+    if (content.isShowingCachedCopy) return rememberControlsWhenCachedPageIsReplaced(content);
   }, [content]);
   const section = useRef<HTMLElement>(null);
   const handleAnimationEnd = ({ target }: AnimationEvent) => {

@@ -152,7 +152,7 @@ function createPageController(
     parameters,
     restoredScrollTop: readScrollPositionOfLastPage(id),
     restoredInput: takeStoredFormOfSameShopperAndPage(address, device),
-    remembered: navigation.latestReferrerPath === undefined ? readStoredFirstPageOfShopper(address, store) : undefined,
+    cachedCopy: navigation.latestReferrerPath === undefined ? readStoredFirstPageOfShopper(address, store) : undefined,
     components,
     states,
     templates,

@@ -62,7 +62,7 @@ export class OpenPages {
       const controller = this.controllers.get(id);
       if (!controller) continue;
       controller.refetcher.repeatFailedSearchesAndParts();
-      if (!controller.isUpToDate) controller.reloadNowOrLater('quietly');
+      if (!controller.isUpToDate) controller.reloadNowOrWhenShopperReturns('quietly');
     }
   }
 
@@ -107,7 +107,7 @@ export class OpenPages {
 
     // Closed and covered pages send their changes before the new top page is requested, so that its response contains
     // these changes. If the shopper changes an amount and goes back, the page below already shows the new total.
-    for (const controller of closedControllers.values()) controller.leaveAndRememberUnconfirmedInput();
+    for (const controller of closedControllers.values()) controller.sendChangesAndKeepUnconfirmedInput();
     if (top && previousTop?.id !== top.id) {
       if (previousTop) this.transition = { from: previousTop, to: top, isGoingBack };
       // If the previous page was closed, it has no controller here any more.
@@ -119,7 +119,7 @@ export class OpenPages {
     // The actions of closed pages run last, so that the new top page doesn't wait for them.
     for (const [id, controller] of closedControllers) {
       if (isGoingBack && id === previousTop?.id) controller.runActionsFor('onPagePopped');
-      controller.leaveAndClose();
+      controller.sendChangesAndClose();
     }
   }
 

@@ -105,15 +105,15 @@ test('a button that moves away under the finger is pressed instead of the next o
 
 test('a tap that was meant for the cached first page presses no other button on the new one', () => {
   const listeners = new Listeners();
-  let shown = { remembered: {} } as Content;
+  let shown = { cachedCopy: {} } as Content;
   const bring = (name: string) => {
     shown = {};
     listeners.notify();
     show(name);
   };
   const open = () => {
-    shown = { remembered: {} } as Content;
-    show('Add cola', 'data-remembered inert');
+    shown = { cachedCopy: {} } as Content;
+    show('Add cola', 'data-cached-copy inert');
     rememberControlsWhenCachedPageIsReplaced({
       current: () => shown,
       subscribe: (listener) => listeners.add(listener),
@@ -128,7 +128,7 @@ test('a tap that was meant for the cached first page presses no other button on 
   expect(tapAt(8000)).toBe('Add cola');
   // The page is scrolled, so that a product lies below the bar.
   open();
-  const page = document.querySelector('[data-remembered]');
+  const page = document.querySelector('[data-cached-copy]');
   page?.insertAdjacentHTML(
     'beforeend',
     '<main style="margin-top: -40px"><button style="height: 40px; width: 100%">Rice</button></main>',

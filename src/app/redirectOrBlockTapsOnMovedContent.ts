@@ -62,7 +62,7 @@ export function rememberControlsWhenCachedPageIsReplaced(
   content: Pick<PageContent, 'current' | 'subscribe'>,
 ): () => void {
   const unsubscribe = content.subscribe(() => {
-    if (content.current().remembered) return;
+    if (content.current().cachedCopy) return;
     unsubscribe();
     // While the logo still covers the cached page, nobody can have tapped a control of that page on purpose.
     if (!document.getElementById('splash')) rememberControlsOfCachedPage();
@@ -90,8 +90,8 @@ function rememberControlsOfCachedPage(): void {
  * Returns the controls with their positions. The controls of bars come last, because bars cover the scrolled content.
  */
 function findControlsOfCachedPage(): ReplacedPage['controls'] {
-  const controlsInBody = document.querySelectorAll(`[data-remembered] main :is(${controlSelector})`);
-  const controlsInBars = document.querySelectorAll(`[data-remembered] :is(${controlSelector}):not(main *)`);
+  const controlsInBody = document.querySelectorAll(`[data-cached-copy] main :is(${controlSelector})`);
+  const controlsInBars = document.querySelectorAll(`[data-cached-copy] :is(${controlSelector}):not(main *)`);
   return [...controlsInBody, ...controlsInBars].map((control) => ({
     name: labelOf(control),
     box: control.getBoundingClientRect(),

@@ -36,14 +36,14 @@ export async function renderAppWhenFirstPageAndThemeReady(app: App, onError: (er
   adaptToTapsKeyboardAndRotation();
   const stopPreloading = preloadThemeOfTopPage(app);
   const content = await waitForFirstPageCopyOrPlaceholder(app.pages);
-  if (content?.showsRememberedPage) await waitForNewPageOrIdle(content);
+  if (content?.isShowingCachedCopy) await waitForNewPageOrIdle(content);
   stopPreloading();
   // The fonts are loaded only now, because loading them earlier would have delayed the request for the page.
   for (const font of fonts) document.fonts.load(font).catch(() => {});
   // The theme is usually loaded by now. Without it, the page would appear in the wrong colors first.
   const theme = await loadStoredThemeOfTopPage(app);
   await renderAndWait(createAppRoot(onError), <AppView app={app} firstTheme={theme} />);
-  if (content?.showsRememberedPage) await waitWhileLogoCoversCachedPage(content);
+  if (content?.isShowingCachedCopy) await waitWhileLogoCoversCachedPage(content);
 }
 
 function createAppRoot(onUncaughtError: (error: unknown) => void): Root {
@@ -72,7 +72,7 @@ function preloadThemeOfTopPage(app: App): () => void {
 
 /** Waits until the first page, its cached copy or a placeholder can be drawn. Returns the content of the page. */
 async function waitForFirstPageCopyOrPlaceholder(pages: OpenPages): Promise<PageContent | undefined> {
-  const hasPageOrCopy = ({ page, remembered }: Content) => page !== undefined || remembered !== undefined;
+  const hasPageOrCopy = ({ page, cachedCopy }: Content) => page !== undefined || cachedCopy !== undefined;
   await withTimeout(waitUntilTopPageCanBeDrawn(pages, hasPageOrCopy), cachedPageDelayMs);
   // If neither the page nor a copy has arrived by now, a placeholder is enough.
   await waitUntilTopPageCanBeDrawn(pages, (content) => hasPageOrCopy(content) || content.placeholder !== undefined);
@@ -85,7 +85,7 @@ async function waitForFirstPageCopyOrPlaceholder(pages: OpenPages): Promise<Page
  */
 async function waitForNewPageOrIdle(content: PageContent): Promise<void> {
   const idle = new Promise((resolve) => requestIdleCallback(resolve, { timeout: idleTimeoutMs }));
-  await Promise.race([content.waitUntilRememberedPageReplaced(), idle]);
+  await Promise.race([content.waitUntilCachedCopyReplaced(), idle]);
 }
 
 /** Waits until `canDraw` returns true for the content of the page on top. */
@@ -104,7 +104,7 @@ async function waitUntilTopPageCanBeDrawn(pages: OpenPages, canDraw: (content: C
  */
 async function waitWhileLogoCoversCachedPage(content: PageContent): Promise<void> {
   const remainingMs = cachedPageDelayMs - performance.now();
-  if (remainingMs > 0) await withTimeout(content.waitUntilRememberedPageReplaced(), remainingMs);
+  if (remainingMs > 0) await withTimeout(content.waitUntilCachedCopyReplaced(), remainingMs);
 }
 
 /** Renders the content. Resolves when React has added it to the document. */

@@ -35,10 +35,10 @@ async function leave(prepare = (_: App) => {}) {
   const start = (execute: Execute) => new CallQueue(execute, app.report, () => readShopperStoreAndCountry(store));
   const before = start(() => new Promise(() => {}));
   const page = {
-    applyAnswer: async () => {},
+    applyAnswerAndWaitUntilRead: async () => {},
     retry() {},
-    refetchIfMissingEarlierChanges() {},
-    findObstacleIfPageOutdated: () => undefined,
+    reloadOrSearchAgainIfMissingEarlierChanges() {},
+    findObstacleIfPageOutdatedOrChanged: () => undefined,
   };
   const set = (action: string, origin: Origin, more = {}) => {
     const call = {

@@ -144,7 +144,7 @@ class SimulatedShopper {
     const { screen } = this.app;
     // The app only notices a change from another phone when it loads the page again.
     if (shop.changedOnOtherPhone.size > 0) {
-      screen.controller.reloadNowOrLater();
+      screen.controller.reloadNowOrWhenShopperReturns();
       await advanceTime(10_000);
     }
     log.addFaults(describeDifferencesFromShop(screen, shop));
@@ -163,7 +163,7 @@ class SimulatedShopper {
   async reloadPageAndCompareWithShop(): Promise<void> {
     const { shop, log, kind } = this;
     const { screen } = this.app;
-    screen.controller.reloadNowOrLater('quietly');
+    screen.controller.reloadNowOrWhenShopperReturns('quietly');
     await advanceTime(10_000);
     log.addFaults(describeDifferencesFromShop(screen, shop));
     const stock = screen.cartState?.get('stock');
@@ -340,7 +340,7 @@ class SimulatedShopper {
 
   private readonly reloadPage = (): void => {
     this.log.add('loads the page again');
-    this.app.screen.controller.reloadNowOrLater();
+    this.app.screen.controller.reloadNowOrWhenShopperReturns();
   };
 
   private readonly openRandomPage = (): void => {

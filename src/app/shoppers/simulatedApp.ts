@@ -6,7 +6,7 @@ import type { ExplainObstacle } from '../../engine/actions/queueEntry';
 import type { ActionItem, ActionResult } from '../../engine/actions/response';
 import type { SerializedUserInput } from '../../engine/nodes/userInput';
 import type { Overlay } from '../../engine/overlays/layer';
-import { captureRestorableUserInput } from '../../engine/pages/captureUserInput';
+import { serializeInputToRestoreAfterSignIn } from '../../engine/pages/captureUserInput';
 import { PageController } from '../../engine/pages/PageController';
 import { ContextDataStore } from '../../engine/state/contextDataStore';
 import { Listeners } from '../../engine/state/listeners';
@@ -111,7 +111,9 @@ export class SimulatedApp {
   resendChangesAndOpenPagesOrHome(openPages: readonly OpenPage[]): void {
     const { navigation, pages, queue, services } = this;
     setDocumentVisible(true);
-    resendStoredChangesAndShowStoredMessages(services, queue, () => pages.topPage?.reloadNowOrLater('quietly'));
+    resendStoredChangesAndShowStoredMessages(services, queue, () =>
+      pages.topPage?.reloadNowOrWhenShopperReturns('quietly'),
+    );
     if (openPages.length > 0) navigation.restoreEntriesUnlessGuarded(openPages);
     else navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
     pages.endTransition();
@@ -189,7 +191,7 @@ export class SimulatedApp {
   private storeFormAndLeaveForSignIn(): Promise<never> {
     const { topPage } = this.pages;
     // The browser would store the form as JSON, so it is converted here, too.
-    this.formAtSignOut ??= topPage && JSON.parse(JSON.stringify(captureRestorableUserInput(topPage.scope)));
+    this.formAtSignOut ??= topPage && JSON.parse(JSON.stringify(serializeInputToRestoreAfterSignIn(topPage.scope)));
     return new Promise(() => {});
   }
 

@@ -81,7 +81,7 @@ export function useDropdownField<P extends Properties>(
       isSentWithForm.current = false;
       inputValues.addFromAction(action?.parameters ?? {});
       selection.set(indexes.map((index) => ({ index, value: allValues[index] ?? '' })));
-      const mayRunAction = !form.hasFormOnScreen || inputValues.get('Galvor:sendEvent') === 'true';
+      const mayRunAction = !form.hasMountedForm || inputValues.get('Galvor:sendEvent') === 'true';
       if (mayRunAction) selection.run(action, input, selection.sent(), more);
     },
   };

@@ -20,7 +20,7 @@ export const form = component(
   FormDefinition,
   (properties, self) => {
     const { form } = useNodeScope();
-    useLayoutEffect(() => form.registerFormOnScreen(), [form]);
+    useLayoutEffect(() => form.countMountedForm(), [form]);
     return (
       <FormContext value={form}>
         {/* All fields are drawn immediately, as requests only contain the values of fields that have been drawn. */}

@@ -187,7 +187,7 @@ test('a contentFragment requests its content once, even if the response replaces
     createActionCallFromItem({ action: '/change', type: 'post', parameters: {} }, page.scope.states),
   );
   await answer('/change', {});
-  page.reloadNowOrLater();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: { body: page1 } });
   await expect.poll(requests).toEqual(['/prices']);
   close();
@@ -337,7 +337,7 @@ async function openWith(body: readonly JsonMap[]) {
   await answer('action:load_page', { render: { body } });
   const requests = () => sent().map(([url]) => url);
   const close = () => {
-    page.leaveAndClose();
+    page.sendChangesAndClose();
     root.unmount();
     element.remove();
   };

@@ -19,10 +19,10 @@ function page(values: Record<string, unknown> = {}) {
   const open: ActionCall[] = [];
   const host = {
     form: {
-      addValuesIfSendableAndFindInvalidFields: vi.fn(),
+      addValuesUnlessBlocked: vi.fn(),
       addValuesAndShowErrors: vi.fn(() => ({ hasShownErrors: false })),
       hasUnloadedFields: false as boolean,
-      showPlacesOfUnloadedFieldsAndRetry: vi.fn(),
+      scrollToUnloadedFieldAndRetryLoading: vi.fn(),
     },
     content: { replaceNodes: vi.fn((_: readonly NodeReplacement[]) => false), scrollTo: vi.fn() },
     findLatestCallToSameUrl: ({ url }: ActionCall) => open.findLast((call) => call.url === url),

@@ -17,10 +17,7 @@ import { determineRole, isAppActionUrl, type Origin, roles } from './roles';
 export interface ActionPage {
   readonly form: Pick<
     PageForm,
-    | 'addValuesAndShowErrors'
-    | 'addValuesIfSendableAndFindInvalidFields'
-    | 'hasUnloadedFields'
-    | 'showPlacesOfUnloadedFieldsAndRetry'
+    'addValuesAndShowErrors' | 'addValuesUnlessBlocked' | 'hasUnloadedFields' | 'scrollToUnloadedFieldAndRetryLoading'
   >;
   readonly content: Pick<PageContent, 'replaceNodes' | 'scrollTo'>;
   /** Returns the latest call to the same URL that is still being processed. */
@@ -59,7 +56,7 @@ export class ActionRunner {
   }
 
   private showUnloadedFieldsInsteadOfOrdering({ url = '' }: ActionDefinition, { layer }: ActionEvent): void {
-    this.page.form.showPlacesOfUnloadedFieldsAndRetry(layer);
+    this.page.form.scrollToUnloadedFieldAndRetryLoading(layer);
     this.page.explain?.(url, { rule: 'missingField' });
   }
 
@@ -232,7 +229,7 @@ class ActionRun {
     if (isFromForm) return { hasShownErrors: false };
     if (!isAutomatic) return this.page.form.addValuesAndShowErrors(input !== undefined);
     // An automatic request must not show errors while the shopper is still typing.
-    this.page.form.addValuesIfSendableAndFindInvalidFields();
+    this.page.form.addValuesUnlessBlocked();
     return { hasShownErrors: false };
   }
 

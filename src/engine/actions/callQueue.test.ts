@@ -33,7 +33,7 @@ function backend() {
     refetch,
     run(call: ActionCall, before = () => {}) {
       const page = {
-        async applyAnswer({ answer }: QueueEntry) {
+        async applyAnswerAndWaitUntilRead({ answer }: QueueEntry) {
           before();
           if (answer) applied.push(`${call.parameters.id}${answer.outcome === 'done' ? '' : ' failed'}`);
         },
@@ -42,8 +42,8 @@ function backend() {
           queue.replaceLostEntryByRetry(lost, entry);
           queue.sendWhenReady(entry);
         },
-        refetchIfMissingEarlierChanges: refetch,
-        findObstacleIfPageOutdated: () => undefined,
+        reloadOrSearchAgainIfMissingEarlierChanges: refetch,
+        findObstacleIfPageOutdatedOrChanged: () => undefined,
       };
       queue.sendWhenReady(queue.addAndCancelOrRetryEarlierCalls(call, page));
     },

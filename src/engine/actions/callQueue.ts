@@ -61,7 +61,7 @@ export class CallQueue {
    * The caller of requests that the app makes itself, without a page. Such requests aren't sent again when they get
    * lost.
    */
-  private readonly callerWithoutPage: Caller = { applyAnswer: async () => {}, retry() {} };
+  private readonly callerWithoutPage: Caller = { applyAnswerAndWaitUntilRead: async () => {}, retry() {} };
   /**
    * How many changes the shopper has made. Each page stores how many of these changes it reflects. If that number is
    * lower, the page lacks some changes.
@@ -340,7 +340,7 @@ export class CallQueue {
 
   private findObstacleIfPageOutdated(order: QueueEntry): Obstacle | undefined {
     try {
-      return order.caller.findObstacleIfPageOutdated?.(order);
+      return order.caller.findObstacleIfPageOutdatedOrChanged?.(order);
     } catch (error) {
       // An error on one page must not stop the calls of other pages.
       this.report(error);
@@ -438,7 +438,7 @@ export class CallQueue {
       return !willBeSentAgain && entry.unansweredBefore.every((change) => change.isLatestSuccessorSettled);
     });
     this.entriesMissingChanges = this.entriesMissingChanges.filter((entry) => !readyEntries.includes(entry));
-    for (const entry of readyEntries) entry.caller.refetchIfMissingEarlierChanges?.(entry);
+    for (const entry of readyEntries) entry.caller.reloadOrSearchAgainIfMissingEarlierChanges?.(entry);
   }
 
   /**
@@ -446,7 +446,7 @@ export class CallQueue {
    */
   private async applyAnswerAndRemove(entry: QueueEntry): Promise<void> {
     try {
-      await entry.caller.applyAnswer(entry);
+      await entry.caller.applyAnswerAndWaitUntilRead(entry);
     } catch (error) {
       this.report(error);
     }

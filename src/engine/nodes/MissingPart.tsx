@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'rea
 import { reloadAppOnceItCanLoad, retryFailedRequestsAsIfOnline } from '../../platform/connectivity';
 import type { ChunkLoadError } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
-import { containsInput } from '../pages/loadComponents';
+import { containsInputComponent } from '../pages/loadComponents';
 import { useNodeScope } from './component';
 import css from './MissingPart.module.css';
 import type { NodeDefinition } from './node';
@@ -10,7 +10,7 @@ import type { NodeDefinition } from './node';
 /** Takes the place of a component during the first attempt to load its code. */
 export function LoadingPart({ node }: Pick<RetryButtonProps, 'node'>): ReactNode {
   const scope = useNodeScope();
-  const isInput = useMemo(() => containsInput(scope, node), [scope, node]);
+  const isInput = useMemo(() => containsInputComponent(scope, node), [scope, node]);
   // The button is hidden, unless the shopper tries to send a form in which this input is missing.
   return isInput ? <RetryButton node={node} hidden onTap={retryFailedRequestsAsIfOnline} /> : null;
 }
@@ -48,7 +48,7 @@ function RetryButton({ node, hidden = false, onTap }: RetryButtonProps): ReactNo
   // While an input hasn't loaded, this button takes its place, and the form can't be sent. If the shopper tries to send
   // the form, it shows and focuses this button.
   useLayoutEffect(() => {
-    const isInput = containsInput(scope, node);
+    const isInput = containsInputComponent(scope, node);
     return isInput && button.current ? scope.form.addPlaceOfUnloadedField(button.current) : undefined;
   }, [scope, node]);
   return (

@@ -36,7 +36,7 @@ interface Replacement extends ContentChange {
 export class PageContent extends ContentStore {
   private latestDocument: LatestDocument = { shownAt: 0, hasAppendedParts: false };
   /** The document of the last visit, which is shown until the page arrives. */
-  private rememberedDocument: JsonMap | undefined;
+  private cachedDocument: JsonMap | undefined;
   /** The latest replacement of each node, in the order in which they were applied. */
   private replacements: readonly Replacement[] = [];
   /** The contents of alerts above the page. */
@@ -55,8 +55,8 @@ export class PageContent extends ContentStore {
   }
 
   /** Whether the screen shows the stored page of the last visit, because no response has arrived yet. */
-  get showsRememberedPage(): boolean {
-    return this.latestContent.remembered !== undefined;
+  get isShowingCachedCopy(): boolean {
+    return this.latestContent.cachedCopy !== undefined;
   }
 
   /** The most recent request that returned the page. */
@@ -70,18 +70,18 @@ export class PageContent extends ContentStore {
   }
 
   /** Shows the stored page of the last visit until the page arrives. */
-  showPageOfLastVisit(document: JsonMap): void {
+  showCachedCopy(document: JsonMap): void {
     this.runOrReport('page', () => {
-      this.rememberedDocument = document;
-      this.setAndDrawWhenLoaded({ remembered: this.readPageAndReport(document) }, document);
+      this.cachedDocument = document;
+      this.setAndDrawWhenLoaded({ cachedCopy: this.readPageAndReport(document) }, document);
     });
   }
 
   /** Resolves when the stored page of the last visit has been replaced. */
-  waitUntilRememberedPageReplaced(): Promise<void> {
+  waitUntilCachedCopyReplaced(): Promise<void> {
     return new Promise((resolve) => {
       const unsubscribe = this.subscribe(() => {
-        if (this.current().remembered) return;
+        if (this.current().cachedCopy) return;
         unsubscribe();
         resolve();
       });
@@ -129,12 +129,12 @@ export class PageContent extends ContentStore {
     source: RoundTrip | undefined,
   ): void {
     // Reading comes first: if the document can't be read, this throws, and everything stays as it is.
-    const pageContent = this.readPageOrKeepRemembered(document);
+    const pageContent = this.readPageOrReuseCachedCopyIfSame(document);
     // A page that reloads stays where the shopper has scrolled it.
     const scrollTarget = isSameDocument ? undefined : { scrollTarget: pageContent.page.initialScrollPosition };
     if (source) {
       this.replacements = this.replacements.filter(
-        (other) => !this.isReplacementObsoleteAfter(document, source, other),
+        (other) => !this.doesDocumentSupersedeReplacement(document, source, other),
       );
       this.latestDocument = { ...this.latestDocument, firstSource: source, latestSource: source };
     }
@@ -147,21 +147,21 @@ export class PageContent extends ContentStore {
     this.applyAndDrawWhenLoaded(change, source && this.replacements);
   }
 
-  private readPageOrKeepRemembered(document: JsonMap) {
-    const { remembered, version = 0 } = this.latestContent;
+  private readPageOrReuseCachedCopyIfSame(document: JsonMap) {
+    const { cachedCopy, version = 0 } = this.latestContent;
     // While the app waits for the first response, it shows the page of the last visit. If the response has the same
     // document, that page keeps its version, so that its nodes stay mounted. With a new version, the nodes would be
     // drawn twice, and parts of the page would load their own content a second time.
-    if (remembered && deepEqual(this.rememberedDocument, document))
-      return { page: remembered, remembered: undefined, version };
-    return { page: this.readPageAndReport(document), remembered: undefined, version: version + 1 };
+    if (cachedCopy && deepEqual(this.cachedDocument, document))
+      return { page: cachedCopy, cachedCopy: undefined, version };
+    return { page: this.readPageAndReport(document), cachedCopy: undefined, version: version + 1 };
   }
 
   /**
    * Whether a new document of the page makes the replacement of a node unnecessary, because the backend had already
    * replaced the node when it wrote the document. `documentSource` is the request that returned the document.
    */
-  private isReplacementObsoleteAfter(
+  private doesDocumentSupersedeReplacement(
     document: JsonMap,
     documentSource: RoundTrip,
     { source, replacement }: Replacement,
@@ -180,7 +180,7 @@ export class PageContent extends ContentStore {
    * been shown since the request. If the part can't be read, the error is reported, and everything stays as it is.
    */
   appendUnlessPageChanged(document: JsonMap, source: RoundTrip): void {
-    if (!this.happenedOnCurrentPage(source)) return;
+    if (!this.wasCreatedAfterPageWasShown(source)) return;
     this.runOrReport('page', () => {
       const nextPart = this.readPageAndReport(document);
       this.setSourceOfAllParts(document, source);
@@ -199,7 +199,7 @@ export class PageContent extends ContentStore {
    * returns the first request that returned the page. Later requests that returned an equal page don't count, because
    * they didn't redraw the node.
    */
-  findSourceOfNode(id: string): Source | undefined {
+  findEditOrResponseBehindNode(id: string): Source | undefined {
     let latest: Source | undefined = this.latestDocument.firstSource;
     for (const { source, replacement } of this.replacements) {
       const containsNode =
@@ -210,7 +210,7 @@ export class PageContent extends ContentStore {
   }
 
   /** Whether the edit or request was made after the current page was first shown. */
-  happenedOnCurrentPage({ createdAt }: Source): boolean {
+  wasCreatedAfterPageWasShown({ createdAt }: Source): boolean {
     return createdAt > this.latestDocument.shownAt;
   }
 
@@ -256,7 +256,7 @@ export class PageContent extends ContentStore {
    * Restores nodes after a request has failed, and forgets that they were ever replaced. Otherwise the restored nodes
    * would also overwrite the nodes of a page that was requested earlier but arrives later.
    */
-  showFallbackNodes(fallbacks: readonly NodeReplacement[], source: RoundTrip): void {
+  showFallbackNodesUntilNextPage(fallbacks: readonly NodeReplacement[], source: RoundTrip): void {
     this.replaceNodes(fallbacks, source);
     this.replacements = this.replacements.filter((other) => other.source !== source);
   }

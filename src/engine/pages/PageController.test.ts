@@ -49,7 +49,7 @@ test('shows no placeholder over a reloading page while the shopper is typing', a
   await answer('action:load_page', { render: document('home') });
   const covers = async (isTyping: boolean) => {
     Object.assign(globalThis.document, { activeElement: { matches: () => isTyping } });
-    page.reloadNowOrLater();
+    page.reloadNowOrWhenShopperReturns();
     await vi.advanceTimersByTimeAsync(200);
     const { placeholder } = page.content.current();
     await answer('action:reload_page', { render: document('home') });
@@ -108,7 +108,7 @@ test('counts a cached page as outdated until the backend has confirmed it', asyn
   const { page, answer } = openPage();
   await answer('action:load_page', { render: document('home'), outdated: true });
   expect([keys(page), page.isUpToDate]).toEqual([['home'], false]);
-  page.reloadNowOrLater('quietly');
+  page.reloadNowOrWhenShopperReturns('quietly');
   await answer('action:reload_page', { render: document('home') });
   expect(page.isUpToDate).toBe(true);
 });
@@ -151,7 +151,7 @@ test('shows a placeholder while a response is slow, and never for just a moment'
 });
 
 test('signs the shopper out when the session has ended while the stored page is still shown', async () => {
-  const { sent, answer } = openPage({ remembered: document('home') });
+  const { sent, answer } = openPage({ cachedCopy: document('home') });
   await answer('action:load_page', logoutResult);
   await vi.advanceTimersByTimeAsync(100);
   expect(sent().map(([url]) => url)).toContain('action:logout');
@@ -192,7 +192,7 @@ test('changes the state of the page that sent the request, even if another page 
   expect(counts()).toEqual([1, 2]);
 
   above.page.runCallInQueue(call('/add'));
-  above.page.leaveAndClose();
+  above.page.sendChangesAndClose();
   leave[1]?.();
   await above.answer('/add', { reactions: [set(3)] });
   expect(counts()).toEqual([1, 2]);
@@ -200,7 +200,7 @@ test('changes the state of the page that sent the request, even if another page 
 
 test('ignores a page that was requested before the current one, unless the current one is an offline page', async () => {
   const { page, answer } = openPage();
-  page.reloadNowOrLater();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: document('no network'), offline: true });
   await answer('action:load_page', { render: document('home') });
   expect(keys(page)).toEqual(['home']);
@@ -227,7 +227,7 @@ test('lets an older response replace only nodes that nothing newer has replaced'
   const part = ActionDefinition.read({ type: 'get', url: '/part', parameters: { page_load_interaction: 'true' } });
   page.scope.run(part, {});
   page.scope.run(ActionDefinition.read({ type: 'internal', partialUpdates: [update('b', 'mine')] }), {});
-  page.reloadNowOrLater();
+  page.reloadNowOrWhenShopperReturns();
   page.scope.run(ActionDefinition.read({ type: 'internal', partialUpdates: [update('a', 'mine')] }), {});
   await answer('action:reload_page', { render: { body: [box('a', 'new'), box('b', 'new')] } });
   page.scope.run(part, {});
@@ -238,7 +238,7 @@ test('lets an older response replace only nodes that nothing newer has replaced'
 
   // If the same document arrives again, the response to an earlier request can still update the page.
   page.scope.run(part, {});
-  page.reloadNowOrLater();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: { body: [box('a', 'new'), box('b', 'new')] } });
   await answer('/part', { partialUpdates: [update('b', 'last')] });
   expect(texts()).toEqual(['mine', 'last']);
@@ -368,7 +368,7 @@ test.each([
   const [, before, now, outcome] = row;
   const { page, sent, answer, followed } = await opened(before);
   void page.runCallInQueue(call('/api/amount', 'post', 'amount'));
-  page.reloadNowOrLater();
+  page.reloadNowOrWhenShopperReturns();
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: { ...before, key: 'late' } });
   const [button] = before.body;
@@ -401,7 +401,7 @@ test.each([
   const setTotal = (value: string) => ({
     reactions: [ExpressionBinding.read({ targetId: 'cart', path: 'total', expression: { operation: 'set', value } })],
   });
-  page.reloadNowOrLater('quietly');
+  page.reloadNowOrWhenShopperReturns('quietly');
   page.scope.run(ActionDefinition.read(order), { control: { changedAt: 0, document: cart.body[0]?.parameters } });
   await answer('action:reload_page', { render: { ...cart, key: 'new' }, ...setTotal(total) });
   await vi.advanceTimersByTimeAsync(0);
@@ -420,10 +420,10 @@ test.each([
   const [button] = before.body;
   const order = ActionDefinition.read(button?.parameters.onTap);
   page.scope.run(order, { control: { changedAt: 0, document: button?.parameters } });
-  page.reloadNowOrLater('quietly');
+  page.reloadNowOrWhenShopperReturns('quietly');
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: now });
-  page.leaveAndClose();
+  page.sendChangesAndClose();
   await answer('/api/wrap', {});
   await vi.advanceTimersByTimeAsync(0);
   if (outcome === 'done') await answer('/api/order', {});
@@ -509,7 +509,8 @@ test.each<[name: string, answers: readonly Partial<ActionResult>[]]>([
   ['has another request sent first, whose response is empty', [{ pollings: [again(1000)] }, {}]],
   ['asks for a new request again and again', [1000, 1000, 1000, 9999].map((time) => ({ pollings: [again(time)] }))],
 ])('shows an error page when the first response %s', async (_, answers) => {
-  const applyResultBeyondPage = async ({ reload }: ActionResult) => (reload ? page.reloadNowOrLater() : undefined);
+  const applyResultBeyondPage = async ({ reload }: ActionResult) =>
+    reload ? page.reloadNowOrWhenShopperReturns() : undefined;
   const { page, answer, sent, problems } = openPage({ applyResultBeyondPage });
   for (const result of answers) {
     expect(keys(page)).toBeUndefined();
@@ -558,7 +559,7 @@ test('sends the latest lost choice of each component before the next request', a
   expect([sent(), page.scope.timeline.startRoundTripForRead().reflects(cash)]).toEqual([[], false]);
   choose(time, '19:00');
   expect(await answer('/set', {})).toMatchObject({ value: 'cash' });
-  page.leaveAndClose();
+  page.sendChangesAndClose();
   expect(await answer('/set', unansweredResult)).toMatchObject({ value: '19:00' });
   page.scope.outbox.sendLostAndDebouncedChanges();
   expect(await answer('/set', {})).toMatchObject({ value: '19:00' });
@@ -634,10 +635,10 @@ test.each<
 
 test('reloads a page that became outdated while another load of it was running', async () => {
   const { page, sent, answer } = await opened(document('home'));
-  page.reloadNowOrLater('quietly');
+  page.reloadNowOrWhenShopperReturns('quietly');
   page.pauseAndSendChanges();
   // A refused amount may mean that the price has changed. The running load was sent before that.
-  page.reloadNowOrLater('quietly');
+  page.reloadNowOrWhenShopperReturns('quietly');
   await answer(reload.action, { render: document('home') });
   expect(sent()).toEqual([]);
   page.resumeAndReloadIfNeeded();
@@ -659,7 +660,7 @@ const found: Partial<ActionResult> = { partialUpdates: [replacement('results', '
 
 test.each<
   [
-    how: Parameters<PageController['reloadNowOrLater']>[0],
+    how: Parameters<PageController['reloadNowOrWhenShopperReturns']>[0],
     by: 'field' | 'button',
     answered: typeof found | undefined,
     again: boolean,
@@ -680,7 +681,7 @@ test.each<
     if (by === 'field') page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ words: 'cola' }) });
     void page.runCallInQueue({ ...call('/search'), edit });
     if (answered) await answer('/search', answered);
-    page.reloadNowOrLater(how);
+    page.reloadNowOrWhenShopperReturns(how);
     await vi.advanceTimersByTimeAsync(5000);
     await answer('action:reload_page', { render: document('results', 'sum') });
     expect(searches()).toHaveLength(Number(again) + Number(!answered));
@@ -707,16 +708,16 @@ test('repeats a search when the second reload changes the page, after one that c
   const { page, sent, answer } = await opened(document('results'));
   void page.runCallInQueue(call('/search'));
   await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
-  page.reloadNowOrLater();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: document('results') });
-  page.reloadNowOrLater('quietly');
+  page.reloadNowOrWhenShopperReturns('quietly');
   await answer('action:reload_page', { render: document('results', 'sum') });
   expect(sent()).toEqual([['/search', expect.anything()]]);
   await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
   // The shopper has loaded another page instead, so the search isn't repeated.
-  page.reloadNowOrLater();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: document('results') });
-  page.reloadNowOrLater('quietly');
+  page.reloadNowOrWhenShopperReturns('quietly');
   await answer('action:reload_page', { render: document('results', 'sum') });
   expect(sent()).toEqual([]);
 });
@@ -757,7 +758,7 @@ test('repeats the latest search of each control after the page has reloaded', as
   await answer('/others?words=tea', found('others', 'tea'));
   expect(keys(page)).toEqual(['by name', 'tea']);
   expect(followed.map(([{ message }]) => message)).not.toContain('Late');
-  page.reloadNowOrLater('quietly');
+  page.reloadNowOrWhenShopperReturns('quietly');
   await answer('action:reload_page', { render: document('list', 'others', 'sum') });
   expect(sent().map(([url]) => url)).toEqual(['/others?words=tea', '/list?by=name']);
 });
@@ -822,7 +823,7 @@ test('doesn’t repeat a lost filter after the page was loaded with a later one'
   };
   filter('small');
   filter('large');
-  page.reloadNowOrLater();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: document('large') });
   await answer('action:update_page_parameters', unansweredResult);
   await answer('action:update_page_parameters', { render: document('large') });
@@ -857,7 +858,7 @@ test('keeps input values when the same document arrives again, and drops them wi
   const { page, answer } = await opened(document('a'));
   const drawn = page.content.current().page;
   page.scope.run(ActionDefinition.read({ type: 'internal' }), { values: { name: 'Ana' }, isChoice: true });
-  page.reloadNowOrLater();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: document('a') });
   expect([page.content.current().page, page.scope.inputValues.get('name')]).toEqual([drawn, 'Ana']);
 
@@ -865,17 +866,17 @@ test('keeps input values when the same document arrives again, and drops them wi
   page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/cart', parameters: { identifier: 'cola' } }), {});
   await answer('/api/cart', {});
   expect(page.scope.inputValues.toRecord()).toEqual({ name: 'Ana', identifier: 'cola' });
-  page.reloadNowOrLater();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: document('a') });
   expect(page.scope.inputValues.toRecord()).toEqual({ name: 'Ana' });
-  page.reloadNowOrLater();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: document('b') });
   expect(page.scope.inputValues.get('name')).toBeUndefined();
 });
 
 test('reports a document that can’t be read, and keeps the page', async () => {
   const { page, answer, problems } = await opened(document('a'));
-  page.reloadNowOrLater();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: { body: 'none' } });
   expect(keys(page)).toEqual(['a']);
   expect(problems).toHaveLength(1);
@@ -894,7 +895,7 @@ test('runs the actions for leaving, returning and closing once for each event', 
   page.pauseAndSendChanges();
   page.resumeAndReloadIfNeeded();
   page.sendChangesAndRunLifecycleActions('onAppPaused');
-  page.leaveAndClose();
+  page.sendChangesAndClose();
   expect(sent().map(([url]) => url)).toEqual(['/paused', '/resumed', '/background', '/closed']);
   await answer('/closed', {});
 
@@ -924,7 +925,7 @@ test('after the page was closed, applies the response to an order, but only the 
   const result = { ...emptyResult, message: 'Done', goTo: '/order/1', render: document('b') };
   page.runCallInQueue({ ...call('/api/find', 'navigation'), parameters });
   page.runCallInQueue({ ...call('/api/order', 'post'), parameters });
-  page.leaveAndClose();
+  page.sendChangesAndClose();
   followed.length = 0;
   for (const url of ['/api/find', '/api/order', '/closed']) await answer(url, result);
   const messageOnly = [{ ...emptyResult, message: 'Done' }, expect.objectContaining({ parameters: {} })];
@@ -935,7 +936,7 @@ test('after the page was closed, applies the response to an order, but only the 
 test('after the page was closed, reports a failed order even if the session has ended', async () => {
   const { page, answer, followed } = await opened(document('a'));
   void page.runCallInQueue(call('/api/order', 'post'));
-  page.leaveAndClose();
+  page.sendChangesAndClose();
   await answer('/api/order', { ...logoutResult, outcome: 'refused' });
   expect(followed.at(-1)?.[0]).toEqual(failedResult);
 });
@@ -954,7 +955,7 @@ test('stops each performance timer once: with its response, with a newer search,
   await answer('/search/ab', {});
   expect(running).toEqual([]);
   page.runCallInQueue(call('/api/never'));
-  page.leaveAndClose();
+  page.sendChangesAndClose();
   expect(running).toEqual([]);
 });
 
@@ -966,9 +967,9 @@ test('leaves no timers or states behind after 200 pages', async () => {
     const leave = page.content.subscribe(() => {});
     await answer('action:load_page', { render: document('a'), pollings });
     page.runCallInQueue(call('/api/never'));
-    page.reloadNowOrLater();
+    page.reloadNowOrWhenShopperReturns();
     leave();
-    page.leaveAndClose();
+    page.sendChangesAndClose();
   }
   expect(vi.getTimerCount()).toBe(0);
   expect(states.listStatesCreatingMissing()).toEqual([]);
@@ -995,7 +996,7 @@ test.each(['an answer', 'a tap', 'a control'])(
         '/day',
         by === 'an answer' ? { reactions: reactions.map((one) => ExpressionBinding.read(one)) } : {},
       );
-      page.leaveAndClose();
+      page.sendChangesAndClose();
       return new WeakRef(page);
     };
     const page = await visit();

@@ -23,7 +23,7 @@ import { type AnswerOptions, changesPage, PageAnswers } from './pageAnswers';
 import { PageForm } from './pageForm';
 import { PageLoads, type ReloadMode } from './pageLoads';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
-import { hasFailedOrIsReplaced, Refetcher } from './refetcher';
+import { isUnsuccessful, Refetcher } from './refetcher';
 import { StaleOrderGuard } from './staleOrderGuard';
 
 export interface PageOptions
@@ -40,7 +40,7 @@ export interface PageOptions
    */
   readonly openedBy?: PageController | undefined;
   /** The document that the page showed on the last visit. It is shown until the page arrives. */
-  readonly remembered?: JsonMap | undefined;
+  readonly cachedCopy?: JsonMap | undefined;
   /** What the shopper had filled in on the page before they had to sign in again. */
   readonly restoredInput?: SerializedUserInput | undefined;
   /** The scroll position when the browser closed the app, in pixels. */
@@ -81,7 +81,7 @@ export class PageController implements Caller {
    * The values that the shopper had set but the backend hadn't confirmed when the page closed. If the shopper opens the
    * page again, the new page takes them over.
    */
-  private unconfirmedWhenLeft: UserInput | undefined;
+  private unconfirmedInput: UserInput | undefined;
 
   constructor(private readonly options: PageOptions) {
     const { components, templates, queue, showOverlay, layer, report, log } = options;
@@ -89,7 +89,7 @@ export class PageController implements Caller {
     const reportError = (error: unknown) => report({ type: 'page', error });
     const restoredInput = options.restoredInput
       ? deserializeUserInput(options.restoredInput)
-      : this.takeUnconfirmedInputFromEarlierPage();
+      : this.takeUnconfirmedInputFromEarlierVisit();
     const states = options.states.createStoreWithSharedStates(timeline, restoredInput.entries);
     const form = new PageForm();
     this.content = new PageContent({ ...options, timeline }, (isSame, wasRemembered) =>
@@ -99,7 +99,7 @@ export class PageController implements Caller {
     this.runner = new ActionRunner(this.engine, {
       form,
       content: this.content,
-      findLatestCallToSameUrl: (call) => this.findEarlierTapToSameUrl(call),
+      findLatestCallToSameUrl: (call) => this.findCallRepeatedByDoubleTap(call),
       send: (call) => this.sendOnceRememberedPageReplaced(call),
       report: reportError,
       explain: queue.explain,
@@ -125,7 +125,7 @@ export class PageController implements Caller {
       memory: new ComponentMemory(restoredInput),
       inputValues,
       outbox: this.outbox,
-      run: (action, event) => this.sendEarlierChangesAndRunAction(action, event),
+      run: (action, event) => this.runActionAfterEarlierChanges(action, event),
       observe: (state, observers) =>
         runObserversOnChange({
           state,
@@ -145,7 +145,7 @@ export class PageController implements Caller {
     // opened yet.
     for (const { sent = {}, edit } of restoredInput.inputs)
       inputValues.readFromIfNewer({ isShown: false, edit, sent: () => (edit.hasFailed ? {} : sent) });
-    if (options.remembered) this.content.showPageOfLastVisit(options.remembered);
+    if (options.cachedCopy) this.content.showCachedCopy(options.cachedCopy);
   }
 
   get restoredScrollTop(): number | undefined {
@@ -176,7 +176,7 @@ export class PageController implements Caller {
     // This comes first: while the page counts as covered, the steps below neither remove its placeholder nor reload it.
     content.setCoveredByOtherPage(false);
     this.outbox.markPageReturnedAndNotify();
-    this.placeholder.removeSoonUnlessNeeded();
+    this.placeholder.removeAfterMinTimeUnlessNeeded();
     if (answers.cacheKey) this.options.onCachedPageShownAgain?.(answers.cacheKey);
     const hasFirstRequestFailed = !content.latestPage && this.pendingCalls.length === 0;
     if (hasFirstRequestFailed) this.startLoading();
@@ -186,29 +186,27 @@ export class PageController implements Caller {
   /** Runs the `onPageResumed` actions. If the page is outdated and these actions don't reload it, reloads the page. */
   private runReturnActionsAndReloadIfNeeded(): void {
     const { loads } = this;
-    if (this.mustReloadForOtherPages) this.markForLaterReload('quietly');
+    if (this.mustReloadAfterChangesOnOtherPages) this.markForLaterReload('quietly');
     const loadBeforeActions = loads.latestLoad;
     this.runActionsFor('onPageResumed');
     const isReloading = loads.latestLoad !== loadBeforeActions;
-    if (loads.neededReload && !isReloading) this.reloadNowOrLater(loads.neededReload);
+    if (loads.neededReload && !isReloading) this.reloadNowOrWhenShopperReturns(loads.neededReload);
   }
 
   /**
    * Sends all changes that are still waiting. Keeps the input that the backend hasn't confirmed, so that the next visit
    * can show it. If this page never loaded, keeps the input that it took over from an earlier visit.
    */
-  leaveAndRememberUnconfirmedInput(): void {
+  sendChangesAndKeepUnconfirmedInput(): void {
     const { content, scope } = this;
     this.outbox.markPageLeftAndNotify();
     this.outbox.sendLostAndDebouncedChanges();
-    this.unconfirmedWhenLeft = content.latestPage
-      ? findUnconfirmedInputForNextVisit(scope)
-      : scope.memory.restoredInput;
+    this.unconfirmedInput = content.latestPage ? findUnconfirmedInputForNextVisit(scope) : scope.memory.restoredInput;
   }
 
-  leaveAndClose(): void {
+  sendChangesAndClose(): void {
     if (this.isClosed) return;
-    this.leaveAndRememberUnconfirmedInput();
+    this.sendChangesAndKeepUnconfirmedInput();
     this.runActionsFor('onPageClosed');
     this.isClosed = true;
     for (const entry of this.pendingCalls) entry.notifyWaitForAnswerEnded();
@@ -238,20 +236,20 @@ export class PageController implements Caller {
    * confirmed yet. Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still
    * says Monday, but the page shows and orders Tuesday.
    */
-  private takeUnconfirmedInputFromEarlierPage(): UserInput {
+  private takeUnconfirmedInputFromEarlierVisit(): UserInput {
     const { queue, openedBy } = this.options;
     // A page inside another page has the same path as that page, so its earlier visits can't be found by their path.
     const callers = openedBy ? [] : queue.unconfirmedChanges.map(({ caller }) => caller);
     const earlierVisit = callers.findLast(this.isSamePage);
-    return earlierVisit?.giveUpUnconfirmedInput() ?? { inputs: [], entries: [] };
+    return earlierVisit?.handOverUnconfirmedInput() ?? { inputs: [], entries: [] };
   }
 
   /**
    * Returns the input that the backend hasn't confirmed since the shopper left this page. The page of the next visit
    * takes this input over: if the backend refuses a value, the value is rolled back there, and no longer on this page.
    */
-  private giveUpUnconfirmedInput(): UserInput {
-    const { inputs = [], entries = [] } = this.unconfirmedWhenLeft ?? {};
+  private handOverUnconfirmedInput(): UserInput {
+    const { inputs = [], entries = [] } = this.unconfirmedInput ?? {};
     const isUnconfirmed = ({ edit }: { readonly edit: Edit }) => edit.mayStillFail;
     const unconfirmed = { inputs: inputs.filter(isUnconfirmed), entries: entries.filter(isUnconfirmed) };
     // An edit is rolled back in its `holders`, the controls and states that show its values. Those of this page are
@@ -294,12 +292,12 @@ export class PageController implements Caller {
   }
 
   /** Whether a tap at this moment may be meant for an outdated version of the page. */
-  private get mayTapBeMeantForOutdatedPage(): boolean {
+  private get isPageOutdatedOrJustUpdated(): boolean {
     const { timeline } = this;
-    const { isOutdatedOrReloading, hasUnnoticedUpdate } = this.nearestPageWithUrl.loads;
+    const { isOutdatedOrReloading, wasUpdatedTooRecentlyToNotice } = this.nearestPageWithUrl.loads;
     return (
       isOutdatedOrReloading ||
-      (hasUnnoticedUpdate && timeline.didShopperSeeOutdatedValueAt(timeline.currentLogicalTime))
+      (wasUpdatedTooRecentlyToNotice && timeline.didShopperSeeOutdatedValueAt(timeline.currentLogicalTime))
     );
   }
 
@@ -317,7 +315,7 @@ export class PageController implements Caller {
    * Whether the shopper has changed something on another page since this one was loaded. Lists with several parts are
    * exempt, because a reload would throw the shopper back to the top.
    */
-  get mustReloadForOtherPages(): boolean {
+  get mustReloadAfterChangesOnOtherPages(): boolean {
     return this.loads.missesChangesOnOtherPages && !this.content.hasAppendedParts;
   }
 
@@ -327,7 +325,7 @@ export class PageController implements Caller {
   }
 
   /** Reloads the page now, or when the shopper returns to it. */
-  reloadNowOrLater(mode: ReloadMode = 'visibly'): void {
+  reloadNowOrWhenShopperReturns(mode: ReloadMode = 'visibly'): void {
     this.markForLaterReload(mode);
     // A covered page reloads when the shopper returns, and a reload that is still in the queue will bring the latest
     // state anyway.
@@ -336,7 +334,7 @@ export class PageController implements Caller {
     void this.runCallInQueue(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
   }
 
-  readonly reloadQuietly = (): void => this.reloadNowOrLater('quietly');
+  readonly reloadQuietly = (): void => this.reloadNowOrWhenShopperReturns('quietly');
 
   /** Call this when the shopper has pulled the page down. */
   readonly refresh = (): void => {
@@ -352,20 +350,20 @@ export class PageController implements Caller {
     const { latestPage } = this.content;
     if (!latestPage) return true;
     const pendingEntry = this.pendingCalls.find(
-      ({ call, roundTrip }) => call.loadMore && this.content.happenedOnCurrentPage(roundTrip),
+      ({ call, roundTrip }) => call.loadMore && this.content.wasCreatedAfterPageWasShown(roundTrip),
     );
     const action = { type: 'get', url: latestPage.updatePageUrl } as const;
     const call = createActionCall(action, { loadMore: 'true' }, this.scope.states, 'page');
-    const entry = pendingEntry ?? this.addToQueueAndSend({ ...call, retry });
+    const entry = pendingEntry ?? this.addToQueueAndSendWhenReady({ ...call, retry });
     await entry.done;
-    return hasFailedOrIsReplaced(entry);
+    return isUnsuccessful(entry);
   };
 
   /**
    * Sends all waiting changes, updates the page's state, and then runs the action, because the action may send values
    * of the state. Usually the state is up to date, and the action runs at once, in the same event as the tap.
    */
-  private sendEarlierChangesAndRunAction(action: ActionDefinition, event: ActionEvent): Promise<void> {
+  private runActionAfterEarlierChanges(action: ActionDefinition, event: ActionEvent): Promise<void> {
     const run = () => this.runner.runUnlessOrderLacksFields(action, event);
     // Only controls for amounts, such as "+", set `callbacks`. Their actions never wait: if the shopper taps "+" and
     // then "Order", the new amount must be in the queue before the order.
@@ -394,7 +392,7 @@ export class PageController implements Caller {
     const isClosing = outbox.isLeft && !content.isCoveredByOtherPage;
     if (isClosing && call.role === 'search') return;
     // The stored page of the last visit may be outdated, so its requests wait until the new page has replaced it.
-    if (content.showsRememberedPage) await content.waitUntilRememberedPageReplaced();
+    if (content.isShowingCachedCopy) await content.waitUntilCachedCopyReplaced();
     // Requests that trigger each other in a loop are slowed down.
     const delayMs = call.edit?.chain.requestDelayMs;
     if (delayMs) await delay(delayMs);
@@ -406,12 +404,12 @@ export class PageController implements Caller {
    * `ActionRunner` then compares the buttons and the values of both calls, so that a double tap on "Order" doesn't
    * order twice. Returns undefined if `call` can't be a repetition of the earlier call.
    */
-  private findEarlierTapToSameUrl(call: ActionCall): ActionCall | undefined {
+  private findCallRepeatedByDoubleTap(call: ActionCall): ActionCall | undefined {
     // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens
     // the cart again and presses "Order" would order twice.
     const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isSamePage(page));
     const earlier = this.options.queue.findLatestCallToSameUrl(call, isPage);
-    if (!earlier || !this.mayBeRepeatedByDoubleTap(earlier)) return undefined;
+    if (!earlier || !this.couldBeRepeatedByDoubleTap(earlier)) return undefined;
     // `ActionRunner` recognises a button by its `control` object. After the page was opened again, the same button has
     // a new object. So the earlier call is returned with the new object, and `ActionRunner` sees that both calls come
     // from the same button.
@@ -419,11 +417,11 @@ export class PageController implements Caller {
   }
 
   /** Whether a tap on the current page can repeat an earlier call by accident. */
-  private mayBeRepeatedByDoubleTap({ edit, role }: ActionCall): boolean {
+  private couldBeRepeatedByDoubleTap({ edit, role }: ActionCall): boolean {
     // A call without an edit was made by the page itself.
     if (!edit) return false;
     // A new page needs its own search results, even if the previous page has just sent the same search.
-    return roles[role].changeBy !== undefined || this.content.happenedOnCurrentPage(edit);
+    return roles[role].changeBy !== undefined || this.content.wasCreatedAfterPageWasShown(edit);
   }
 
   /**
@@ -451,7 +449,7 @@ export class PageController implements Caller {
         return view({ content, refresh, loadMore, scope: createScopeForLayer(scope, layer, scope.memory) });
       },
       onClose: () => {
-        page?.leaveAndClose();
+        page?.sendChangesAndClose();
         this.resumeAndReloadIfNeeded();
         onClose?.();
       },
@@ -460,7 +458,7 @@ export class PageController implements Caller {
 
   /** Creates a page from a part of this page's document. */
   private createPageInside(document: JsonMap): PageController {
-    const options = { ...this.options, remembered: undefined, restoredInput: undefined, openedBy: this };
+    const options = { ...this.options, cachedCopy: undefined, restoredInput: undefined, openedBy: this };
     const page = new PageController(options);
     page.content.showIfDifferentOrOutdated(document);
     return page;
@@ -474,7 +472,7 @@ export class PageController implements Caller {
     const { nearestPageWithUrl } = this;
     // A page without a URL of its own can't be loaded alone.
     if (nearestPageWithUrl !== this && roles[call.role].loadsPage) return nearestPageWithUrl.runCallInQueue(call);
-    if (call.url !== '') await this.addToQueueAndSend(call).done;
+    if (call.url !== '') await this.addToQueueAndSendWhenReady(call).done;
   }
 
   private createNavigationCall(url: string, origin?: Origin): ActionCall {
@@ -482,17 +480,17 @@ export class PageController implements Caller {
   }
 
   /** Adds a request at the end of the queue. It is sent when it no longer has to wait for others. */
-  private addToQueueAndSend(call: ActionCall): QueueEntry {
+  private addToQueueAndSendWhenReady(call: ActionCall): QueueEntry {
     const entry = this.options.queue.addAndCancelOrRetryEarlierCalls(this.startRoundTripAndMarkEdits(call), this);
-    this.loads.countReflectedChanges(entry);
-    this.trackAndSend(entry);
+    this.loads.updateReflectedChangeCount(entry);
+    this.prepareAndSendWhenReady(entry);
     return entry;
   }
 
   /** Adds a request to the queue directly before `next`, so that it is sent earlier. */
-  private insertBeforeAndSend(next: QueueEntry, call: ActionCall): QueueEntry {
+  private insertBeforeAndSendWhenReady(next: QueueEntry, call: ActionCall): QueueEntry {
     const entry = this.options.queue.insertBefore(next, this.startRoundTripAndMarkEdits(call), this);
-    this.trackAndSend(entry);
+    this.prepareAndSendWhenReady(entry);
     return entry;
   }
 
@@ -500,10 +498,10 @@ export class PageController implements Caller {
    * Notifies everything that tracks requests, and then sends the request. The order of the notifications doesn't
    * matter.
    */
-  private trackAndSend(entry: QueueEntry): void {
+  private prepareAndSendWhenReady(entry: QueueEntry): void {
     if (roles[entry.call.role].loadsPage) this.loads.latestLoad = entry;
-    this.refetcher.trackNewSearchAndRepeatFailedOnes(entry);
-    this.guardOrderIfPageOutdated(entry);
+    this.refetcher.addSearchAndRepeatUnsuccessfulOnes(entry);
+    this.addStaleOrderGuardIfNeeded(entry);
     this.startMeasurementAndPlaceholderTimer(entry);
     this.options.queue.sendWhenReady(entry);
   }
@@ -512,16 +510,19 @@ export class PageController implements Caller {
    * If the shopper has pressed "Order" on an outdated page, makes sure that the order is only sent if the reloaded page
    * still shows the same values and the same button.
    */
-  private guardOrderIfPageOutdated(entry: QueueEntry): void {
+  private addStaleOrderGuardIfNeeded(entry: QueueEntry): void {
     const { role, control, edit } = entry.call;
-    if (role !== 'order' || !this.mayTapBeMeantForOutdatedPage) return;
+    if (role !== 'order' || !this.isPageOutdatedOrJustUpdated) return;
     this.staleOrderGuards.set(entry, new StaleOrderGuard(this, control?.document, edit));
   }
 
   /** Measures how long the page waits for the response, and shows a placeholder if that takes long. */
   private startMeasurementAndPlaceholderTimer(entry: QueueEntry): void {
     const stopMeasuring = this.options.measure(entry.call);
-    const placeholderTimer = setTimeout(() => this.placeholder.loadAndShowUnlessAnswered(entry), placeholderDelayMs);
+    const placeholderTimer = setTimeout(
+      () => this.placeholder.loadAndShowUnlessAnsweredOrTyping(entry),
+      placeholderDelayMs,
+    );
     entry.onWaitEnd = () => {
       clearTimeout(placeholderTimer);
       stopMeasuring();
@@ -556,13 +557,13 @@ export class PageController implements Caller {
     return roundTrip;
   }
 
-  applyAnswer(entry: QueueEntry): Promise<void> {
-    return this.answers.applyAnswerAndWaitUntilRead(entry);
+  applyAnswerAndWaitUntilRead(entry: QueueEntry): Promise<void> {
+    return this.answers.applyAnswerAndWaitUntilDrawnOrRead(entry);
   }
 
   /** Sends a lost change again, in the same place of the queue. The page stays visible meanwhile. */
   retry(lost: QueueEntry): void {
-    const entry = this.insertBeforeAndSend(lost, { ...lost.call.repeat(), skeleton: '' });
+    const entry = this.insertBeforeAndSendWhenReady(lost, { ...lost.call.repeat(), skeleton: '' });
     this.options.queue.replaceLostEntryByRetry(lost, entry);
   }
 
@@ -571,7 +572,7 @@ export class PageController implements Caller {
    * responded to all these changes, `entry.unansweredBefore`. Example: the shopper taps "Add", and opens the cart
    * before the backend has responded. The cart may come without the new product.
    */
-  refetchIfMissingEarlierChanges(entry: QueueEntry): void {
+  reloadOrSearchAgainIfMissingEarlierChanges(entry: QueueEntry): void {
     const { loadsPage, changeBy } = roles[entry.call.role];
     if (loadsPage) {
       // Reload the page, unless it was already requested again after the backend had responded to the earlier changes.
@@ -590,10 +591,10 @@ export class PageController implements Caller {
    * Returns the obstacle that keeps an order from being sent, such as an outdated page or a changed total, or undefined
    * if there is none. If a reload may help, the obstacle's `reloadPage` puts a reload before the order in the queue.
    */
-  findObstacleIfPageOutdated(order: QueueEntry): Obstacle | undefined {
+  findObstacleIfPageOutdatedOrChanged(order: QueueEntry): Obstacle | undefined {
     const { nearestPageWithUrl } = this;
     const requestPage = () =>
-      nearestPageWithUrl.insertBeforeAndSend(order, this.createNavigationCall('action:reload_page', 'page'));
+      nearestPageWithUrl.insertBeforeAndSendWhenReady(order, this.createNavigationCall('action:reload_page', 'page'));
     // Only orders on a page that may have been outdated have a guard.
     const obstacle = this.staleOrderGuards.get(order)?.findObstacle(requestPage);
     // Developers read in the console that the order waits for `other`, the latest request for the page.

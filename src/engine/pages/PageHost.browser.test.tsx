@@ -288,7 +288,7 @@ test('keeps typed text behind a placeholder, makes the page inert, and then focu
   expect([input.value, input.closest('[inert]') !== null]).toEqual(['typed', true]);
   expect(document.elementFromPoint(10, 10)).toBe(find('skeleton'));
   await expect.poll(() => document.activeElement).toBe(document.body);
-  page.reloadNowOrLater();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', {});
   page.content.removePlaceholder();
   await expect.poll(() => input.closest('[inert]')).toBe(null);
@@ -355,7 +355,7 @@ async function show(render: JsonMap, options: Partial<PageOptions> = {}) {
     overlays.closeAll();
     root.unmount();
     element.remove();
-    all.page.leaveAndClose();
+    all.page.sendChangesAndClose();
   };
   await all.answer('action:load_page', { render });
   await expect.poll(body, { interval: 1 }).toBeTruthy();

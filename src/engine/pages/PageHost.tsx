@@ -29,7 +29,7 @@ const refreshDelayMs = 1000;
 export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   const { content, loadMore, restoredScrollTop = 0 } = controller;
   const shown = useSyncExternalStore(content.subscribe, content.current);
-  const { remembered, page = remembered, placeholder, scrollTarget, version = 0 } = shown;
+  const { cachedCopy, page = cachedCopy, placeholder, scrollTarget, version = 0 } = shown;
   const screen = useRef<HTMLDivElement>(null);
   useWindowTitleAndKeepFocus(screen, shown);
   useScrollTarget(screen, page, scrollTarget);
@@ -42,7 +42,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
     inputValues.removeInputsGoneFromPage((text) => containsValueEqualToText(templates, page, text));
   }, [controller, page]);
 
-  useLayoutEffect(() => (remembered && screen.current ? hideNumbers(screen.current) : undefined), [remembered]);
+  useLayoutEffect(() => (cachedCopy && screen.current ? hideNumbers(screen.current) : undefined), [cachedCopy]);
 
   const refresh = useCallback(async () => {
     await delay(refreshDelayMs);
@@ -55,9 +55,9 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
         {page && (
           <div
             className={css.layer}
-            data-remembered={remembered && ''}
+            data-cached-copy={cachedCopy && ''}
             data-covered={placeholder && ''}
-            inert={(remembered ?? placeholder) !== undefined}
+            inert={(cachedCopy ?? placeholder) !== undefined}
           >
             <PageVersionContext value={version}>
               <Page
@@ -114,7 +114,7 @@ function useRestoredScrollTop(screen: ScreenRef, page: PageScaffold | undefined,
 }
 
 /** Gives the phone's status bar the colour of the page. */
-function useStatusBarColor(screen: ScreenRef, { remembered, page = remembered, placeholder, paused }: Content): void {
+function useStatusBarColor(screen: ScreenRef, { cachedCopy, page = cachedCopy, placeholder, paused }: Content): void {
   const themeClass = useThemeClassForOverlays();
   // biome-ignore lint/correctness/useExhaustiveDependencies: another page, placeholder or theme has other colours
   useEffect(() => {
@@ -130,7 +130,7 @@ function useStatusBarColor(screen: ScreenRef, { remembered, page = remembered, p
 }
 
 /** Makes the page smaller when the keyboard opens, unless the page or a component in it wants to be covered. */
-function useKeyboardResizing(screen: ScreenRef, { remembered, page = remembered, placeholder, paused }: Content): void {
+function useKeyboardResizing(screen: ScreenRef, { cachedCopy, page = cachedCopy, placeholder, paused }: Content): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a placeholder may contain other components
   useEffect(() => {
     const frame = findPageFrame(screen);

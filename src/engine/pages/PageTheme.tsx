@@ -3,7 +3,7 @@ import { ThemeOverride } from '../../design/ThemeScope';
 import type { JsonMap } from '../../records/codecs';
 import { useNodeScope } from '../nodes/component';
 import type { NodeScope } from '../nodes/nodeScope';
-import { findLoadedPageThemeTable, startLoadingPageThemeTable } from './pageThemeTable';
+import { getPageThemeTableIfLoaded, startLoadingPageThemeTable } from './pageThemeTable';
 
 /**
  * Draws a page with its own tokens and styles. If the theme can't be read, the error is reported and the page uses the
@@ -24,17 +24,17 @@ export function PageTheme({ theme, children }: { theme: JsonMap; children: React
  * is drawn without its theme.
  */
 function useThemeTable(report: NodeScope['report']) {
-  const [table, setTable] = useState(() => findLoadedPageThemeTable());
+  const [table, setTable] = useState(() => getPageThemeTableIfLoaded());
   useEffect(() => {
     startLoadingPageThemeTable()?.loaded.then(
-      () => setTable(findLoadedPageThemeTable()),
+      () => setTable(getPageThemeTableIfLoaded()),
       (error) => report({ type: 'page', error }),
     );
   }, [report]);
   return table;
 }
 
-function readTheme(theme: JsonMap, table: ReturnType<typeof findLoadedPageThemeTable>) {
+function readTheme(theme: JsonMap, table: ReturnType<typeof getPageThemeTableIfLoaded>) {
   try {
     return { override: table?.read(theme) };
   } catch (error) {

@@ -38,7 +38,7 @@ type IsWanted = (edit: Edit, input?: Input) => boolean;
  * a value is pending or has failed, the value is only included if every later request contains it anyway. Otherwise the
  * restored page would show a value that is never sent.
  */
-export function captureRestorableUserInput(page: Page): SerializedUserInput {
+export function serializeInputToRestoreAfterSignIn(page: Page): SerializedUserInput {
   const { memory, states } = page;
   // If the page never loaded, its only input is the one that was restored when the page was opened.
   if (memory.restoredInput && memory.isEmpty && states.statesOwnedByThisPage.length === 0)

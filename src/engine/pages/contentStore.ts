@@ -3,7 +3,7 @@ import { deepEqual } from '../../records/values';
 import type { NodeScope } from '../nodes/nodeScope';
 import { type Listener, Listeners } from '../state/listeners';
 import type { RoundTrip, Source } from '../state/timeline';
-import { loadVisibleComponentsWithTimeout } from './loadComponents';
+import { loadVisibleThenUnseenComponents } from './loadComponents';
 import type { Content } from './pageScaffold';
 
 /** One change of a page's content. */
@@ -80,7 +80,7 @@ export class ContentStore {
       this.loading.delete(change);
       this.drawLoadedChanges(change.source);
     };
-    const loadingCode = loadVisibleComponentsWithTimeout(this.scope, change.document);
+    const loadingCode = loadVisibleThenUnseenComponents(this.scope, change.document);
     if (loadingCode) this.loading.set(change, loadingCode.then(draw));
     else draw();
   }
@@ -128,7 +128,7 @@ export class ContentStore {
   private setDrawnPageAndNotify(newPage: ContentChange): void {
     const isSame = deepEqual(newPage.document, this.drawnPage?.document);
     this.drawnPage = newPage;
-    this.onNewPage(isSame, this.drawnContent.remembered !== undefined);
+    this.onNewPage(isSame, this.drawnContent.cachedCopy !== undefined);
   }
 
   private readonly isLoaded = (change: ContentChange): boolean => !this.loading.has(change);

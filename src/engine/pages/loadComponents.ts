@@ -23,12 +23,12 @@ const maxCheckedCopies = 32;
  * `unseenLoadDelayMs`. Returns undefined if there is nothing to wait for: all visible components are loaded, or take so
  * long that the document is drawn without them.
  */
-export function loadVisibleComponentsWithTimeout(
+export function loadVisibleThenUnseenComponents(
   source: ComponentSource,
   document: unknown,
 ): Promise<unknown> | undefined {
   const { visible, unseen } = separateUnseenParts([document], source.templates ?? []);
-  if (unseen.length > 0) setTimeout(() => loadVisibleComponentsWithTimeout(source, unseen), unseenLoadDelayMs);
+  if (unseen.length > 0) setTimeout(() => loadVisibleThenUnseenComponents(source, unseen), unseenLoadDelayMs);
   const delays = startLoadingCode(source.components, visible).flatMap((code) => code?.pageDelay ?? []);
   return delays.length > 0 ? Promise.all(delays) : undefined;
 }
@@ -81,16 +81,16 @@ function isHiddenAtFirst(property: string, owner: object): boolean {
 }
 
 /** Whether a part of a document contains a component in which shoppers enter or choose something. */
-export function containsInput(source: ComponentSource, part: unknown): boolean {
+export function containsInputComponent(source: ComponentSource, part: unknown): boolean {
   if (typeof part !== 'object' || part === null) return false;
   if (isNode(part) && source.components.isInputType(part.type)) return true;
   const copies = getFilledTemplateCopiesOrEmpty(source.templates ?? [], part);
   const inner = Object.entries(part).flatMap(([name, value]) => (unseenProperties.has(name) ? [] : [value]));
-  return [...copies, ...inner].some((value) => containsInput(source, value));
+  return [...copies, ...inner].some((value) => containsInputComponent(source, value));
 }
 
 /** Runs a function when the components that a document needs are loaded. If they already are, it runs at once. */
-export function runWhenVisibleComponentsLoaded(source: ComponentSource, document: unknown, run: () => void) {
-  const loading = loadVisibleComponentsWithTimeout(source, document);
+export function loadVisibleComponentsThenRun(source: ComponentSource, document: unknown, run: () => void) {
+  const loading = loadVisibleThenUnseenComponents(source, document);
   return loading ? loading.then(run) : run();
 }

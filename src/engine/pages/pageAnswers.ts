@@ -44,7 +44,7 @@ interface AnsweredPage {
   readonly isClosed: boolean;
   readonly isUpToDate: boolean;
   /** Whether the shopper has changed something on another page since this one was requested. */
-  readonly mustReloadForOtherPages: boolean;
+  readonly mustReloadAfterChangesOnOtherPages: boolean;
   /** The requests that the page waits for. */
   readonly pendingCalls: readonly QueueEntry[];
   reloadQuietly(): void;
@@ -68,11 +68,11 @@ export class PageAnswers {
    * Applies a response. The call stays in the queue until the promise resolves, so that a second tap on the old button
    * doesn't send another order.
    */
-  async applyAnswerAndWaitUntilRead(entry: QueueEntry): Promise<void> {
+  async applyAnswerAndWaitUntilDrawnOrRead(entry: QueueEntry): Promise<void> {
     const { page } = this;
     const { answer, call, roundTrip } = entry;
     // A call without an answer was cancelled before it was sent, because the control has a newer value.
-    if (!answer) return page.placeholder.removeSoonUnlessNeeded();
+    if (!answer) return page.placeholder.removeAfterMinTimeUnlessNeeded();
     await this.applyAnswerAndRollBackIfFailed(entry, answer).catch((error) =>
       this.options.report({ type: 'page', error }),
     );
@@ -93,27 +93,27 @@ export class PageAnswers {
     // fallback wins.
     if (mustRollBack(entry.call, answer)) this.rollBackAndApplyFallbacks(entry);
     if (page.isClosed) await this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
-    else await this.applyToOpenPageAndReloadIfOutdated(entry, answer);
+    else await this.applyAnswerAndReloadPageIfOutdated(entry, answer);
   }
 
-  private async applyToOpenPageAndReloadIfOutdated(entry: QueueEntry, answer: ActionResult): Promise<void> {
+  private async applyAnswerAndReloadPageIfOutdated(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
     // This comes first, because the steps below may find that the page is outdated again.
-    page.loads.updateFreshnessAfterAnswer(entry);
+    page.loads.markUpToDateOrOutdatedAfterAnswer(entry);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     // If the shopper has searched for something else since, the results of this search aren't shown.
     if (!entry.isReplaced)
-      await this.applyResult(omitUnexpectedEffects(this.omitEmptyPage(answer, entry), entry), entry);
+      await this.applyResult(omitUnexpectedEffects(this.omitAndReportEmptyPage(answer, entry), entry), entry);
     // This comes last. If the response opens another page, the old page must not flash up before that.
-    page.placeholder.removeSoonUnlessNeeded();
+    page.placeholder.removeAfterMinTimeUnlessNeeded();
     this.showErrorPageIfScreenStaysEmpty(answer);
   }
 
   /** Draws a response, and does everything else that it asks for. Resolves when the page that it opens is visible. */
   private applyResult(result: ActionResult, entry: QueueEntry): Promise<void> {
     const { postponedActions, refetcher } = this.page;
-    this.drawPageOrNodes(result, entry);
-    refetcher.settleSearchAndRepeatOutdatedOnes(entry, result);
+    this.drawPageOrNextPartOrNodes(result, entry);
+    refetcher.handleAnswerAndRepeatOutdatedSearches(entry, result);
     postponedActions.addActionsForEvents(result);
     this.scheduleTimedActionsWhenDrawn(result, entry.roundTrip);
     return this.applyResultBeyondPage(result, createCallToReport(entry));
@@ -142,14 +142,14 @@ export class PageAnswers {
     const isChange = roles[call.role].changeBy !== undefined;
     if (isChange && !needsRetry) call.edit?.rollBack();
     engine.applyEachBindingOrReport(call.reactionsOnFailure, roundTrip);
-    content.showFallbackNodes(call.replacementsOnFailure, roundTrip);
+    content.showFallbackNodesUntilNextPage(call.replacementsOnFailure, roundTrip);
   }
 
   /**
    * Draws what a response has for the page: a whole page, the next part of a long one, or else the nodes in
    * `partialUpdates`.
    */
-  private drawPageOrNodes(result: ActionResult, entry: QueueEntry): void {
+  private drawPageOrNextPartOrNodes(result: ActionResult, entry: QueueEntry): void {
     const { content } = this.page;
     // If the response asks for a reload, its page would only flash before the reloaded page arrives.
     const document = result.reload ? undefined : result.render;
@@ -170,15 +170,15 @@ export class PageAnswers {
     const { page } = this;
     if (!page.content.isOlderThan(roundTrip)) return;
     const mayMissChanges = offline || outdated || unansweredBefore.length > 0;
-    page.loads.updateFreshnessAfterPageShown(roundTrip, mayMissChanges);
+    page.loads.markUpToDateOrOutdatedAfterPageShown(roundTrip, mayMissChanges);
     this.cacheKey = cacheKey;
     // A stored page or an error page is only temporary, so even an older response may replace it.
     const standsIn = offline || (outcome !== 'done' && !roles[call.role].changeBy);
     page.content.showIfDifferentOrOutdated(document, standsIn ? undefined : roundTrip);
     // The shopper may have changed something on another page while this one was loading.
-    if (page.mustReloadForOtherPages) page.reloadQuietly();
+    if (page.mustReloadAfterChangesOnOtherPages) page.reloadQuietly();
     // The new page is visible now, even if the app is still carrying out the rest of the response.
-    page.placeholder.removeSoonUnlessNeeded();
+    page.placeholder.removeAfterMinTimeUnlessNeeded();
   }
 
   /** Schedules the actions after the new nodes are drawn, because they may change states that belong to these nodes. */
@@ -213,7 +213,7 @@ export class PageAnswers {
    * If the page in a response has nothing to show, removes it from the response and reports it. The previous page
    * stays.
    */
-  private omitEmptyPage(answer: ActionResult, { call }: QueueEntry): ActionResult {
+  private omitAndReportEmptyPage(answer: ActionResult, { call }: QueueEntry): ActionResult {
     const { render } = answer;
     // The next part of a long page may be empty, because it is added to the page and replaces nothing.
     if (!render || call.loadMore || hasKnownNodeOrEmptyBody(render, this.options.components)) return answer;
@@ -241,7 +241,7 @@ export class PageAnswers {
     // An outdated page reloads when the network is back.
     loads.markForLaterReload('quietly');
     content.showIfDifferentOrOutdated(this.options.createErrorPage(answer));
-    placeholder.removeSoonUnlessNeeded();
+    placeholder.removeAfterMinTimeUnlessNeeded();
   }
 }
 

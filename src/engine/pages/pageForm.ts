@@ -25,17 +25,17 @@ export class PageForm {
   private readonly fields = new Set<FormField>();
   /** The elements that stand in for fields whose code couldn't be loaded yet. */
   private readonly missingFields = new Set<HTMLElement>();
-  private formCount = 0;
+  private mountedFormCount = 0;
 
   /** Whether a "form" component is visible, either on the page or in an overlay above it. */
-  get hasFormOnScreen(): boolean {
-    return this.formCount > 0;
+  get hasMountedForm(): boolean {
+    return this.mountedFormCount > 0;
   }
 
   /** Call this when a "form" component is mounted, and the returned function when it is unmounted. */
-  registerFormOnScreen(): () => void {
-    this.formCount++;
-    return () => void this.formCount--;
+  countMountedForm(): () => void {
+    this.mountedFormCount++;
+    return () => void this.mountedFormCount--;
   }
 
   /** Adds a field. Returns a function that removes it. */
@@ -62,7 +62,7 @@ export class PageForm {
    * Tries again to load missing fields, and scrolls to the first one. If this field is on the page below a tray, the
    * tray closes.
    */
-  showPlacesOfUnloadedFieldsAndRetry(tray: Pick<Layer, 'close'> | undefined): void {
+  scrollToUnloadedFieldAndRetryLoading(tray: Pick<Layer, 'close'> | undefined): void {
     for (const place of this.missingFields) place.hidden = false;
     if (focusFirst([...this.missingFields])?.closest('[inert]')) tray?.close();
     // Fields load their missing code again when the network is back. This call makes them try at once.
@@ -74,7 +74,7 @@ export class PageForm {
    * fields, but doesn't show their errors, because this function is also called for automatic requests, before the
    * shopper has submitted the form.
    */
-  addValuesIfSendableAndFindInvalidFields(): readonly FormField[] {
+  addValuesUnlessBlocked(): readonly FormField[] {
     const invalid = [...this.fields].filter((field) => !field.isValid());
     if (canBeSentDespite(invalid)) for (const field of this.fields) field.addValueToRequest();
     return invalid;
@@ -86,7 +86,7 @@ export class PageForm {
    * After a choice in a field (`isBeingFilledIn`), errors stay hidden.
    */
   addValuesAndShowErrors(isBeingFilledIn: boolean): { readonly hasShownErrors: boolean } {
-    const invalid = this.addValuesIfSendableAndFindInvalidFields();
+    const invalid = this.addValuesUnlessBlocked();
     for (const field of this.fields) field.runValidationAndSaveActions?.(canBeSentDespite(invalid));
     if (invalid.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return { hasShownErrors: false };
     for (const field of invalid) field.showError();

@@ -48,7 +48,7 @@ export class PageLoads {
   }
 
   /** Whether the page was reloaded or updated so recently that the shopper can't have noticed. */
-  get hasUnnoticedUpdate(): boolean {
+  get wasUpdatedTooRecentlyToNotice(): boolean {
     return performance.now() < this.updateNoticedAt;
   }
 
@@ -70,21 +70,21 @@ export class PageLoads {
    * Call this when a request is added at the end of the queue. Counts the changes that the page will reflect when the
    * request is answered.
    */
-  countReflectedChanges(entry: QueueEntry): void {
+  updateReflectedChangeCount(entry: QueueEntry): void {
     if (roles[entry.call.role].loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;
     // The page already shows the effect of a change that the shopper makes on the page itself.
     else if (entry.isUserChange) this.reflectedChangeCount++;
   }
 
   /** Call this for each response. The page is up to date after its latest load, or outdated if that has failed. */
-  updateFreshnessAfterAnswer(entry: QueueEntry): void {
+  markUpToDateOrOutdatedAfterAnswer(entry: QueueEntry): void {
     if (entry !== this.latestLoad) return;
     if (entry.answer?.outcome !== 'done') this.markForLaterReload('quietly');
     else if (entry !== this.loadBeforeMark) this.markUpToDate();
   }
 
   /** Call this when a response has replaced the page. `isOutdated` tells whether the response lacks recent changes. */
-  updateFreshnessAfterPageShown(roundTrip: RoundTrip, isOutdated: boolean): void {
+  markUpToDateOrOutdatedAfterPageShown(roundTrip: RoundTrip, isOutdated: boolean): void {
     // If a newer reload has failed, the page stays outdated: this older response may lack the changes that made the
     // reload necessary.
     const isLatest = !this.latestLoad || roundTrip.reflects(this.latestLoad.roundTrip);

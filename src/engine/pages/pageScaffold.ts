@@ -96,7 +96,7 @@ export interface Content {
   /** The page. Undefined until the first document has arrived. */
   readonly page?: PageScaffold | undefined;
   /** The stored page of the last visit. It is shown until the page arrives, and doesn't react to taps. */
-  readonly remembered?: PageScaffold | undefined;
+  readonly cachedCopy?: PageScaffold | undefined;
   /**
    * Covers the page while a request is slow. The page stays mounted below it, so that typed texts and the scroll
    * position aren't lost.

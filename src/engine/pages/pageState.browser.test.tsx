@@ -231,7 +231,7 @@ function show(states: ContextDataStore) {
     </ThemeScope>,
   );
   const close = () => {
-    host.page.leaveAndClose();
+    host.page.sendChangesAndClose();
     root.unmount();
     element.remove();
   };

@@ -4,7 +4,7 @@ import { createSharedLoaderWithRetries, type LoadingCode } from '../nodes/create
 let table: typeof ThemeDataOverride | undefined;
 
 /** Returns the record type that reads the themes of individual pages, or undefined while its code isn't loaded. */
-export const findLoadedPageThemeTable = () => table;
+export const getPageThemeTableIfLoaded = () => table;
 
 const part = createSharedLoaderWithRetries(async () => {
   table = (await import('../../design/themeDocument')).ThemeDataOverride;

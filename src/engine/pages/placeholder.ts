@@ -4,7 +4,7 @@ import type { ActionCall } from '../actions/actionCall';
 import type { QueueEntry } from '../actions/queueEntry';
 import type { NodeScope } from '../nodes/nodeScope';
 import { isTextFieldFocused } from '../overlays/focus';
-import { loadVisibleComponentsWithTimeout } from './loadComponents';
+import { loadVisibleThenUnseenComponents } from './loadComponents';
 import type { PageContent } from './PageContent';
 
 export interface PlaceholderOptions extends Pick<NodeScope, 'components' | 'report'> {
@@ -35,20 +35,21 @@ export class Placeholder {
   ) {}
 
   /** Loads the placeholder for a slow request, and shows it if there is still no response. */
-  async loadAndShowUnlessAnswered(entry: QueueEntry): Promise<void> {
+  async loadAndShowUnlessAnsweredOrTyping(entry: QueueEntry): Promise<void> {
     // The stored page of the last visit tells the shopper more than a placeholder.
-    if (this.content.showsRememberedPage) return;
+    if (this.content.isShowingCachedCopy) return;
     try {
       const document = await this.options.loadPlaceholder(entry.call);
-      await loadVisibleComponentsWithTimeout(this.options, document);
+      await loadVisibleThenUnseenComponents(this.options, document);
       const isStillPending = this.findPendingCalls().includes(entry);
-      if (document && isStillPending && !wouldInterruptTyping(entry, this.content)) this.show(document, entry);
+      if (document && isStillPending && !wouldInterruptTyping(entry, this.content))
+        this.showWhileWaitingFor(document, entry);
     } catch (error) {
       this.options.report({ type: 'page', error });
     }
   }
 
-  private show(document: JsonMap, entry: QueueEntry): void {
+  private showWhileWaitingFor(document: JsonMap, entry: QueueEntry): void {
     if (this.shown && deepEqual(document, this.shown.document)) {
       this.shown = { ...this.shown, entry };
       return;
@@ -62,12 +63,12 @@ export class Placeholder {
    * Removes the placeholder, unless the page still needs it. Call this after each response, and when the shopper
    * returns to the page.
    */
-  removeSoonUnlessNeeded(): void {
+  removeAfterMinTimeUnlessNeeded(): void {
     if (!this.shown || mustStayForPageOrRequests(this.content, this.findPendingCalls(), this.shown.entry)) return;
     const remainingMs = this.shown.minShownUntil - performance.now();
     if (remainingMs > 0) {
       // The page may need the placeholder again by then, so everything is checked once more.
-      setTimeout(() => this.removeSoonUnlessNeeded(), remainingMs);
+      setTimeout(() => this.removeAfterMinTimeUnlessNeeded(), remainingMs);
       return;
     }
     this.shown = undefined;

@@ -38,10 +38,10 @@ export class Refetcher {
    * Call this for each new request. If the request is a new search, earlier searches that have failed are sent again:
    * each search contains the values of all search controls, so an earlier search may succeed with the new value.
    */
-  trackNewSearchAndRepeatFailedOnes(entry: QueueEntry): void {
+  addSearchAndRepeatUnsuccessfulOnes(entry: QueueEntry): void {
     if (!isSearch(entry)) return;
     // A repeated search doesn't repeat others, or two refused searches would repeat each other forever.
-    if (!entry.call.isRefetch) void this.repeatNeededSearches(this.searches.filter(hasFailedOrIsReplaced));
+    if (!entry.call.isRefetch) void this.repeatSearchesIfStillNeeded(this.searches.filter(isUnsuccessful));
     this.searches = [...this.searches, entry];
   }
 
@@ -49,9 +49,9 @@ export class Refetcher {
    * Call this when the page has been drawn with a response. Repeats the searches whose results this response has
    * overwritten, and those that were sent together with a refused search text or filter.
    */
-  settleSearchAndRepeatOutdatedOnes(entry: QueueEntry, answer: ActionResult): void {
+  handleAnswerAndRepeatOutdatedSearches(entry: QueueEntry, answer: ActionResult): void {
     if (isSearch(entry)) this.settleSearchAndRepeatOthersIfRefused(entry, answer);
-    else if (entry.call.retry && hasFailedOrIsReplaced(entry)) this.failedParts = [...this.failedParts, entry];
+    else if (entry.call.retry && isUnsuccessful(entry)) this.failedParts = [...this.failedParts, entry];
     this.repeatOverwrittenSearches(entry);
     // If the backend has answered a change while this search was running, the results may lack the change. Example: the
     // shopper filters a list, and immediately marks one of its products as a favourite.
@@ -63,7 +63,7 @@ export class Refetcher {
   private settleSearchAndRepeatOthersIfRefused(search: QueueEntry, answer: ActionResult): void {
     // Without a readable response, it is unknown whether the backend accepts the search.
     if (isUnansweredOrUnreadable(answer)) return;
-    const isRefused = hasFailedOrIsReplaced(search);
+    const isRefused = isUnsuccessful(search);
     search.call.edit?.finishSearchOrRollBack(isRefused);
     if (isRefused) this.repeatSearchesUnlessRefusedValueStays(search);
     // This search has succeeded, so the control can't return to an earlier value any more, and the searches for earlier
@@ -79,19 +79,19 @@ export class Refetcher {
     // A refused text stays in its field, so that the shopper can correct it. Until then, other searches would contain
     // the refused text and fail again.
     if (this.isValueStillInControl(refused)) return;
-    void this.repeatNeededSearches(this.searches.filter((other) => this.isValueStillInControl(other)));
+    void this.repeatSearchesIfStillNeeded(this.searches.filter((other) => this.isValueStillInControl(other)));
   }
 
   /** Repeats the searches whose results were overwritten by the response to `latest`. */
   private repeatOverwrittenSearches(latest: QueueEntry): void {
-    const overwritten = this.searches.filter((search) => this.decideAbout(search, latest) === 'repeat');
-    this.searches = this.searches.filter((search) => this.decideAbout(search, latest) !== 'forget');
-    void this.repeatNeededSearches(overwritten);
+    const overwritten = this.searches.filter((search) => this.decideToKeepRepeatOrForget(search, latest) === 'repeat');
+    this.searches = this.searches.filter((search) => this.decideToKeepRepeatOrForget(search, latest) !== 'forget');
+    void this.repeatSearchesIfStillNeeded(overwritten);
   }
 
   /** Decides what to do with a search after the response to `latest` has changed the page. */
-  private decideAbout(search: QueueEntry, latest: QueueEntry): Decision {
-    const sources = this.findSourcesShownInsteadOf(search);
+  private decideToKeepRepeatOrForget(search: QueueEntry, latest: QueueEntry): Decision {
+    const sources = this.findCurrentSourcesOfNodesUpdatedBy(search);
     const showsOnlyLaterSearches = sources.every((source) => isFromLaterSearch(source, search));
     if (showsOnlyLaterSearches) return 'forget';
     const isOverwritten = sources.some((source) => hasOverwritten(source, search));
@@ -111,35 +111,37 @@ export class Refetcher {
 
   /** Call this when the network may be back. */
   repeatFailedSearchesAndParts(): void {
-    void this.repeatNeededSearches(this.searches.filter(hasFailedOrIsReplaced));
+    void this.repeatSearchesIfStillNeeded(this.searches.filter(isUnsuccessful));
     // Only parts of the current page are retried. A page that arrived after the failure has requested its own parts.
-    const missingParts = this.failedParts.filter(({ roundTrip }) => this.content.happenedOnCurrentPage(roundTrip));
+    const missingParts = this.failedParts.filter(({ roundTrip }) =>
+      this.content.wasCreatedAfterPageWasShown(roundTrip),
+    );
     this.failedParts = [];
     for (const retry of new Set(missingParts.map(({ call }) => call.retry))) retry?.();
   }
 
   /** Repeats a search whose result may be missing an earlier change, unless the search is no longer needed. */
   repeatSearchIfStillNeeded(entry: QueueEntry): void {
-    void this.repeatNeededSearches([entry]);
+    void this.repeatSearchesIfStillNeeded([entry]);
   }
 
   /** Repeats those searches whose results the shopper still wants. */
-  private async repeatNeededSearches(searches: readonly QueueEntry[]): Promise<void> {
+  private async repeatSearchesIfStillNeeded(searches: readonly QueueEntry[]): Promise<void> {
     // React mounts the controls of a new page in the next microtask. If a control is missing on the new page, its
     // search isn't needed any more.
     await undefined;
-    const needed = this.searches.filter((search) => searches.includes(search) && this.isStillNeeded(search));
+    const needed = this.searches.filter((search) => searches.includes(search) && this.shouldStillBeRepeated(search));
     // Each search that is sent again is tracked as a new one.
     this.forget(needed);
     for (const { call } of needed) this.run({ ...call.repeat(), skeleton: '', isRefetch: true });
   }
 
-  private isStillNeeded(search: QueueEntry): boolean {
+  private shouldStillBeRepeated(search: QueueEntry): boolean {
     if (this.isValueStillInControl(search)) return true;
     // A failed search that was started with a button isn't repeated: the shopper has read a message, and can press the
     // button again.
     const isFromButton = !search.call.edit?.isInputValue;
-    return isFromButton && !hasFailedOrIsReplaced(search);
+    return isFromButton && !isUnsuccessful(search);
   }
 
   private forget(searches: readonly QueueEntry[]): void {
@@ -150,11 +152,11 @@ export class Refetcher {
    * Returns the requests and edits that have drawn the nodes which the search updates. Until the search has a response,
    * it could update the whole page, so the request that loaded the page is returned.
    */
-  private findSourcesShownInsteadOf(search: QueueEntry): readonly (Source | undefined)[] {
+  private findCurrentSourcesOfNodesUpdatedBy(search: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = search;
-    const mayBeWholePage = !answer || answer.render || hasFailedOrIsReplaced(search);
+    const mayBeWholePage = !answer || answer.render || isUnsuccessful(search);
     if (mayBeWholePage) return [this.content.latestAnsweredPageRequest];
-    return answer.partialUpdates.map(({ targetNodeId }) => this.content.findSourceOfNode(targetNodeId));
+    return answer.partialUpdates.map(({ targetNodeId }) => this.content.findEditOrResponseBehindNode(targetNodeId));
   }
 
   /** Whether the control still has the value for which the request was sent. */
@@ -167,7 +169,7 @@ export class Refetcher {
  * Whether a newer search has replaced a request, or the request has failed. A failed request whose response contains
  * nodes for the page counts as successful, because the page shows these nodes.
  */
-export function hasFailedOrIsReplaced(entry: QueueEntry): boolean {
+export function isUnsuccessful(entry: QueueEntry): boolean {
   const { answer, isReplaced } = entry;
   if (isReplaced) return true;
   if (!answer || answer.outcome === 'done') return false;
@@ -209,7 +211,7 @@ function isFromLaterSearch(source: Source | undefined, { roundTrip: { searchedAt
  */
 function hasOverwritten(source: Source | undefined, search: QueueEntry): boolean {
   const { roundTrip, isUnsent } = search;
-  const hasOrAwaitsResult = !isUnsent && !hasFailedOrIsReplaced(search);
+  const hasOrAwaitsResult = !isUnsent && !isUnsuccessful(search);
   if (!hasOrAwaitsResult || !(source instanceof RoundTrip)) return false;
   return source.reflectsSearchesUntil < (roundTrip.searchedAt ?? 0) && !roundTrip.reflects(source);
 }

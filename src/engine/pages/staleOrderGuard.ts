@@ -50,13 +50,13 @@ export class StaleOrderGuard {
    */
   findObstacle(requestPage: () => QueueEntry): Obstacle | undefined {
     // A closed page can't be reloaded. Its order is only held back if something has changed between the tap and now.
-    if (this.page.isClosed) return this.obstacleIfPageChangedSincePress;
+    if (this.page.isClosed) return this.obstacleIfPressedOnOutdatedContent;
     const { isLoading, neededReload } = this.page.nearestPageWithUrl.loads;
     if (isLoading) return { rule: 'waits' };
     // After a successful reload the page may be outdated again, because another queue still has a pending change. The
     // order doesn't wait for that change.
     const hasReloaded = this.latestReload?.answer?.render !== undefined;
-    if (!neededReload || hasReloaded) return this.obstacleIfPageChangedSincePress;
+    if (!neededReload || hasReloaded) return this.obstacleIfPressedOnOutdatedContent;
     if (this.reloadsLeft === 0) return { rule: 'lostPage', result: unansweredResult };
     const reloadPage = () => {
       this.reloadsLeft--;
@@ -69,7 +69,7 @@ export class StaleOrderGuard {
    * Returns an obstacle if something has changed since the tap: the value of a control, or the text or action of the
    * button.
    */
-  private get obstacleIfPageChangedSincePress(): Obstacle | undefined {
+  private get obstacleIfPressedOnOutdatedContent(): Obstacle | undefined {
     const { page, pressedAt, button } = this;
     const hasControlChanged = page.scope.timeline.didShopperSeeOutdatedValueAt(pressedAt);
     const hasButtonChanged = button !== undefined && !this.isButtonUnchangedOnPage(button);
@@ -92,7 +92,7 @@ export class StaleOrderGuard {
     // Until the state has a value, the page shows the `value` or `values` of the document.
     if (isBoundToState) return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
     // If a node has a `context`, the node and everything inside it use the state with the context's id.
-    const ownState = isMap(part.context) ? this.findStateEvenIfPageClosed(part.context.id) : state;
+    const ownState = isMap(part.context) ? this.findStateOnAnyPageAndKeepIt(part.context.id) : state;
     const shown = Object.entries(part).filter(([name]) => !ignoredNames.has(name));
     const content = shown.map(([name, inner]) => [
       name,
@@ -100,16 +100,16 @@ export class StaleOrderGuard {
         ? removeKeyFromUrl(inner, part.key)
         : this.extractContentShownBeforeTap(inner, ownState),
     ]);
-    return { ...Object.fromEntries(content), ...this.findSentStateValues(part) };
+    return { ...Object.fromEntries(content), ...this.readStateValuesSentByAction(part) };
   }
 
   /**
    * Returns the state values that an action sends because of its parameter `fromContext`. The page may show them
    * outside the button: an order button says "Order", and the total stands above it.
    */
-  private findSentStateValues({ fromContext }: JsonMap): JsonMap | undefined {
+  private readStateValuesSentByAction({ fromContext }: JsonMap): JsonMap | undefined {
     if (fromContext === undefined) return undefined;
-    const states = CallParameters.read({ fromContext }).fromContext.map((id) => this.findStateEvenIfPageClosed(id));
+    const states = CallParameters.read({ fromContext }).fromContext.map((id) => this.findStateOnAnyPageAndKeepIt(id));
     return { sentStateValues: states.map((state) => state && Object.fromEntries(state.valuesWithout(this.tap))) };
   }
 
@@ -117,7 +117,7 @@ export class StaleOrderGuard {
    * Returns the state that has this id in the document, even if the page has been closed since. The id null stands for
    * the state without a name.
    */
-  private findStateEvenIfPageClosed(idInDocument: unknown): ContextState | undefined {
+  private findStateOnAnyPageAndKeepIt(idInDocument: unknown): ContextState | undefined {
     const id = idInDocument === null ? undefined : String(idInDocument);
     const state = this.page.scope.states.findStateOnAnyPageOrCreateMissing(id) ?? this.knownStates.get(id);
     this.knownStates.set(id, state);
