@@ -219,11 +219,11 @@ function compare(screen: Screen, { cart }: Backend): string[] {
   const text = screen.all('[data-testid="beer_text"]')[0];
   const values = screen.pages.topPage?.scope.inputValues;
   values?.clearActionValuesThatReplaceInputs();
-  const last = values?.get('identifier');
+  const last = values?.getValueToSend('identifier');
   return [
     ...[...cartOn(screen)].flatMap(([name, amount]) => differs('on screen', name, amount, cart.get(name))),
     ...(text ? differs('in the text', 'beer', text.textContent, shown.get('beer')) : []),
-    ...(last ? differs('in the next request', last, values?.get('quantity'), shown.get(last)) : []),
+    ...(last ? differs('in the next request', last, values?.getValueToSend('quantity'), shown.get(last)) : []),
   ];
 }
 

@@ -64,7 +64,7 @@ export function createApp(baseServices: BaseServices): App {
     const call = { ...createActionCallFromItem(action, states), layer };
     if (pages.topPage) void pages.topPage.runCallInQueue(call);
     else
-      void queue.sendWithoutPage(call).then((result) => {
+      void queue.enqueueWithoutPage(call).then((result) => {
         engine.applyEachBindingOrReport(result.reactions);
         return openPagesAndShowMessagesOfResult({ result, call, page: '' }, app);
       });

@@ -185,7 +185,7 @@ async function resendChangeAndShowRefusal(
     ...otherProperties,
     callbacks: resentOnce,
   };
-  const { outcome, message, overlayMessage } = await queue.sendWithoutPage(call);
+  const { outcome, message, overlayMessage } = await queue.enqueueWithoutPage(call);
   if (outcome === 'done') return;
   const result = { ...emptyResult, outcome, message, overlayMessage };
   await app.lifecycle.firstPageShown;

@@ -25,7 +25,7 @@ test.each(cases)(
   (_, node, value) => {
     const { element, states, problems, remove } = drawNodes([node]);
     const setStateValue = (stateValue: unknown) =>
-      flushSync(() => states.findStateOnAnyPageOrCreateMissing('own')?.set('held', stateValue));
+      flushSync(() => states.findStateEvenOfUndrawnNode('own')?.set('held', stateValue));
     const describeContent = () => [element.textContent, element.querySelectorAll('*').length];
     const first = describeContent();
     for (const invalid of [null, 'odd', [], { odd: [true] }]) {

@@ -8,7 +8,7 @@ import { Input } from './input';
 function openPage(more: Partial<Input<string>['options']> = {}) {
   const page = { inputValues: new RequestValues(), timeline: new Timeline(), states: new ContextDataStore() };
   const { timeline, inputValues } = page;
-  const request = () => timeline.startRoundTripForRead();
+  const request = () => timeline.createRoundTripForRead();
   const createOptions = (day: string, source = request()) => {
     const document = {};
     timeline.setDocumentSource(document, source);
@@ -32,19 +32,19 @@ function openPage(more: Partial<Input<string>['options']> = {}) {
     ...{ request, createControl, timeline, inputValues },
     /** Sends the edit to the backend, which accepts or refuses it. */
     send(edit: Edit | undefined, isRefused = false) {
-      const roundTrip = timeline.startRoundTripForChange([], edit);
-      roundTrip.recordResultAndTime(isRefused ? 'refused' : 'accepted');
+      const roundTrip = timeline.createRoundTripForChange([], edit);
+      roundTrip.recordResult(isRefused ? 'refused' : 'accepted');
       timeline.setLatestAnswer(roundTrip);
       if (isRefused) edit?.rollBack();
     },
     /** Searches with the edit. Returns the request. */
     search(edit: Edit | undefined) {
-      const roundTrip = timeline.startRoundTripForRead(edit);
+      const roundTrip = timeline.createRoundTripForRead(edit);
       roundTrip.searchedAt = edit?.createdAt;
       roundTrip.reflectsSearchesUntil = edit?.createdAt ?? 0;
       return roundTrip;
     },
-    day: () => inputValues.get('day'),
+    day: () => inputValues.getValueToSend('day'),
   };
 }
 
@@ -77,9 +77,9 @@ test('an order is not kept back when the page changes to the day that was chosen
   inTray.input.set('Friday');
   const pressedAt = new Edit().createdAt;
   onPage.update('Friday');
-  expect(timeline.didShopperSeeOutdatedValueAt(pressedAt)).toBe(false);
+  expect(timeline.isInOutdatedPeriod(pressedAt)).toBe(false);
   onPage.update('Sunday');
-  expect(timeline.didShopperSeeOutdatedValueAt(pressedAt)).toBe(true);
+  expect(timeline.isInOutdatedPeriod(pressedAt)).toBe(true);
 });
 
 test('an order is kept back only by changes of values that were visible at the tap, and not by search filters', () => {
@@ -93,12 +93,12 @@ test('an order is kept back only by changes of values that were visible at the t
   inTray.update('Friday');
   filter.input.set('Sunday');
   const { edit } = filter.input;
-  timeline.startRoundTripForRead(edit);
+  timeline.createRoundTripForRead(edit);
   edit?.finishSearchOrRollBack(true);
   filter.update('Saturday');
-  expect(timeline.didShopperSeeOutdatedValueAt(pressedAt)).toBe(false);
+  expect(timeline.isInOutdatedPeriod(pressedAt)).toBe(false);
   onPage.update('Friday');
-  expect(timeline.didShopperSeeOutdatedValueAt(pressedAt)).toBe(true);
+  expect(timeline.isInOutdatedPeriod(pressedAt)).toBe(true);
 });
 
 test('a refused choice gives way to a document that came before the refusal and reflects the earlier choice', () => {
@@ -123,7 +123,7 @@ test.each([
     const { createControl, timeline } = openPage({ isNameless });
     const { input, update } = createControl('Monday');
     input.set('Tuesday');
-    timeline.startRoundTripForChange(input.edit ? [input.edit] : []).recordResultAndTime('accepted');
+    timeline.createRoundTripForChange(input.edit ? [input.edit] : []).recordResult('accepted');
     update('Monday');
     expect(input.current()).toBe(day);
   },
@@ -133,7 +133,7 @@ test('a value stays when the next document contains the earlier value that an or
   const { createControl, timeline } = openPage();
   const { input, update } = createControl('Monday');
   input.set('Tuesday');
-  timeline.startRoundTripForChange(input.edit ? [input.edit] : []).recordResultAndTime('accepted');
+  timeline.createRoundTripForChange(input.edit ? [input.edit] : []).recordResult('accepted');
   input.set('Friday');
   update('Tuesday');
   expect(input.current()).toBe('Friday');
@@ -143,10 +143,10 @@ test('a choice in an order gives way to a value from another phone that first ca
   const { createControl, request, timeline } = openPage();
   const { input, update } = createControl('Monday');
   input.set('Tuesday');
-  const order = timeline.startRoundTripForChange(input.edit ? [input.edit] : []);
+  const order = timeline.createRoundTripForChange(input.edit ? [input.edit] : []);
   update('Friday', request());
   expect(input.current()).toBe('Tuesday');
-  order.recordResultAndTime('accepted');
+  order.recordResult('accepted');
   update('Friday');
   expect(input.current()).toBe('Friday');
 });
@@ -173,7 +173,7 @@ test('a late document keeps back only orders from before the choice that is stil
   const pressedAfterChoice = new Edit().createdAt;
   update('Friday', requestBeforeChoice);
   const pressed = [pressedBeforeChoice, pressedAfterChoice];
-  expect(pressed.map((time) => timeline.didShopperSeeOutdatedValueAt(time))).toEqual([true, false]);
+  expect(pressed.map((time) => timeline.isInOutdatedPeriod(time))).toEqual([true, false]);
 });
 
 test('a value that a tap on "Clear" has replaced counts as new input, so that the next order is not a repeated tap', () => {

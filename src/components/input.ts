@@ -8,9 +8,9 @@ import type { InputPlace, InputSetByUser } from '../engine/nodes/userInput';
 import { isTextFieldFocused } from '../engine/overlays/focus';
 import { type Listener, Listeners } from '../engine/state/listeners';
 import {
-  findValueAfterRollBack,
-  isDeclaredOrSetByUser,
-  makeValueWithRollBackIfEdit,
+  createOptimisticValue,
+  findLatestUnrefusedValue,
+  isDeclaredValueOrEarlierUserInput,
   type OptimisticValue,
 } from '../engine/state/optimisticValue';
 import { Edit, RoundTrip, type ValueHolder } from '../engine/state/timeline';
@@ -118,7 +118,7 @@ export class Input<T> implements PageInput {
     this.replaceValueIfDifferent(value);
     // If the state has replaced what the shopper had entered, the new value counts as the shopper's input, too.
     // Example: a tap on "Clear" empties a field.
-    if (this.edit) this.page.inputValues.rememberUserInput(this.sent());
+    if (this.edit) this.page.inputValues.rememberUserInputForDoubleTapCheck(this.sent());
   }
 
   /**
@@ -130,7 +130,7 @@ export class Input<T> implements PageInput {
     // A document may repeat a value that the shopper has since replaced. Such a value doesn't count as new. Example:
     // the shopper sends an order with the comment "Ring" and then changes the comment to "Ring twice". The response to
     // the order still contains "Ring". This is checked first, because the next step changes `declaredValue`.
-    const isNewValue = !isDeclaredOrSetByUser(this.declaredValueWithRollBackValues, value);
+    const isNewValue = !isDeclaredValueOrEarlierUserInput(this.declaredValueWithRollBackValues, value);
     this.rememberDocumentValueUnlessRequestedDuringEdit(document, value);
     if (this.mayDocumentReplace(document, isNewValue)) {
       this.blockOrdersPlacedUnawareOf(value);
@@ -145,7 +145,7 @@ export class Input<T> implements PageInput {
   private rememberDocumentValueUnlessRequestedDuringEdit(document: JsonMap, value: T): void {
     const { edit, options, page } = this;
     this.wasEverInDocument ||= options.hasValueInDocument?.() ?? true;
-    if (edit?.isSearch && !deepEqual(value, this.declaredValue)) this.followsResponses = true;
+    if (edit?.hasStartedSearch && !deepEqual(value, this.declaredValue)) this.followsResponses = true;
     // Documents that arrive while the shopper's edit is on its way to the backend can't replace the edit, and their
     // values aren't remembered. Such a value may have been chosen on another phone. If a later document repeats the
     // value, it therefore counts as new, and replaces the edit.
@@ -184,7 +184,7 @@ export class Input<T> implements PageInput {
     if (isText && isTextFieldFocused()) return false;
     // Every search request includes the values of all search controls. So the response to a later search shows whether
     // the backend has kept this value.
-    if (edit.isSearch) return this.followsResponses || response.reflectsSearchesUntil > edit.createdAt;
+    if (edit.hasStartedSearch) return this.followsResponses || response.reflectsSearchesUntil > edit.createdAt;
     // An input without a name may be a different input in the next document, so the value of that document is shown.
     // Example: after an order with a comment, the next page has an empty field for a new comment.
     if (isNameless) return edit.sentIn !== undefined;
@@ -204,8 +204,8 @@ export class Input<T> implements PageInput {
     // Orders that contain the value of this input are blocked until the shopper can have noticed the new value. If
     // orders don't contain the value, only those are blocked that the shopper pressed before the change, because the
     // old value may have been the reason for the press.
-    if (this.hasOwnParameterName) timeline.blockOrdersUntilChangeNoticed(this.shownAt);
-    else timeline.blockOrdersPressedBetween(this.shownAt, timeline.currentLogicalTime + 1);
+    if (this.hasOwnParameterName) timeline.addOutdatedPeriodUntilChangeNoticed(this.shownAt);
+    else timeline.addOutdatedPeriod(this.shownAt, timeline.currentLogicalTime + 1);
   }
 
   /**
@@ -215,13 +215,13 @@ export class Input<T> implements PageInput {
    */
   private blockOrdersPressedBeforeEdit(documentValue: T): void {
     if (this.edit && this.mayShopperOrderUnawareOf(documentValue))
-      this.page.timeline.blockOrdersPressedBetween(this.shownAt, this.edit.createdAt);
+      this.page.timeline.addOutdatedPeriod(this.shownAt, this.edit.createdAt);
   }
 
   /** Whether the shopper may order something wrong because they don't know this new value of the page yet. */
   private mayShopperOrderUnawareOf(newValue: T): boolean {
     // Orders don't depend on searches and filters.
-    if (this.wasSearch || this.edit?.isSearch) return false;
+    if (this.wasSearch || this.edit?.hasStartedSearch) return false;
     // If another input already sends the new value, the shopper has set the value there and knows it. Example: a copy
     // of the control in a tray.
     return !this.page.inputValues.hasOtherInputWithSameValues(this, this.options.toSentValues(newValue));
@@ -233,7 +233,7 @@ export class Input<T> implements PageInput {
    */
   private replaceHiddenCopyInRequests(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
-    inputValues.readFromIfNewer(
+    inputValues.linkInputIfNewer(
       this,
       (other) => other?.isShown === false && timeline.mayDocumentOverwrite(document, other.edit, isNewValue),
     );
@@ -252,8 +252,8 @@ export class Input<T> implements PageInput {
    */
   private returnToValueBeforeRefusedEdit(): void {
     // Only the edit knows that it was a search, and the edit is replaced below.
-    this.wasSearch ||= this.edit?.isSearch ?? false;
-    const earlier = findValueAfterRollBack(this.optimisticValue);
+    this.wasSearch ||= this.edit?.hasStartedSearch ?? false;
+    const earlier = findLatestUnrefusedValue(this.optimisticValue);
     this.edit = earlier.source instanceof Edit ? earlier.source : undefined;
     // Without an earlier edit, the value comes from the latest document, which may be newer than the refused edit.
     this.optimisticValue = this.edit ? earlier : { value: this.options.readGivenValue() };
@@ -268,7 +268,7 @@ export class Input<T> implements PageInput {
   get restorableValueSetByUser(): Omit<InputSetByUser, keyof InputPlace> | undefined {
     const value = this.current();
     const { edit, options, declaredValueWithRollBackValues } = this;
-    if (!edit || edit.isSearch || options.isSecret) return undefined;
+    if (!edit || edit.hasStartedSearch || options.isSecret) return undefined;
     return { value, seen: declaredValueWithRollBackValues, sent: this.sent(), edit };
   }
 
@@ -298,9 +298,9 @@ export class Input<T> implements PageInput {
     // Applies the page's latest value first, because the control returns to that value if the backend refuses the edit.
     this.applyPageChanges();
     this.replaceEdit(edit);
-    this.optimisticValue = makeValueWithRollBackIfEdit(this.optimisticValue, value, edit);
-    this.page.inputValues.readFrom(this);
-    this.page.inputValues.rememberUserInput(this.sent());
+    this.optimisticValue = createOptimisticValue(this.optimisticValue, value, edit);
+    this.page.inputValues.linkInput(this);
+    this.page.inputValues.rememberUserInputForDoubleTapCheck(this.sent());
     this.listeners.notify();
   }
 
@@ -310,7 +310,7 @@ export class Input<T> implements PageInput {
   private replaceEdit(edit: Edit): void {
     if (this.edit) this.edit.isReplaced = true;
     this.edit = edit;
-    edit.addInput(this.holder);
+    edit.markAsValueOfInput(this.holder);
   }
 
   /** Runs an action of the control with the value that was just set. */
@@ -325,7 +325,7 @@ export class Input<T> implements PageInput {
   }
 
   /** Adds the value to the request that sends the form. */
-  readonly addToRequest = () => this.page.inputValues.readFromIfNewer(this);
+  readonly addToRequest = () => this.page.inputValues.linkInputIfNewer(this);
 
   get isShown(): boolean {
     return this.mountedCount > 0;
@@ -338,8 +338,8 @@ export class Input<T> implements PageInput {
   connectToPage(): () => void {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;
     const { source } = this.optimisticValue;
-    if (source instanceof Edit) this.page.states.restoreStateEntriesOfShownInput(source);
-    this.page.inputValues.readFromIfNewerOrWhileOtherHidden(this);
+    if (source instanceof Edit) this.page.states.restoreRemovedEntriesSetBy(source);
+    this.page.inputValues.linkInputIfNewerOrAsSubstitute(this);
     return () => {
       if (--this.mountedCount === 0) this.shownAt = Number.POSITIVE_INFINITY;
     };
@@ -401,9 +401,9 @@ export function useInputWithoutRedraw<P, T>(
 
 /** Whether the shopper's own tap has set one of these properties in the page's state. */
 function hasUserChangedState<P>(page: NodeScope, self: Self<P>, properties: readonly string[]): boolean {
-  const state = page.states.findStateOnAnyPageOrCreateMissing(self.context?.id);
+  const state = page.states.findStateEvenOfUndrawnNode(self.context?.id);
   const sources = properties.map((name) => state?.sourceOfEntry(self.statePathOf(name) ?? ''));
-  return sources.some((source) => source instanceof Edit && source.rootEdit.triggeredBy === undefined);
+  return sources.some((source) => source instanceof Edit && source.originalEdit.triggeredBy === undefined);
 }
 
 /**

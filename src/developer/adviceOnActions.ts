@@ -1,7 +1,7 @@
 import {
   CallParameters,
   CompanionParameters,
-  isParameterForApp,
+  isParameterInterpretedByApp,
   OpeningParameters,
   RequestParameters,
 } from '../engine/actions/callParameters';
@@ -44,7 +44,7 @@ function findMissingOrUnknownParameters(
   { fields }: RecordType<Fields>,
 ): readonly string[] {
   const isKnown = (key: string) =>
-    '*' in fields || key in fields || key in CallParameters.fields || isParameterForApp(key);
+    '*' in fields || key in fields || key in CallParameters.fields || isParameterInterpretedByApp(key);
   const missing = Object.keys(fields).filter((key) => fields[key]?.required && !(key in parameters));
   const unknown = Object.keys(parameters).filter((key) => !isKnown(key));
   return [

@@ -1,4 +1,4 @@
-import { isParameterForApp } from '../engine/actions/callParameters';
+import { isParameterInterpretedByApp } from '../engine/actions/callParameters';
 import { isAppActionUrl } from '../engine/actions/roles';
 import { isMap, type JsonMap } from '../records/codecs';
 import { isLocalhost, parseUrl } from '../records/url';
@@ -39,7 +39,7 @@ export function removeInstructionsForApp({ version, action, ...rest }: JsonMap):
 
 function removeControlValues(document: JsonMap): JsonMap {
   return JSON.parse(JSON.stringify(document), (key, value) => {
-    if (isParameterForApp(key)) return undefined;
+    if (isParameterInterpretedByApp(key)) return undefined;
     return typeof value === 'string' ? removeControlText(value) : value;
   });
 }
@@ -66,5 +66,5 @@ function removeControlText(text: string): string {
  * shoppers and never a parameter name, even if it begins like one.
  */
 function isNameOfParameterForApp(text: string): boolean {
-  return isParameterForApp(text) && !/\s/.test(text);
+  return isParameterInterpretedByApp(text) && !/\s/.test(text);
 }

@@ -117,7 +117,7 @@ export class SimulatedScreen {
   }
 
   get cartState(): ContextState | undefined {
-    return this.controller.scope.states.findStateOnAnyPageOrCreateMissing('cart');
+    return this.controller.scope.states.findStateEvenOfUndrawnNode('cart');
   }
 
   get isTrayOpen(): boolean {

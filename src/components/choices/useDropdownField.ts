@@ -59,7 +59,7 @@ export function useDropdownField<P extends Properties>(
     showError: () => setMayShowError(true),
     addValueToRequest() {
       isSentWithForm.current = true;
-      if (!isEmpty()) inputValues.readFrom(selection);
+      if (!isEmpty()) inputValues.linkInput(selection);
     },
   });
   const requiredError = mayShowError && isRequiredButEmpty() ? requiredText : undefined;
@@ -81,7 +81,7 @@ export function useDropdownField<P extends Properties>(
       isSentWithForm.current = false;
       inputValues.addFromAction(action?.parameters ?? {});
       selection.set(indexes.map((index) => ({ index, value: allValues[index] ?? '' })));
-      const mayRunAction = !form.hasMountedForm || inputValues.get('Galvor:sendEvent') === 'true';
+      const mayRunAction = !form.hasMountedForm || inputValues.getValueToSend('Galvor:sendEvent') === 'true';
       if (mayRunAction) selection.run(action, input, selection.sent(), more);
     },
   };
@@ -108,7 +108,7 @@ function useDismissibleError(self: Pick<Self, 'document' | 'context' | 'statePat
       }
       // A message in the page's state is deleted there. Otherwise the state wouldn't change when the backend sends the
       // same message again, and nothing would be shown.
-      states.findStateOnAnyPageOrCreateMissing(self.context?.id)?.setAll([[statePath, '']]);
+      states.findStateEvenOfUndrawnNode(self.context?.id)?.setAll([[statePath, '']]);
     },
   };
 }

@@ -20,7 +20,7 @@ test.each(['inputText', 'inputTextArea'])(
   'an %s that is bound to the page state changes with the state, and the state with the text',
   async (type) => {
     const { input, states, remove } = draw(type, { initialValue: bound, context });
-    const state = states.findStateOnAnyPageOrCreateMissing('page');
+    const state = states.findStateEvenOfUndrawnNode('page');
     expect(input.value).toBe('Cali');
     let changes = 0;
     state?.subscribeToAllEntries(() => changes++);
@@ -151,7 +151,7 @@ test('the selected place to search in stays selected, and is sent', async () => 
   drawn.redraw([]);
   drawn.redraw([search]);
   expect((drawn.find('x_single_selection_dropdown') as HTMLSelectElement).selectedIndex).toBe(1);
-  expect([drawn.runs[0]?.event.input, drawn.inputValues.get('selectedItem')]).toEqual(['1', '1']);
+  expect([drawn.runs[0]?.event.input, drawn.inputValues.getValueToSend('selectedItem')]).toEqual(['1', '1']);
   drawn.remove();
 });
 

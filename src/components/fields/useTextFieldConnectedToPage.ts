@@ -63,7 +63,7 @@ function useConnectionWithPage<P>(textField: TextFieldModel, self: Self<P>, prop
   useFormField(textField);
   useLayoutEffect(() => outbox.leaveListeners.add(textField.finishTyping), [outbox, textField]);
   // If the document binds the property to an entry of the page's state, the text field and the entry stay in sync.
-  const state = states.findStateOnAnyPageOrCreateMissing(self.context?.id);
+  const state = states.findStateEvenOfUndrawnNode(self.context?.id);
   const path = self.statePathOf(property);
   useLayoutEffect(() => {
     if (state && path !== undefined) return textField.connectToStateEntry(state, path);

@@ -101,7 +101,8 @@ function useCopyInputToProduct(): () => void {
   const { productProvider } = use(ProvidersContext);
   const { inputValues } = useNodeScope();
   return () => {
-    if (inputValues.get('quantity') === undefined) productProvider?.mergeValues?.(inputValues.toRecordWithoutSecrets());
+    if (inputValues.getValueToSend('quantity') === undefined)
+      productProvider?.mergeValues?.(inputValues.toRecordWithoutSecrets());
   };
 }
 

@@ -93,7 +93,7 @@ export class AddToCartModel {
     // new amount.
     const values = this.createActionValues(this.picker.view().confirmed);
     this.showSelectionAsInCartOnAllPages();
-    this.page.inputValues.readFrom(this.picker);
+    this.page.inputValues.linkInput(this.picker);
     // Without an action, the next request of the page contains the amount.
     if (onAddPressed) this.sendSelection(onAddPressed, values);
   }

@@ -139,7 +139,7 @@ export class Amount {
     const onlyConfirms = amount === confirmed && confirmed === this.confirmed.quantity;
     if (timeline.mayDocumentOverwrite(document, this.shown.source, isNew && !onlyConfirms)) {
       // The shopper may be about to order the quantity that was on the screen until now.
-      if (amount !== this.shown.quantity) timeline.blockOrdersUntilChangeNoticed(this.visibleSince);
+      if (amount !== this.shown.quantity) timeline.addOutdatedPeriodUntilChangeNoticed(this.visibleSince);
       this.showHereAndOnPagesWithSameEdit(amount, inCart);
     } else {
       this.blockOrdersPressedBeforeEditIfOutdated(amount);
@@ -155,7 +155,7 @@ export class Amount {
   private blockOrdersPressedBeforeEditIfOutdated(documentQuantity: number): void {
     const { shown, confirmed, editThatSetQuantity: edit } = this;
     const wasOutdated = documentQuantity !== confirmed.quantity && documentQuantity !== shown.quantity;
-    if (edit && wasOutdated) this.timeline.blockOrdersPressedBetween(this.visibleSince, edit.createdAt);
+    if (edit && wasOutdated) this.timeline.addOutdatedPeriod(this.visibleSince, edit.createdAt);
   }
 
   /**

@@ -162,7 +162,7 @@ test('a number that is too small during typing is only shown in the field', () =
 });
 
 function completeRoundTrip(timeline: Timeline, roundTrip: RoundTrip, isRefused = false): void {
-  roundTrip.recordResultAndTime(isRefused ? 'refused' : 'accepted');
+  roundTrip.recordResult(isRefused ? 'refused' : 'accepted');
   timeline.setLatestAnswer(roundTrip);
 }
 
@@ -183,17 +183,17 @@ test.each<[requestState: RequestState, requested: 'before' | 'after', documentAm
   'after a change from 1 to 3 that is %s, a document that was requested %s the change and has %i leads to %i',
   (requestState, requested, documentAmount, expected) => {
     const { picker, timeline, product } = mountPicker({ amount: 1 }, { product: new Product() });
-    const before = timeline.startRoundTripForRead();
+    const before = timeline.createRoundTripForRead();
     performSteps(picker, ['+', '+']);
     const { edits = [], onAccepted, onRefused } = startSending(picker);
     if (requestState === 'waiting') for (const edit of edits) edit.isPostponed = true;
     else if (requestState !== 'not sent') {
-      const roundTrip = timeline.startRoundTripForChange([], edits[0]);
+      const roundTrip = timeline.createRoundTripForChange([], edits[0]);
       if (requestState !== 'being sent') completeRoundTrip(timeline, roundTrip, requestState === 'refused');
       if (requestState === 'accepted') onAccepted?.();
       if (requestState === 'refused') onRefused?.();
     }
-    const source = requested === 'before' ? before : timeline.startRoundTripForRead();
+    const source = requested === 'before' ? before : timeline.createRoundTripForRead();
     timeline.drawWithSource(source, undefined, () =>
       picker.updateOptionsAndAmount(optionsFromNewDocument(documentAmount)),
     );
@@ -205,10 +205,10 @@ test('a document that confirms an earlier amount does not undo a later change', 
   const { picker, timeline } = mountPicker({ amount: 1 });
   performSteps(picker, ['+', '+']);
   const { edits = [], onAccepted } = startSending(picker);
-  completeRoundTrip(timeline, timeline.startRoundTripForChange(edits));
+  completeRoundTrip(timeline, timeline.createRoundTripForChange(edits));
   onAccepted?.();
   performSteps(picker, ['+', '+']);
-  timeline.drawWithSource(timeline.startRoundTripForRead(), undefined, () =>
+  timeline.drawWithSource(timeline.createRoundTripForRead(), undefined, () =>
     picker.updateOptionsAndAmount(optionsFromNewDocument(3)),
   );
   expect(picker.view()).toMatchObject({ amount: 5, confirmed: 3 });
@@ -216,11 +216,11 @@ test('a document that confirms an earlier amount does not undo a later change', 
 
 test('a late document with an old amount changes nothing, and blocks no orders', () => {
   const { picker, timeline } = mountPicker({ amount: 1 });
-  const [late, latest] = [timeline.startRoundTripForRead(), timeline.startRoundTripForRead()];
+  const [late, latest] = [timeline.createRoundTripForRead(), timeline.createRoundTripForRead()];
   timeline.drawWithSource(latest, undefined, () => picker.updateOptionsAndAmount(optionsFromNewDocument(1)));
   timeline.drawWithSource(late, undefined, () => picker.updateOptionsAndAmount(optionsFromNewDocument(5)));
   expect(picker.view().amount).toBe(1);
-  expect(timeline.didShopperSeeOutdatedValueAt(timeline.currentLogicalTime)).toBe(false);
+  expect(timeline.isInOutdatedPeriod(timeline.currentLogicalTime)).toBe(false);
 });
 
 test('an amount is rolled back after a refusal, even if the state of the page has repeated it', () => {
@@ -236,7 +236,7 @@ test('an amount is rolled back after a refusal, even if the state of the page ha
 test('an amount that was refused while a tray was closed is not shown when the tray opens again', () => {
   const page = createPage();
   const options = { ...optionsFromNewDocument(0), sharedAmount: new SharedAmount() };
-  page.timeline.setDocumentSource(options.parameters, page.timeline.startRoundTripForRead());
+  page.timeline.setDocumentSource(options.parameters, page.timeline.createRoundTripForRead());
   const [onPage, inTray] = [new AmountPicker(options, {}, page), new AmountPicker(options, {}, page)];
   onPage.mountWithLatestAmount();
   onPage.changeAmountWithinLimitsAndSend(3);
@@ -262,8 +262,8 @@ test('a refused amount goes back to the latest one that the backend has confirme
 
   performSteps(picker, ['+']);
   const { edits = [], onRefused } = startSending(picker);
-  timeline.startRoundTripForChange(edits);
-  const sourceOfNewDocument = timeline.startRoundTripForRead();
+  timeline.createRoundTripForChange(edits);
+  const sourceOfNewDocument = timeline.createRoundTripForRead();
   timeline.drawWithSource(sourceOfNewDocument, undefined, () =>
     picker.updateOptionsAndAmount(optionsFromNewDocument(7)),
   );
@@ -289,9 +289,9 @@ test.each([
   };
   const model = new ReturnableModel(createProperties(4, 2), page, {});
   model.mount({});
-  const before = page.timeline.startRoundTripForRead();
+  const before = page.timeline.createRoundTripForRead();
   model.returnedContainersPicker.plus();
-  const source = when === 'late' ? before : page.timeline.startRoundTripForRead();
+  const source = when === 'late' ? before : page.timeline.createRoundTripForRead();
   page.timeline.drawWithSource(source, undefined, () => model.updatePropertiesAndAmounts(createProperties(5, 1)));
   expect(model.returnedContainersPicker.view().amount).toBe(shown);
 });

@@ -125,8 +125,8 @@ export class AmountPicker implements PageInput {
     const disconnect = this.connectWithProductAndList(surroundings);
     this.isShown = true;
     const edit = this.currentAmount.editThatSetQuantity;
-    if (edit) this.page.states.restoreStateEntriesOfShownInput(edit);
-    this.page.inputValues.readFromIfNewerOrWhileOtherHidden(this);
+    if (edit) this.page.states.restoreRemovedEntriesSetBy(edit);
+    this.page.inputValues.linkInputIfNewerOrAsSubstitute(this);
     this.joinSharedAmount();
     this.updateView();
     return () => {
@@ -279,9 +279,9 @@ export class AmountPicker implements PageInput {
     // This also updates the view, from which `sent` and `onChange` take the amount.
     this.currentAmount.setWithNewEdit(amount);
     this.ensureAmountIsInList(previousAmount);
-    this.page.inputValues.readFrom(this);
+    this.page.inputValues.linkInput(this);
     // An amount that the app has reduced by itself doesn't count as the shopper's input.
-    if (method !== 'limit') this.page.inputValues.rememberUserInput(this.sent());
+    if (method !== 'limit') this.page.inputValues.rememberUserInputForDoubleTapCheck(this.sent());
     this.onChange({ amount, previousAmount, method });
   }
 

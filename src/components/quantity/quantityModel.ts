@@ -52,7 +52,7 @@ export class QuantityModel {
     const haveActionsRun = this.lastKeyWithActions === this.amountAndLimitsKey;
     if (!this.properties.initialValidation || haveActionsRun || !this.isAmountConfirmedAndAllowed) return;
     // This comes first, because the requests of the actions contain the amount, too.
-    this.page.inputValues.readFrom(this.picker);
+    this.page.inputValues.linkInput(this.picker);
     this.runActionsForSelectedAmount();
   }
 

@@ -199,8 +199,8 @@ function readStates(
   { fromContext, sendContextData }: RecordOf<typeof CallParameters>,
   states: ContextDataStore,
 ): StateValues {
-  const namedStates = fromContext.flatMap((id) => states.findStateOnAnyPageOrCreateMissing(id) ?? []);
-  const allStates = sendContextData ? states.listStatesCreatingMissing() : [];
+  const namedStates = fromContext.flatMap((id) => states.findStateEvenOfUndrawnNode(id) ?? []);
+  const allStates = sendContextData ? states.listStatesEvenOfUndrawnNodes() : [];
   return {
     entries: Object.assign({}, ...namedStates.map(visibleEntriesOf)),
     contextData: sendContextData ? { contextData: JSON.stringify(allStates.map(serializeState)) } : {},

@@ -12,7 +12,7 @@ function page(values: Record<string, unknown> = {}) {
   const states = new ContextDataStore();
   const contextData = Object.entries(values).map(([path, value]) => ({ path, value }));
   const context = NodeContext.read({ id: 'page', contextData });
-  const state = states.getOrCreateForNextNode(context);
+  const state = states.prepareStateForNode(context);
   states.keepStateWhileMounted(state);
   const sent: ActionCall[] = [];
   /** Calls without a response. Only tests that need them add calls. */
@@ -30,7 +30,8 @@ function page(values: Record<string, unknown> = {}) {
     report: vi.fn(),
   } satisfies ActionPage;
   const runner = new ActionRunner(new StateEngine(states, host.report), host);
-  const run = (action: object, event = {}) => runner.runUnlessOrderLacksFields(ActionDefinition.read(action), event);
+  const run = (action: object, event = {}) =>
+    runner.runOrReloadFieldsMissingForOrder(ActionDefinition.read(action), event);
   const field = { isShown: true, edit: undefined, sent: vi.fn(() => ({ note: 'ring' })) };
   return { state, states, sent, open, host, runner, run, field };
 }
@@ -113,7 +114,7 @@ test('a request contains all values that the page has collected by then', async 
       { path: 'hiddenNote', value: 'x' },
     ],
   });
-  states.keepStateWhileMounted(states.getOrCreateForNextNode(address));
+  states.keepStateWhileMounted(states.prepareStateForNode(address));
   runner.inputValues.addFromAction({ name: 'Ana', pin: '1234', value: 'from the form' });
   runner.inputValues.markSecret('pin');
 
@@ -150,7 +151,7 @@ test('the parameters of a button are sent with later requests until the backend 
     await run({ type: 'post', url: '/order' });
     const roundTrip = new RoundTrip(true);
     edit.markSentInOwnCall(roundTrip);
-    roundTrip.recordResultAndTime('refused');
+    roundTrip.recordResult('refused');
     await run({ type: 'post', url: '/order' });
   }
   const orders = sent.filter(({ url }) => url === '/order');
@@ -222,7 +223,7 @@ describe('two taps on the same button, the second before the response to the fir
       'an order after the shopper has corrected a note',
       {},
       2,
-      ({ runner }) => runner.inputValues.rememberUserInput({ note: 'ring twice' }),
+      ({ runner }) => runner.inputValues.rememberUserInputForDoubleTapCheck({ note: 'ring twice' }),
     ],
     [
       'an order after the shopper has changed an amount that it contains',
@@ -263,7 +264,7 @@ describe('two taps on the same button, the second before the response to the fir
   ])('%s', async (_, more, expected, between) => {
     const opened = page({ count: 0, busy: false });
     const { run, sent, open, host, runner, field } = opened;
-    runner.inputValues.readFrom(field);
+    runner.inputValues.linkInput(field);
     host.send.mockImplementation(async (call) => {
       sent.push(call);
       open.push(call);
@@ -320,8 +321,8 @@ test('a name that is changed and changed back is saved each time, but a second t
     open.push(call);
   });
   for (const name of ['Ann', 'Anna', 'Ann', 'Ann']) {
-    runner.inputValues.rememberUserInput({ name });
-    runner.inputValues.readFrom({ isShown: true, edit: new Edit(), sent: () => ({ name }) });
+    runner.inputValues.rememberUserInputForDoubleTapCheck({ name });
+    runner.inputValues.linkInput({ isShown: true, edit: new Edit(), sent: () => ({ name }) });
     await run({ type: 'post', url: '/save' });
   }
   expect(sent.map(({ parameters }) => parameters.name)).toEqual(['Ann', 'Anna', 'Ann']);

@@ -48,7 +48,7 @@ export class ActionRunner {
    * promise resolves when all actions have run and all app actions are done, without waiting for the backend. Errors
    * are reported and never thrown.
    */
-  async runUnlessOrderLacksFields(action: ActionDefinition, event: ActionEvent): Promise<void> {
+  async runOrReloadFieldsMissingForOrder(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
     const order = this.page.form.hasUnloadedFields ? findOrderingAction(action, event) : undefined;
     if (order) return this.showUnloadedFieldsInsteadOfOrdering(order, event);
@@ -209,7 +209,7 @@ class ActionRun {
 
   private addToRequestsOfPage(ownParameters: ParameterValues): void {
     this.inputValues.addFromAction(ownParameters, this.edit);
-    if (this.event.isChoice) this.inputValues.rememberUserInput(this.event.values ?? {});
+    if (this.event.isChoice) this.inputValues.rememberUserInputForDoubleTapCheck(this.event.values ?? {});
   }
 
   private isSearchTextLongEnough(ownParameters: ParameterValues): boolean {
@@ -248,7 +248,7 @@ class ActionRun {
    * Sends a call, or keeps it for `sendRepeatedCallsIfPageChanged` if it seems to repeat an earlier call by accident.
    */
   private sendOrHoldBackIfRepeated(call: ActionCall): void {
-    const earlier = this.hasChangedPage ? undefined : this.findCallRepeatedBy(call);
+    const earlier = this.hasChangedPage ? undefined : this.findAccidentallyRepeatedCall(call);
     if (earlier) this.heldBackCalls.push({ call, earlier });
     else this.sendAndTrackIfAppAction(call);
   }
@@ -272,7 +272,7 @@ class ActionRun {
   }
 
   /** Returns the unfinished call that `call` repeats by accident, for example after a double tap. */
-  private findCallRepeatedBy(call: ActionCall): ActionCall | undefined {
+  private findAccidentallyRepeatedCall(call: ActionCall): ActionCall | undefined {
     // Calls in a named queue are always sent, even repeated ones, because the queue can combine them into one request.
     if (call.queue !== undefined) return undefined;
     // Every change of an input is sent, even if the value is the same as before. But if a button sets the value, such

@@ -106,7 +106,7 @@ const companions: readonly RecordType<Fields>[] = [CompanionParameters, RequestP
  * Whether a parameter is meant for the app and not for the backend. This includes names such as "geo:lat" and
  * "user:city", whose values the app fills in.
  */
-export function isParameterForApp(key: string): boolean {
+export function isParameterInterpretedByApp(key: string): boolean {
   const isCompanion = companions.some(({ fields }) => Object.hasOwn(fields, key));
   return isCompanion || key === 'agregated' || /^(geo|user|url_user|galvor):/i.test(key);
 }
@@ -115,6 +115,6 @@ export function isParameterForApp(key: string): boolean {
  * Whether a parameter is only sent with the call of its own action. All other parameters are also sent with later
  * requests of the page.
  */
-export function isParameterForSingleCall(key: string): boolean {
-  return Object.hasOwn(CallParameters.fields, key) || (isParameterForApp(key) && !/^galvor:/i.test(key));
+export function isExcludedFromLaterRequests(key: string): boolean {
+  return Object.hasOwn(CallParameters.fields, key) || (isParameterInterpretedByApp(key) && !/^galvor:/i.test(key));
 }

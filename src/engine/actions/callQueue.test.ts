@@ -39,7 +39,7 @@ function backend() {
         },
         retry(lost: QueueEntry) {
           const entry = queue.insertBefore(lost, lost.call, page);
-          queue.replaceLostEntryByRetry(lost, entry);
+          queue.removeLostEntryInFavorOfRetry(lost, entry);
           queue.sendWhenReady(entry);
         },
         reloadOrSearchAgainIfMissingEarlierChanges: refetch,

@@ -48,9 +48,9 @@ export class CallQueue {
    */
   private unnoticedFailures: readonly QueueEntry[] = [];
   private isAppInBackground = false;
-  /** Whether `sendReadyEntries` is running. */
+  /** Whether `sendOrRefuseWaitingEntries` is running. */
   private isSendingReady = false;
-  /** Whether `sendReadyEntries` was called again while it was running. */
+  /** Whether `sendOrRefuseWaitingEntries` was called again while it was running. */
   private mustCheckAgain = false;
   /**
    * Whether earlier changes were sent just before the current action. If so, the action waits until components have
@@ -94,7 +94,7 @@ export class CallQueue {
   /** The shopper's changes that the backend has neither accepted nor refused yet. */
   get unconfirmedChanges(): readonly QueueEntry[] {
     return this.entries.filter(
-      (entry) => entry.isUserChange && !entry.isLatestSuccessorSettled && entry.isSameSession(),
+      (entry) => entry.isUserChange && !entry.hasEndedIncludingSuccessors && entry.isSameSession(),
     );
   }
 
@@ -118,15 +118,15 @@ export class CallQueue {
    */
   setAppInBackgroundAndSendReady(isInBackground: boolean): void {
     this.isAppInBackground = isInBackground;
-    this.sendReadyEntries();
+    this.sendOrRefuseWaitingEntries();
   }
 
   /**
    * Called before each action, so that the backend gets earlier changes first. Sends lost changes again, and sends
-   * debounced changes at once. Skips the lost change of the control `except`, which is about to send a newer value.
+   * debounced changes at once. Skips the lost change of the control `exceptLostChangesOf`, which is about to send a newer value.
    */
-  sendLostAndDebouncedChanges(except?: Control): void {
-    const lostChanges = this.changesToRetry.filter(({ call }) => !call.control || call.control !== except);
+  sendLostAndDebouncedChanges(exceptLostChangesOf?: Control): void {
+    const lostChanges = this.changesToRetry.filter(({ call }) => !call.control || call.control !== exceptLostChangesOf);
     const debouncedChanges = [...this.debouncedChanges];
     if (lostChanges.length + debouncedChanges.length > 0) this.markChangesJustSentUntilRendered();
     for (const lost of lostChanges) this.retryOrRollBackObsolete(lost);
@@ -149,7 +149,7 @@ export class CallQueue {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
     const { role } = call;
     // At most one of these four conditions is true for a call, so their order doesn't matter.
-    if (roles[role].isSearch) this.markReplacedSearches(entry);
+    if (roles[role].isSearch) this.ignoreAnswersToOlderSearches(entry);
     if (roles[role].isIdempotent) this.cancelOlderValuesAndUnblockOrders(entry);
     if (role === 'sessionChange') this.allowChangesOfSameTapInNewSession(call);
     if (role === 'order') this.retryLostChangesAndDropOrderAfterUnnoticedFailure(entry);
@@ -176,7 +176,7 @@ export class CallQueue {
   }
 
   /** Removes a lost call from the queue. `retry` is already in its place, and sends the change again. */
-  replaceLostEntryByRetry(lost: QueueEntry, retry: QueueEntry): void {
+  removeLostEntryInFavorOfRetry(lost: QueueEntry, retry: QueueEntry): void {
     retry.isRetry = true;
     lost.successor = retry;
     this.remove(lost);
@@ -188,7 +188,7 @@ export class CallQueue {
    */
   sendWhenReady(entry: QueueEntry): void {
     this.limitWaitForChanges(entry);
-    if (entry.call.role === 'order') this.tellDevelopersIfOrderWaitsLong(entry);
+    if (entry.call.role === 'order') this.scheduleExplanationIfOrderStaysBlocked(entry);
     if (entry.call.queue === undefined) this.markReadyAndSend([entry]);
     // When the microtask runs, the current event handler has added all its calls, so that calls of the same queue can
     // be sent together.
@@ -197,11 +197,11 @@ export class CallQueue {
 
   private markReadyAndSend(entries: readonly QueueEntry[]): void {
     for (const entry of entries) if (entry.state === 'gathered') entry.state = 'waiting';
-    this.sendReadyEntries();
+    this.sendOrRefuseWaitingEntries();
   }
 
   /** Writes to the console why an order still hasn't been sent after 3 seconds. */
-  private tellDevelopersIfOrderWaitsLong(order: QueueEntry): void {
+  private scheduleExplanationIfOrderStaysBlocked(order: QueueEntry): void {
     if (!this.explain) return;
     void delay(explainWaitAfterMs).then(() => {
       if (order.isUnsent && order.obstacle) this.explain?.(order.call.url, order.obstacle);
@@ -209,7 +209,7 @@ export class CallQueue {
   }
 
   /** Sends a call that the app makes itself, without a page. */
-  async sendWithoutPage(call: ActionCall): Promise<ActionResult> {
+  async enqueueWithoutPage(call: ActionCall): Promise<ActionResult> {
     const entry = this.addAndCancelOrRetryEarlierCalls(call);
     this.sendWhenReady(entry);
     await entry.done;
@@ -233,12 +233,12 @@ export class CallQueue {
   }
 
   /** Called when the shopper searches again. The responses to earlier searches are then ignored, at least in part. */
-  private markReplacedSearches(newer: QueueEntry): void {
+  private ignoreAnswersToOlderSearches(newer: QueueEntry): void {
     for (const earlier of this.entries.filter((other) => isSearchReplacedBy(other, newer))) {
       // The search of another control may update another part of the page, so the nodes in the earlier response are
       // still used.
       if (earlier.call.control !== newer.call.control) earlier.hasNewerSearch = true;
-      else earlier.ignoreAnswer();
+      else earlier.ignoreAnswerAndEndWait();
     }
   }
 
@@ -253,10 +253,10 @@ export class CallQueue {
     const replaceableEntries = latestUnsentOrder ? this.entriesAfter(latestUnsentOrder) : this.entries;
     for (const older of replaceableEntries.filter((other) => isValueReplacedBy(other, newer))) {
       const wasUnsent = older.isUnsent;
-      older.cancelInFavorOf(newer);
+      older.endAsReplacedBy(newer);
       // If the older call was never sent, the page is still waiting for it, and has to remove its placeholder. If the
       // call was lost, the page has already stopped waiting.
-      if (wasUnsent) void this.applyAnswerAndRemove(older);
+      if (wasUnsent) void this.applyAnswerAndContinueQueue(older);
       else this.remove(older);
     }
   }
@@ -281,12 +281,12 @@ export class CallQueue {
     if (maxWaitMs === 0) return;
     void delay(maxWaitMs).then(() => {
       entry.hasWaitedEnough = true;
-      this.sendReadyEntries();
+      this.sendOrRefuseWaitingEntries();
     });
   }
 
   /** Sends all calls that no longer have to wait. */
-  private sendReadyEntries(): void {
+  private sendOrRefuseWaitingEntries(): void {
     // Sending a request can run this function again. The inner run must not send anything, because its requests could
     // overtake the current one. It only tells the loop below to check all entries again.
     if (this.isSendingReady) {
@@ -309,7 +309,7 @@ export class CallQueue {
    * if it can never be sent.
    */
   private sendOrWaitOrRefuse(entry: QueueEntry): void {
-    const obstacle = this.findObstacle(entry);
+    const obstacle = this.findObstacleToSending(entry);
     entry.obstacle = obstacle;
     if (!obstacle) {
       void this.sendBatch(this.collectBatchFrom(entry));
@@ -326,7 +326,7 @@ export class CallQueue {
   /**
    * Returns why a call can't be sent now, or undefined if it can. Calls of the same `batch` don't wait for each other.
    */
-  private findObstacle(entry: QueueEntry, batch: readonly QueueEntry[] = []): Obstacle | undefined {
+  private findObstacleToSending(entry: QueueEntry, batch: readonly QueueEntry[] = []): Obstacle | undefined {
     if (entry.isBlockedForGood) return entry.obstacle;
     const awaited = this.entriesAheadOf(entry).find(
       (other) => !batch.includes(other) && entry.mustWaitFor(other, this.isAppInBackground),
@@ -358,7 +358,7 @@ export class CallQueue {
     const batch = [first];
     const waitingInQueue = this.entries.filter(({ call, state }) => call.queue === queue && state === 'waiting');
     for (const entry of waitingInQueue.filter((other) => other !== first)) {
-      const canJoin = haveSameUrl(entry.call, first.call) && !this.findObstacle(entry, batch);
+      const canJoin = haveSameUrl(entry.call, first.call) && !this.findObstacleToSending(entry, batch);
       // Later calls of the queue can't be sent either, because they would overtake this call.
       if (!canJoin) break;
       batch.push(entry);
@@ -413,12 +413,12 @@ export class CallQueue {
       // An error in one component must not stop the calls of others.
       runOrReport(() => entry.receiveAnswerAndTellControl(answer), this.report);
     }
-    // If a change has failed, the orders that depend on it are dropped here, before `sendReadyEntries` can send them.
+    // If a change has failed, the orders that depend on it are dropped here, before `sendOrRefuseWaitingEntries` can send them.
     for (const entry of entries) this.retryOrDropOrdersIfFailed(entry);
     // The last call comes first, because each failed call restores what the page showed before that call. Pages apply a
     // response at once and then wait until it is drawn, but the next calls needn't wait for that.
-    for (const entry of entries.toReversed()) void this.applyAnswerAndRemove(entry);
-    this.sendReadyEntries();
+    for (const entry of entries.toReversed()) void this.applyAnswerAndContinueQueue(entry);
+    this.sendOrRefuseWaitingEntries();
     this.refetchResponsesIfMissingChangesSettled();
   }
 
@@ -434,8 +434,8 @@ export class CallQueue {
   private refetchResponsesIfMissingChangesSettled(): void {
     const readyEntries = this.entriesMissingChanges.filter((entry) => {
       // If the call itself is a lost change, it is sent again, and only the response to the last attempt counts.
-      const willBeSentAgain = entry.isUserChange && !entry.isLatestSuccessorSettled;
-      return !willBeSentAgain && entry.unansweredBefore.every((change) => change.isLatestSuccessorSettled);
+      const willBeSentAgain = entry.isUserChange && !entry.hasEndedIncludingSuccessors;
+      return !willBeSentAgain && entry.unansweredBefore.every((change) => change.hasEndedIncludingSuccessors);
     });
     this.entriesMissingChanges = this.entriesMissingChanges.filter((entry) => !readyEntries.includes(entry));
     for (const entry of readyEntries) entry.caller.reloadOrSearchAgainIfMissingEarlierChanges?.(entry);
@@ -444,7 +444,7 @@ export class CallQueue {
   /**
    * Lets the page apply the response to a call, removes the call from the queue, and sends calls that waited for it.
    */
-  private async applyAnswerAndRemove(entry: QueueEntry): Promise<void> {
+  private async applyAnswerAndContinueQueue(entry: QueueEntry): Promise<void> {
     try {
       await entry.caller.applyAnswerAndWaitUntilRead(entry);
     } catch (error) {
@@ -454,7 +454,7 @@ export class CallQueue {
     if (!entry.needsRetry) this.remove(entry);
     entry.markDone();
     // If the response was a page, orders may have been waiting for the page to be drawn.
-    this.sendReadyEntries();
+    this.sendOrRefuseWaitingEntries();
   }
 
   /**
@@ -462,7 +462,7 @@ export class CallQueue {
    * got lost a second time, it stays in the queue and is sent again with the shopper's next action.
    */
   private retryNowOrDropOrdersDependingOn(lost: QueueEntry): void {
-    if (!lost.isRetry && this.isNeededByLaterCall(lost)) {
+    if (!lost.isRetry && this.mustBeRetriedBeforeLaterCall(lost)) {
       lost.caller.retry(lost);
       return;
     }
@@ -472,13 +472,13 @@ export class CallQueue {
     // If the queue contains a newer value of the same control, the lost value isn't sent again, because it would arrive
     // after the newer one.
     const newerValue = this.findNextValueOfSameControl(lost);
-    if (newerValue) lost.cancelInFavorOf(newerValue);
+    if (newerValue) lost.endAsReplacedBy(newerValue);
   }
 
-  private isNeededByLaterCall(lost: QueueEntry): boolean {
+  private mustBeRetriedBeforeLaterCall(lost: QueueEntry): boolean {
     // Another control, such as one in a tray, may change the same setting at the same URL. The lost value must not
     // arrive after the newer value of the other control.
-    return this.findUnsentCallsDependingOn(lost).some(
+    return this.findUnsentCallsBeforeNextValueOf(lost).some(
       (later) => isOrderBlockedBy(later, lost) || haveSameUrl(later.call, lost.call),
     );
   }
@@ -499,7 +499,7 @@ export class CallQueue {
   }
 
   private dropOrdersDependingOn(failed: QueueEntry): void {
-    for (const later of this.findUnsentCallsDependingOn(failed)) dropIfOrderBlockedBy(later, failed);
+    for (const later of this.findUnsentCallsBeforeNextValueOf(failed)) dropIfOrderBlockedBy(later, failed);
   }
 
   /**
@@ -517,7 +517,7 @@ export class CallQueue {
    * Returns the unsent calls that need the value set by `change`. If the control sends another value later, the calls
    * after that need the newer value, and aren't included.
    */
-  private findUnsentCallsDependingOn(change: QueueEntry): readonly QueueEntry[] {
+  private findUnsentCallsBeforeNextValueOf(change: QueueEntry): readonly QueueEntry[] {
     const newerValue = this.findNextValueOfSameControl(change);
     const entriesBeforeNewerValue = newerValue ? this.entriesAheadOf(newerValue) : this.entries;
     const dependentEntries = this.entriesAfter(change).filter((later) => entriesBeforeNewerValue.includes(later));

@@ -34,7 +34,7 @@ test('pollings run once; a later response replaces those with the same request, 
   expect(ran).toEqual(['now', 'order', 'order', 'courier']);
 
   pollings.scheduleAndReplaceSameActions([polling('late', 0)]);
-  pollings.cancelTimedActions();
+  pollings.cancelAllTimedActions();
   vi.runAllTimers();
   expect(ran).toHaveLength(4);
 
@@ -62,7 +62,7 @@ test('pollings wait while the app is in the background, and run once when it ret
 
   setAppVisible(false);
   vi.advanceTimersByTime(1000);
-  pollings.cancelTimedActions();
+  pollings.cancelAllTimedActions();
   setAppVisible(true);
   expect(ran).toHaveLength(2);
 });

@@ -68,7 +68,7 @@ export class PostponedActions {
   }
 
   /** Called when the page is closed. */
-  cancelTimedActions(): void {
+  cancelAllTimedActions(): void {
     this.cancelWhere(() => true);
   }
 

@@ -158,7 +158,7 @@ export class QueueEntry {
   }
 
   /** Whether the backend has responded to this call, or to the latest call that was sent instead. */
-  get isLatestSuccessorSettled(): boolean {
+  get hasEndedIncludingSuccessors(): boolean {
     return this.latestSuccessorOrSelf.state === 'ended';
   }
 
@@ -205,7 +205,7 @@ export class QueueEntry {
    * Called when the page stops waiting: the response has arrived, a newer call replaces this one, or the page is
    * closed.
    */
-  notifyWaitForAnswerEnded(): void {
+  endWaitForAnswer(): void {
     const { onWaitEnd } = this;
     this.onWaitEnd = () => {};
     onWaitEnd();
@@ -217,7 +217,7 @@ export class QueueEntry {
    */
   receiveAnswerAndTellControl(answer: ActionResult): void {
     this.answer = answer;
-    this.endWithResult(toRoundTripResult(answer), this.mustBeSentAgainAfter(answer) ? 'lost' : 'ended');
+    this.endWithResult(toRoundTripResult(answer), this.mustRetryChangeAfter(answer) ? 'lost' : 'ended');
     // If the session has ended, the shopper finds the values again after signing in, and can send the values then.
     const willBeSentLater = this.needsRetry || endsSession(answer);
     if (willBeSentLater) this.setEditsPostponed(true);
@@ -229,7 +229,7 @@ export class QueueEntry {
    * Whether the call has to be sent again, because the backend may lack its value. That is possible even after a
    * success: an earlier value may have reached the backend later, and replaced this one.
    */
-  private mustBeSentAgainAfter(answer: ActionResult): boolean {
+  private mustRetryChangeAfter(answer: ActionResult): boolean {
     if (!this.isRepeatableChange) return false;
     if (answer.outcome === 'done') return this.mayHaveOvertakenEarlierCall;
     // If a choice may have reached the backend, the page reloads and shows whether the choice was saved. Amounts and
@@ -239,9 +239,9 @@ export class QueueEntry {
   }
 
   private endWithResult(result: NonNullable<RoundTrip['result']>, state: 'lost' | 'ended'): void {
-    this.roundTrip.recordResultAndTime(result);
+    this.roundTrip.recordResult(result);
     this.state = state;
-    this.notifyWaitForAnswerEnded();
+    this.endWaitForAnswer();
   }
 
   /** No response can overwrite postponed edits, because the backend doesn't know them yet. */
@@ -265,15 +265,15 @@ export class QueueEntry {
   }
 
   /** Lets the page ignore the response, because a newer call has replaced this one. */
-  ignoreAnswer(): void {
+  ignoreAnswerAndEndWait(): void {
     this.isReplaced = true;
-    this.notifyWaitForAnswerEnded();
+    this.endWaitForAnswer();
   }
 
   /** Ends an unsent or lost call, because `newer` sends another value of the same control. The call gets no answer. */
-  cancelInFavorOf(newer: QueueEntry): void {
+  endAsReplacedBy(newer: QueueEntry): void {
     this.successor = newer;
-    this.endAsRefusedWithoutRollBack();
+    this.endWithoutAnswer();
   }
 
   /**
@@ -281,13 +281,13 @@ export class QueueEntry {
    * undone.
    */
   cancelAndRollBack(): void {
-    this.endAsRefusedWithoutRollBack();
+    this.endWithoutAnswer();
     this.call.callbacks?.onRefused?.();
     for (const edit of this.edits) edit.rollBack();
   }
 
   /** Ends the call without a response. The value counts as refused, so that no rollback restores it. */
-  private endAsRefusedWithoutRollBack(): void {
+  private endWithoutAnswer(): void {
     this.isReplaced = true;
     this.setEditsPostponed(false);
     this.endWithResult('refused', 'ended');

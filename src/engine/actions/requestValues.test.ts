@@ -3,7 +3,7 @@ import { RequestValues } from './requestValues';
 
 test('the amount of a product is no longer sent when the next page lacks the product', () => {
   const values = new RequestValues();
-  values.readFrom({ isShown: false, edit: undefined, sent: () => ({ identifier: 'cola', quantity: '2' }) });
+  values.linkInput({ isShown: false, edit: undefined, sent: () => ({ identifier: 'cola', quantity: '2' }) });
   const showPageWith = (product: string) => {
     values.clearActionValuesForNewDocument();
     values.removeInputsGoneFromPage((text) => ['identifier', 'quantity', product].includes(text));

@@ -1,7 +1,7 @@
 import { deepEqual } from '../../records/values';
-import { findValueAfterRollBack, makeValueWithRollBackIfEdit, type OptimisticValue } from '../state/optimisticValue';
+import { createOptimisticValue, findLatestUnrefusedValue, type OptimisticValue } from '../state/optimisticValue';
 import { Edit } from '../state/timeline';
-import { isParameterForSingleCall } from './callParameters';
+import { isExcludedFromLaterRequests } from './callParameters';
 
 /** A control whose value is sent with requests, such as a text field or a checkbox. */
 export interface PageInput {
@@ -41,9 +41,9 @@ export class RequestValues {
   private hasNewDocument = false;
 
   /** Returns the value that requests send for a parameter. The value of an action replaces the value of a control. */
-  get(name: string): string | undefined {
+  getValueToSend(name: string): string | undefined {
     const { input, substitute, actionValue } = this.parameters.get(name) ?? {};
-    const valueOfAction = actionValue && findValueAfterRollBack(actionValue).value;
+    const valueOfAction = actionValue && findLatestUnrefusedValue(actionValue).value;
     const shownInput = substitute?.isShown ? substitute : input;
     // An action can set a parameter to null. Then it isn't sent at all, even if a control has a value for it.
     const value = valueOfAction === undefined ? shownInput?.sent()[name] : valueOfAction;
@@ -53,9 +53,9 @@ export class RequestValues {
   /**
    * Stores values that the shopper has set. They show whether a second tap is a new order or an accidental double tap.
    */
-  rememberUserInput(values: Readonly<Record<string, string | null>>): void {
+  rememberUserInputForDoubleTapCheck(values: Readonly<Record<string, string | null>>): void {
     for (const [name, value] of Object.entries(values))
-      if (!isParameterForSingleCall(name)) this.getOrCreate(name).userValue = value;
+      if (!isExcludedFromLaterRequests(name)) this.getOrCreate(name).userValue = value;
   }
 
   /**
@@ -64,16 +64,16 @@ export class RequestValues {
    */
   addFromAction(values: Readonly<Record<string, string | null>>, edit = new Edit()): void {
     for (const [name, value] of Object.entries(values)) {
-      if (isParameterForSingleCall(name)) continue;
+      if (isExcludedFromLaterRequests(name)) continue;
       const parameter = this.getOrCreate(name);
       // If the edit is refused and there was no earlier value, the parameter isn't sent any more.
       const earlier = parameter.actionValue ?? { value: undefined };
-      parameter.actionValue = makeValueWithRollBackIfEdit<string | null | undefined>(earlier, value, edit);
+      parameter.actionValue = createOptimisticValue<string | null | undefined>(earlier, value, edit);
     }
   }
 
   /** From now on, requests take the values of these parameters from `input`. */
-  readFrom(input: PageInput, names: readonly string[] = Object.keys(input.sent())): void {
+  linkInput(input: PageInput, names: readonly string[] = Object.keys(input.sent())): void {
     for (const name of names)
       Object.assign(this.getOrCreate(name), { input, substitute: undefined, actionValue: undefined });
   }
@@ -82,12 +82,12 @@ export class RequestValues {
    * From now on, requests take their values from `input`, unless the shopper has set another control with the same name
    * later. `mayReplace` replaces this rule with another one.
    */
-  readFromIfNewer(
+  linkInputIfNewer(
     input: PageInput,
     mayReplace = (other?: PageInput) => (other?.edit?.createdAt ?? 0) <= (input.edit?.createdAt ?? 0),
   ): void {
     const names = findOwnParameterNames(input).filter((name) => mayReplace(this.parameters.get(name)?.input));
-    this.readFrom(input, names);
+    this.linkInput(input, names);
   }
 
   /** Whether another control already has these values, for example a copy of this control in a tray. */
@@ -104,16 +104,16 @@ export class RequestValues {
   }
 
   /** Called when a control appears on the screen, so that requests send what the shopper sees. */
-  readFromIfNewerOrWhileOtherHidden(input: PageInput): void {
-    if (input.edit) this.readFromIfNewer(input);
-    else this.readFromWhileOtherHidden(input);
+  linkInputIfNewerOrAsSubstitute(input: PageInput): void {
+    if (input.edit) this.linkInputIfNewer(input);
+    else this.linkAsSubstituteForHiddenInputs(input);
   }
 
   /**
    * Lets requests send the value of this control while the control that usually provides the value isn't on the screen,
    * for example because its tray is closed.
    */
-  private readFromWhileOtherHidden(input: PageInput): void {
+  private linkAsSubstituteForHiddenInputs(input: PageInput): void {
     for (const name of findOwnParameterNames(input)) {
       const parameter = this.parameters.get(name);
       if (parameter?.input?.isShown === false) parameter.substitute = input;
@@ -141,7 +141,7 @@ export class RequestValues {
   /** Returns the names of all values that equal a secret. A page may send the same secret under several names. */
   findKeysWithSecretValues(values: Readonly<Record<string, string>>): string[] {
     const secretNames = [...this.parameters].filter(([, { isSecret }]) => isSecret).map(([name]) => name);
-    const secrets = secretNames.map((name) => this.get(name)).filter(Boolean);
+    const secrets = secretNames.map((name) => this.getValueToSend(name)).filter(Boolean);
     return Object.keys(values).filter((name) => secrets.includes(values[name]));
   }
 
@@ -191,7 +191,7 @@ export class RequestValues {
 
   /** Returns all parameters that have a value. */
   toRecord(): Record<string, string> {
-    const values = [...this.parameters.keys()].map((name) => [name, this.get(name)] as const);
+    const values = [...this.parameters.keys()].map((name) => [name, this.getValueToSend(name)] as const);
     return Object.fromEntries(values.filter((entry): entry is [string, string] => entry[1] !== undefined));
   }
 

@@ -19,14 +19,14 @@ interface StatefulProps {
 export function Stateful({ node, context, observers, children }: StatefulProps): ReactNode {
   const scope = useNodeScope();
   // The children read the state in their first render, so it must exist before anything is mounted.
-  const [state] = useState(() => scope.states.getOrCreateForNextNode(context));
+  const [state] = useState(() => scope.states.prepareStateForNode(context));
   const getLatestObservers = useEffectEvent(() => observers);
   const isObserved = observers.length > 0;
   // React may discard a node that it has begun to render, so the state only counts as used once the node is mounted.
   useLayoutEffect(() => scope.states.keepStateWhileMounted(state), [scope, state]);
   // If this node has created the state, its start values are already applied, and this call does nothing. The call is
   // needed if another node has created the state, or if the backend sends the node again with new start values.
-  useLayoutEffect(() => state.applyStartValuesOncePerMount(context), [state, context]);
+  useLayoutEffect(() => state.applyStartValuesIfNeeded(context), [state, context]);
   // A layout effect, because the shopper may tap before React runs normal effects, and the observers must not miss that
   // tap.
   useLayoutEffect(

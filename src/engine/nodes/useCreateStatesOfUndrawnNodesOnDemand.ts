@@ -17,7 +17,7 @@ export function useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes: readonly Nod
     // Some nodes may have been drawn or removed since the last run.
     undrawnStates.releaseAllExcept(undrawnNodes);
     if (undrawnNodes.length === 0) return;
-    return states.createWhenMissing(() => undrawnStates.createStatesFor(undrawnNodes, states, templates));
+    return states.addCreatorOfMissingStates(() => undrawnStates.createStatesFor(undrawnNodes, states, templates));
   }, [undrawnStates, undrawnNodes, states, templates]);
   // Releases all remaining states when the list is unmounted. The cleanup of the effect above can't do this, because it
   // also runs whenever the list changes: nodes that aren't drawn yet would lose their values.
@@ -56,8 +56,8 @@ class StatesOfUndrawnNodes {
 function createStatesUntilReleased(contexts: readonly NodeContext[], states: ContextDataStore): (() => void)[] {
   return contexts.flatMap((context) => {
     try {
-      const state = states.getOrCreateForNextNode(context);
-      state.applyStartValuesOncePerMount(context);
+      const state = states.prepareStateForNode(context);
+      state.applyStartValuesIfNeeded(context);
       return states.keepStateWhileMounted(state);
     } catch {
       // An invalid context is reported when its node is drawn.

@@ -316,7 +316,7 @@ export class PageContent extends ContentStore {
  * Whether the source is a control's value that has no request of its own. Other requests may still include the value.
  */
 function isInputWithoutOwnCall(source: Source): boolean {
-  return source instanceof Edit && source.rootEdit.isInputValue && !source.rootEdit.ownCall;
+  return source instanceof Edit && source.originalEdit.isInputValue && !source.originalEdit.ownCall;
 }
 
 /**

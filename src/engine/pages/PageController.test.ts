@@ -177,7 +177,7 @@ test('changes the state of the page that sent the request, even if another page 
   const states = new ContextDataStore();
   const context = NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: 0 }] });
   const pages = [openPage({ states }), openPage({ states })] as const;
-  const rows = pages.map(({ page: { scope } }) => scope.states.getOrCreateForNextNode(context));
+  const rows = pages.map(({ page: { scope } }) => scope.states.prepareStateForNode(context));
   const leave = pages.map(({ page: { scope } }, index) =>
     scope.states.keepStateWhileMounted(rows[index] as ContextState),
   );
@@ -397,7 +397,7 @@ test.each([
   const { page, answer, followed } = await opened(cart);
   const { states } = page.scope;
   const context = NodeContext.read({ id: 'cart', contextData: [{ path: 'total', value: '$2' }] });
-  states.keepStateWhileMounted(states.getOrCreateForNextNode(context) as ContextState);
+  states.keepStateWhileMounted(states.prepareStateForNode(context) as ContextState);
   const setTotal = (value: string) => ({
     reactions: [ExpressionBinding.read({ targetId: 'cart', path: 'total', expression: { operation: 'set', value } })],
   });
@@ -482,7 +482,7 @@ test('sends one order for two taps when a response has replaced the button in be
   expect(sent()).toEqual([['/api/order', { total: '27' }]]);
   press('31');
   press('5', { changedAt: 0 });
-  page.scope.inputValues.rememberUserInput({ quantity: '2' });
+  page.scope.inputValues.rememberUserInputForDoubleTapCheck({ quantity: '2' });
   press('40');
   const totals = [];
   while (sent().length > 0) totals.push((await answer('/api/order', {})).total);
@@ -556,7 +556,7 @@ test('sends the latest lost choice of each component before the next request', a
   // The shopper reads about each failure once: the role "notice" isn't reported.
   expect(followed.slice(-3).map(([, { role }]) => role)).toEqual(['choice', 'notice', 'choice']);
   // A request that is made now can't reflect this choice, because it has yet to be sent again.
-  expect([sent(), page.scope.timeline.startRoundTripForRead().reflects(cash)]).toEqual([[], false]);
+  expect([sent(), page.scope.timeline.createRoundTripForRead().reflects(cash)]).toEqual([[], false]);
   choose(time, '19:00');
   expect(await answer('/set', {})).toMatchObject({ value: 'cash' });
   page.sendChangesAndClose();
@@ -572,7 +572,7 @@ test('repeats a lost search when the network may be back, if its field still has
   const { page, answer, sent } = await opened(document('results'));
   const search = async (words: string, result: ActionResult) => {
     const edit = new Edit();
-    page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ words }) });
+    page.scope.inputValues.linkInput({ isShown: true, edit, sent: () => ({ words }) });
     void page.runCallInQueue({ ...call(`/search/${words}`), edit });
     await answer(`/search/${words}`, result);
   };
@@ -607,13 +607,13 @@ test.each<
 >([
   ['after nothing', 0, () => {}],
   ['after a search', 0, (page) => page.runCallInQueue(call('/api/search'))],
-  ['after a change', 1, (_, queue) => queue.sendWithoutPage(call('/api/change', 'post'))],
+  ['after a change', 1, (_, queue) => queue.enqueueWithoutPage(call('/api/change', 'post'))],
   ['after an automatic request', 0, (page) => page.runCallInQueue(call('/api/seen', 'post', 'page'))],
   ['after a response that asks for a reload', 1, (page) => page.markForLaterReload('visibly')],
   [
     'after a change, if its own action reloads it',
     1,
-    (_, queue) => queue.sendWithoutPage(call('/api/change', 'post')),
+    (_, queue) => queue.enqueueWithoutPage(call('/api/change', 'post')),
     { onPageResumed: [reload] },
   ],
 ])('when the shopper returns %s, the page reloads %i times', async (_, loads, meanwhile, more) => {
@@ -650,7 +650,7 @@ test('doesn’t reload a list with several parts when the shopper returns after 
   void page.loadMore(() => {});
   await answer('/api/2', { render: document('b') });
   page.pauseAndSendChanges();
-  void queue.sendWithoutPage(call('/api/change', 'post'));
+  void queue.enqueueWithoutPage(call('/api/change', 'post'));
   await answer('/api/change', {});
   page.resumeAndReloadIfNeeded();
   expect(sent()).toEqual([]);
@@ -678,7 +678,7 @@ test.each<
     const { page, sent, answer } = await opened(document('results'));
     const searches = () => sent().filter(([url]) => url === '/search');
     const edit = new Edit();
-    if (by === 'field') page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ words: 'cola' }) });
+    if (by === 'field') page.scope.inputValues.linkInput({ isShown: true, edit, sent: () => ({ words: 'cola' }) });
     void page.runCallInQueue({ ...call('/search'), edit });
     if (answered) await answer('/search', answered);
     page.reloadNowOrWhenShopperReturns(how);
@@ -770,7 +770,7 @@ test('repeats a search with the current values of all controls', async () => {
   const search = (name: keyof typeof set, by: object, value: string) => {
     set[name] = value;
     const edit = new Edit();
-    page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ [name]: set[name] }) });
+    page.scope.inputValues.linkInput({ isShown: true, edit, sent: () => ({ [name]: set[name] }) });
     const action = { type: 'get', url: `/${name}` } as const;
     const made = createActionCall(action, { [name]: value }, new ContextDataStore(), 'choice', page.scope.inputValues);
     void page.runCallInQueue({ ...made, edit, control: by as ActionCall['control'] });
@@ -795,7 +795,7 @@ test('doesn’t replace the result of a later search when a lost one is repeated
   const { page, answer, followed } = await opened(document('list', 'others'));
   const search = async (url: string, result: Partial<ActionResult>) => {
     const edit = new Edit();
-    page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ [url]: '' }) });
+    page.scope.inputValues.linkInput({ isShown: true, edit, sent: () => ({ [url]: '' }) });
     void page.runCallInQueue({ ...call(url), edit, control: {} as ActionCall['control'] });
     await answer(url, result);
   };
@@ -812,7 +812,7 @@ test('doesn’t repeat a lost filter after the page was loaded with a later one'
   const { page, sent, answer } = await opened(document('list'));
   const filter = (size: string) => {
     const edit = new Edit();
-    page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ [size]: 'true' }) });
+    page.scope.inputValues.linkInput({ isShown: true, edit, sent: () => ({ [size]: 'true' }) });
     const control = {} as ActionCall['control'];
     void page.runCallInQueue({
       ...call('action:update_page_parameters'),
@@ -860,7 +860,7 @@ test('keeps input values when the same document arrives again, and drops them wi
   page.scope.run(ActionDefinition.read({ type: 'internal' }), { values: { name: 'Ana' }, isChoice: true });
   page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: document('a') });
-  expect([page.content.current().page, page.scope.inputValues.get('name')]).toEqual([drawn, 'Ana']);
+  expect([page.content.current().page, page.scope.inputValues.getValueToSend('name')]).toEqual([drawn, 'Ana']);
 
   // The cart has changed since the page was loaded, so the same document is drawn again, with new values.
   page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/cart', parameters: { identifier: 'cola' } }), {});
@@ -871,7 +871,7 @@ test('keeps input values when the same document arrives again, and drops them wi
   expect(page.scope.inputValues.toRecord()).toEqual({ name: 'Ana' });
   page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: document('b') });
-  expect(page.scope.inputValues.get('name')).toBeUndefined();
+  expect(page.scope.inputValues.getValueToSend('name')).toBeUndefined();
 });
 
 test('reports a document that can’t be read, and keeps the page', async () => {
@@ -972,7 +972,7 @@ test('leaves no timers or states behind after 200 pages', async () => {
     page.sendChangesAndClose();
   }
   expect(vi.getTimerCount()).toBe(0);
-  expect(states.listStatesCreatingMissing()).toEqual([]);
+  expect(states.listStatesEvenOfUndrawnNodes()).toEqual([]);
 });
 
 test.each(['an answer', 'a tap', 'a control'])(
@@ -980,7 +980,7 @@ test.each(['an answer', 'a tap', 'a control'])(
   async (by) => {
     const states = new ContextDataStore();
     const cart = NodeContext.read({ id: 'cart', keepState: true, contextData: [{ path: 'day', value: '' }] });
-    states.keepStateWhileMounted(states.getOrCreateForNextNode(cart))();
+    states.keepStateWhileMounted(states.prepareStateForNode(cart))();
     const reactions = [{ targetId: 'cart', path: 'day', expression: { operation: 'set', value: 'Monday' } }];
     const visit = async () => {
       const { page, answer } = await opened(document('delivery'), { states });
@@ -1000,7 +1000,7 @@ test.each(['an answer', 'a tap', 'a control'])(
       return new WeakRef(page);
     };
     const page = await visit();
-    expect(states.findStateOnAnyPageOrCreateMissing('cart')?.get('day')).toBe('Monday');
+    expect(states.findStateEvenOfUndrawnNode('cart')?.get('day')).toBe('Monday');
     await collectGarbage();
     expect(page.deref()).toBeUndefined();
   },

@@ -144,7 +144,7 @@ export class PageController implements Caller {
     // Requests contain the restored values even before their inputs are drawn, such as those in a tray that hasn't been
     // opened yet.
     for (const { sent = {}, edit } of restoredInput.inputs)
-      inputValues.readFromIfNewer({ isShown: false, edit, sent: () => (edit.hasFailed ? {} : sent) });
+      inputValues.linkInputIfNewer({ isShown: false, edit, sent: () => (edit.hasFailed ? {} : sent) });
     if (options.cachedCopy) this.content.showCachedCopy(options.cachedCopy);
   }
 
@@ -209,8 +209,8 @@ export class PageController implements Caller {
     this.sendChangesAndKeepUnconfirmedInput();
     this.runActionsFor('onPageClosed');
     this.isClosed = true;
-    for (const entry of this.pendingCalls) entry.notifyWaitForAnswerEnded();
-    this.postponedActions.cancelTimedActions();
+    for (const entry of this.pendingCalls) entry.endWaitForAnswer();
+    this.postponedActions.cancelAllTimedActions();
   }
 
   /** Call this when the shopper switches to another app, and when they return. */
@@ -297,7 +297,7 @@ export class PageController implements Caller {
     const { isOutdatedOrReloading, wasUpdatedTooRecentlyToNotice } = this.nearestPageWithUrl.loads;
     return (
       isOutdatedOrReloading ||
-      (wasUpdatedTooRecentlyToNotice && timeline.didShopperSeeOutdatedValueAt(timeline.currentLogicalTime))
+      (wasUpdatedTooRecentlyToNotice && timeline.isInOutdatedPeriod(timeline.currentLogicalTime))
     );
   }
 
@@ -364,7 +364,7 @@ export class PageController implements Caller {
    * of the state. Usually the state is up to date, and the action runs at once, in the same event as the tap.
    */
   private runActionAfterEarlierChanges(action: ActionDefinition, event: ActionEvent): Promise<void> {
-    const run = () => this.runner.runUnlessOrderLacksFields(action, event);
+    const run = () => this.runner.runOrReloadFieldsMissingForOrder(action, event);
     // Only controls for amounts, such as "+", set `callbacks`. Their actions never wait: if the shopper taps "+" and
     // then "Order", the new amount must be in the queue before the order.
     if (event.callbacks) return run();
@@ -377,7 +377,7 @@ export class PageController implements Caller {
   private runScheduledObserversOrAwaitRender(): Promise<void> | undefined {
     // Observers normally run in the next frame. But an action may send values that the observers calculate: an "Order"
     // tapped right after "+" must contain the new total.
-    const observersDone = this.observerRuns.runUntilNoneIsScheduled();
+    const observersDone = this.observerRuns.runAllNow();
     if (observersDone) return observersDone;
     // Components render a changed state one microtask later, so the action waits for that. Example: "+" has changed an
     // amount in the state from 0 to 1, and the action of "None" changes it back to 0. Without a render in between, the
@@ -536,7 +536,7 @@ export class PageController implements Caller {
   private startRoundTripAndMarkEdits(call: ActionCall): ActionCall {
     const { role, edit, editsBefore, callbacks } = call;
     const roundTrip = roles[role].changeBy
-      ? this.timeline.startRoundTripForChange(editsBefore, edit)
+      ? this.timeline.createRoundTripForChange(editsBefore, edit)
       : this.startReadAndSetReflectedSearches(call);
     // One call sends the new amount after several taps on "+" and "−".
     for (const tap of callbacks?.edits ?? []) tap.markSentInOwnCall(roundTrip);
@@ -545,7 +545,7 @@ export class PageController implements Caller {
 
   private startReadAndSetReflectedSearches({ role, edit }: ActionCall): RoundTrip {
     const { loadsPage = false, isSearch } = roles[role];
-    const roundTrip = this.timeline.startRoundTripForRead(edit);
+    const roundTrip = this.timeline.createRoundTripForRead(edit);
     roundTrip.isPageLoad = loadsPage;
     if (isSearch) {
       roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
@@ -564,7 +564,7 @@ export class PageController implements Caller {
   /** Sends a lost change again, in the same place of the queue. The page stays visible meanwhile. */
   retry(lost: QueueEntry): void {
     const entry = this.insertBeforeAndSendWhenReady(lost, { ...lost.call.repeat(), skeleton: '' });
-    this.options.queue.replaceLostEntryByRetry(lost, entry);
+    this.options.queue.removeLostEntryInFavorOfRetry(lost, entry);
   }
 
   /**

@@ -80,7 +80,8 @@ function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
   const isSetByInput = ({ holders }: Edit) => inputs.some(({ holder }) => holders.has(holder));
   // If a button has set an entry and also sent a request, the entry isn't restored. For example, it may say that the
   // button is waiting for a response, which the restored page would never get.
-  const isSetBySendingButton = (edit: Edit) => !isSetByInput(edit) && (edit.ownCall !== undefined || edit.isSearch);
+  const isSetBySendingButton = (edit: Edit) =>
+    !isSetByInput(edit) && (edit.ownCall !== undefined || edit.hasStartedSearch);
   const entries = findStateEntries(page).filter(({ edit }) => isWanted(edit) && !isSetBySendingButton(edit));
   // Quantity pickers also set entries of the state, for example a total. These entries are set again when the amounts
   // are restored. If the page has amounts, every entry that no input has set counts as set by a picker.

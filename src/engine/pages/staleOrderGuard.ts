@@ -71,7 +71,7 @@ export class StaleOrderGuard {
    */
   private get obstacleIfPressedOnOutdatedContent(): Obstacle | undefined {
     const { page, pressedAt, button } = this;
-    const hasControlChanged = page.scope.timeline.didShopperSeeOutdatedValueAt(pressedAt);
+    const hasControlChanged = page.scope.timeline.isInOutdatedPeriod(pressedAt);
     const hasButtonChanged = button !== undefined && !this.isButtonUnchangedOnPage(button);
     return hasControlChanged || hasButtonChanged ? { rule: 'otherValues', result: outdatedResult } : undefined;
   }
@@ -119,7 +119,7 @@ export class StaleOrderGuard {
    */
   private findStateOnAnyPageAndKeepIt(idInDocument: unknown): ContextState | undefined {
     const id = idInDocument === null ? undefined : String(idInDocument);
-    const state = this.page.scope.states.findStateOnAnyPageOrCreateMissing(id) ?? this.knownStates.get(id);
+    const state = this.page.scope.states.findStateEvenOfUndrawnNode(id) ?? this.knownStates.get(id);
     this.knownStates.set(id, state);
     return state;
   }

@@ -11,9 +11,9 @@ function context(id: string, values: Record<string, unknown> = {}, keepState = f
 
 /** Mounts a node on a page. */
 function mount(page: ContextDataStore, node: NodeContext) {
-  const state = page.getOrCreateForNextNode(node);
+  const state = page.prepareStateForNode(node);
   const unmount = page.keepStateWhileMounted(state);
-  state.applyStartValuesOncePerMount(node);
+  state.applyStartValuesIfNeeded(node);
   return { state, unmount };
 }
 
@@ -55,9 +55,9 @@ describe('a state in the store', () => {
       ['note', ''],
     ]);
     parent.unmount();
-    expect(page.findStateOnAnyPageOrCreateMissing('cart')).toBe(child.state);
+    expect(page.findStateEvenOfUndrawnNode('cart')).toBe(child.state);
     child.unmount();
-    expect(page.listStatesCreatingMissing()).toEqual([]);
+    expect(page.listStatesEvenOfUndrawnNodes()).toEqual([]);
   });
 
   test('takes only new values from an updated node, but all values from a node that replaces the last one', () => {
@@ -66,14 +66,14 @@ describe('a state in the store', () => {
     state.set('count', 3);
     state.set('loading', true);
     const update = context('row', { count: 5, loading: false });
-    state.applyStartValuesOncePerMount(update);
+    state.applyStartValuesIfNeeded(update);
     expect([state.get('count'), state.get('loading')]).toEqual([5, true]);
 
     const other = context('row', { loading: false });
-    expect(page.getOrCreateForNextNode(other)).toBe(state);
+    expect(page.prepareStateForNode(other)).toBe(state);
     unmount();
     page.keepStateWhileMounted(state);
-    state.applyStartValuesOncePerMount(other);
+    state.applyStartValuesIfNeeded(other);
     expect([state.get('count'), state.get('loading')]).toEqual([5, false]);
   });
 
@@ -83,7 +83,7 @@ describe('a state in the store', () => {
     const again = mount(page.createStoreWithSharedStates(), context('user', { name: 'Eva' }, true));
     expect(again.state.get('name')).toBe('Ana');
     again.unmount();
-    expect(() => page.getOrCreateForNextNode(context('user'))).toThrow(
+    expect(() => page.prepareStateForNode(context('user'))).toThrow(
       'contextData with id user is global in whole lifecycle',
     );
   });
@@ -99,10 +99,10 @@ describe('a state in the store', () => {
 
   test('is removed when its node is never mounted', () => {
     const page = new ContextDataStore();
-    page.getOrCreateForNextNode(context('user', {}, true));
-    expect(page.listStatesCreatingMissing()).toEqual([]);
+    page.prepareStateForNode(context('user', {}, true));
+    expect(page.listStatesEvenOfUndrawnNodes()).toEqual([]);
     vi.runAllTimers();
-    expect(() => page.getOrCreateForNextNode(context('user'))).not.toThrow();
+    expect(() => page.prepareStateForNode(context('user'))).not.toThrow();
   });
 
   test('keeps its values while its node is hidden', () => {
@@ -112,8 +112,8 @@ describe('a state in the store', () => {
     state.set('count', 5);
     unmount();
     page.keepStateWhileMounted(state);
-    state.applyStartValuesOncePerMount(node);
-    expect(page.findStateOnAnyPageOrCreateMissing('cart')).toBe(state);
+    state.applyStartValuesIfNeeded(node);
+    expect(page.findStateEvenOfUndrawnNode('cart')).toBe(state);
     expect(state.get('count')).toBe(5);
   });
 });
@@ -134,15 +134,16 @@ describe('a page above another one', () => {
       'beer',
     ]);
     above.state.set('page', 7);
-    expect([first.findStateOnAnyPageOrCreateMissing('list'), second.findStateOnAnyPageOrCreateMissing('list')]).toEqual(
-      [below.state, above.state],
-    );
+    expect([first.findStateEvenOfUndrawnNode('list'), second.findStateEvenOfUndrawnNode('list')]).toEqual([
+      below.state,
+      above.state,
+    ]);
 
     below.unmount();
-    expect(first.findStateOnAnyPageOrCreateMissing('list')).toBeUndefined();
+    expect(first.findStateEvenOfUndrawnNode('list')).toBeUndefined();
     above.unmount();
     title.unmount();
-    expect(first.listStatesCreatingMissing()).toEqual([]);
+    expect(first.listStatesEvenOfUndrawnNodes()).toEqual([]);
     expect(below.state.get('page')).toBe(2);
   });
 
@@ -163,7 +164,7 @@ test.each([
   ['stays as the shopper has set it since', (state: ContextState) => state.set('count', 4), 4],
   [
     'stays as a new document declares it',
-    (state: ContextState) => void state.applyStartValuesOncePerMount(context('row', { count: 5 })),
+    (state: ContextState) => void state.applyStartValuesIfNeeded(context('row', { count: 5 })),
     5,
   ],
 ])('an entry of a tray that opens again %s', (_, change, expected) => {

@@ -61,24 +61,24 @@ export class ContextDataStore {
    * Returns the state with this id from this page, or else from the latest page that has such a state. If there is
    * none, creates the states of nodes that aren't rendered yet, such as rows below the screen.
    */
-  findStateOnAnyPageOrCreateMissing(id: Id): ContextState | undefined {
-    const existing = this.findOnThisOrLatestPage(id);
+  findStateEvenOfUndrawnNode(id: Id): ContextState | undefined {
+    const existing = this.findOwnOrSharedState(id);
     if (existing) return existing;
-    this.createMissingStates();
-    return this.findOnThisOrLatestPage(id);
+    this.createStatesOfUndrawnNodes();
+    return this.findOwnOrSharedState(id);
   }
 
   /** Returns the states of all mounted nodes, and the global ones. */
-  listStatesCreatingMissing(): ContextState[] {
-    this.createMissingStates();
-    return [...this.usages.keys()].flatMap((id) => this.findOnThisOrLatestPage(id) ?? []);
+  listStatesEvenOfUndrawnNodes(): ContextState[] {
+    this.createStatesOfUndrawnNodes();
+    return [...this.usages.keys()].flatMap((id) => this.findOwnOrSharedState(id) ?? []);
   }
 
   /**
    * Registers a function that creates states when a missing one is needed. Returns a function that removes the
    * registration.
    */
-  createWhenMissing(createStates: () => void): () => void {
+  addCreatorOfMissingStates(createStates: () => void): () => void {
     this.missingStateCreators.add(createStates);
     return () => void this.missingStateCreators.delete(createStates);
   }
@@ -87,16 +87,16 @@ export class ContextDataStore {
    * Returns the state for a node that is about to be mounted. All nodes of a page with the same context id share one
    * state. A new state is removed again if its node is never mounted.
    */
-  getOrCreateForNextNode(context: NodeContext): ContextState {
-    const usedState = this.findReusableStateOrThrow(context);
+  prepareStateForNode(context: NodeContext): ContextState {
+    const usedState = this.findMountedOrGlobalStateOrThrow(context);
     if (usedState) {
       // The node that has used the state so far may be unmounted before the new one is mounted.
       this.reservedStates.add(usedState);
       return usedState;
     }
-    const state = this.prepared.get(context.id) ?? this.createStateExpiringUnlessMounted(context);
+    const state = this.prepared.get(context.id) ?? this.createStateBeforeMount(context);
     // The node needs its start values for its first render.
-    state.applyStartValuesOncePerMount(context);
+    state.applyStartValuesIfNeeded(context);
     return state;
   }
 
@@ -104,8 +104,8 @@ export class ContextDataStore {
    * Returns the state that other nodes of this page already use, or a global state, which all pages share. Throws an
    * error if the node declares a global state as local.
    */
-  private findReusableStateOrThrow({ id, keepState }: NodeContext): ContextState | undefined {
-    const state = this.findOnThisOrLatestPage(id);
+  private findMountedOrGlobalStateOrThrow({ id, keepState }: NodeContext): ContextState | undefined {
+    const state = this.findOwnOrSharedState(id);
     if (!state?.isGlobal) return this.findStateMountedOnThisPage(id);
     if (!keepState) throw new Error(globalStateMessage(id));
     return state;
@@ -124,7 +124,7 @@ export class ContextDataStore {
       if (state.isRemovedWithPage) this.rememberEntriesOfRemovedState(state);
       // A reserved state is taken over by another node, for example when a row shows the next product. All start values
       // of that node count as new.
-      if (this.reservedStates.has(state)) state.forgetDeclaredValues();
+      if (this.reservedStates.has(state)) state.treatNextStartValuesAsNew();
       this.removeUsageUnlessLastOfGlobalState(usage);
     };
   }
@@ -133,7 +133,7 @@ export class ContextDataStore {
    * Called when a control is mounted again. If the control's edit had also set entries in states that have been removed
    * since, restores these entries.
    */
-  restoreStateEntriesOfShownInput(edit: Edit): void {
+  restoreRemovedEntriesSetBy(edit: Edit): void {
     const entries = this.removedEntriesByEdit.get(edit);
     if (!entries) return;
     this.removedEntriesByEdit.delete(edit);
@@ -148,7 +148,7 @@ export class ContextDataStore {
    * Lets the next page replace all values, because the current values come from a stored page, which may be outdated.
    */
   letNextPageResetGlobalStates(): void {
-    for (const id of this.usages.keys()) this.findOnThisOrLatestPage(id)?.letNextNodeResetValues();
+    for (const id of this.usages.keys()) this.findOwnOrSharedState(id)?.letNextNodeResetValues();
   }
 
   /** Removes all states after a sign-out, so that the next account doesn't see any values of the previous one. */
@@ -158,7 +158,7 @@ export class ContextDataStore {
   }
 
   /** Returns the state with this id from this page, or else from the latest page that has such a state. */
-  private findOnThisOrLatestPage(id: Id): ContextState | undefined {
+  private findOwnOrSharedState(id: Id): ContextState | undefined {
     const stateOfThisPage = this.findStateMountedOnThisPage(id) ?? this.prepared.get(id);
     if (stateOfThisPage) return stateOfThisPage;
     // Once this page has had a state of its own with this id, it no longer uses the local states of other pages.
@@ -166,7 +166,7 @@ export class ContextDataStore {
     return this.usagesOf(id).findLast(({ state }) => state.isGlobal || mayUseLocalStates)?.state;
   }
 
-  private createMissingStates(): void {
+  private createStatesOfUndrawnNodes(): void {
     const creators = [...this.missingStateCreators];
     this.missingStateCreators.clear();
     for (const createStates of creators) createStates();
@@ -201,7 +201,7 @@ export class ContextDataStore {
 
   /**
    * Called when no node of this page uses a local state any more. Keeps the entries that controls have set, until
-   * `restoreStateEntriesOfShownInput` is called.
+   * `restoreRemovedEntriesSetBy` is called.
    */
   private rememberEntriesOfRemovedState({ id, entriesSetByUser }: ContextState): void {
     this.endedIds.add(id);
@@ -215,16 +215,16 @@ export class ContextDataStore {
    * Creates a state with the shopper's earlier entries. It is removed after a while unless a node that uses it is
    * mounted.
    */
-  private createStateExpiringUnlessMounted(context: NodeContext): ContextState {
-    const stateOfOtherPage = this.findOnThisOrLatestPage(context.id);
+  private createStateBeforeMount(context: NodeContext): ContextState {
+    const stateOfOtherPage = this.findOwnOrSharedState(context.id);
     const state = new ContextState(context, stateOfOtherPage, this.timeline);
-    this.moveRestoredEntriesInto(state);
+    this.restoreEntriesOf(state);
     this.prepared.set(context.id, state);
     setTimeout(() => this.forgetPreparedState(state), unusedStateLifetimeMs);
     return state;
   }
 
-  private moveRestoredEntriesInto(state: ContextState): void {
+  private restoreEntriesOf(state: ContextState): void {
     const entries = this.restoredEntries.filter(({ id }) => id === state.id);
     if (entries.length === 0) return;
     this.restoredEntries = this.restoredEntries.filter(({ id }) => id !== state.id);

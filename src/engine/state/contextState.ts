@@ -3,11 +3,11 @@ import type { EntrySetByUser } from '../nodes/userInput';
 import { findDesignTokenFamily } from './findDesignTokenFamily';
 import { type Listener, Listeners } from './listeners';
 import {
-  findValueAfterRollBack,
-  insertBelowNewerEdits,
-  isDeclaredOrSetByUser,
-  makeValueWithRollBackIfEdit,
+  createOptimisticValue,
+  findLatestUnrefusedValue,
+  isDeclaredValueOrEarlierUserInput,
   type OptimisticValue,
+  withRollBackValue,
 } from './optimisticValue';
 import { Edit, type Source, Timeline, type ValueHolder } from './timeline';
 
@@ -84,29 +84,29 @@ export class ContextState implements ValueHolder {
    * Applies the start values that a node declares, once for each context. Returns a function to call when the node is
    * removed or gets another context. If the same context is used again after that, its start values are applied again.
    */
-  applyStartValuesOncePerMount(context: NodeContext): () => void {
+  applyStartValuesIfNeeded(context: NodeContext): () => void {
     // A global state keeps the values of its first node, unless these come from a page that was stored on the phone.
     const keepsFirstValues = this.isGlobal && !this.mayNextNodeResetValues && context !== this.firstContext;
     if (!keepsFirstValues && !this.appliedContexts.has(context)) {
       this.mayNextNodeResetValues = false;
       this.appliedContexts.add(context);
-      this.applyOrHideStartValues(context);
+      this.applyStartValues(context);
     }
     return () => void this.appliedContexts.delete(context);
   }
 
   /** Shows the start values of a node. Values that can't replace the shopper's edits are only kept for a rollback. */
-  private applyOrHideStartValues(context: NodeContext): void {
+  private applyStartValues(context: NodeContext): void {
     const source = this.timeline.sourceOrCurrentlyDrawnSource(context);
     const startValues = readStartValues(context);
     const shownValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
     const hiddenValues = startValues.filter((startValue) => !shownValues.includes(startValue));
     // The declared values are compared with the current edits, so this comes before `setAll`, which replaces the edits.
     this.rememberDeclaredValuesUnlessEditPending(context, startValues);
-    for (const [path, value] of hiddenValues) this.storeBehindEditAndRecalculate(path, value, source);
+    for (const [path, value] of hiddenValues) this.storeForRollBack(path, value, source);
     if (shownValues.length === 0) return;
     // Two product pages may use the same id. From now on, this page no longer changes the values of the other one.
-    this.detachFromOtherPage();
+    this.copyInheritedEntries();
     this.setAll(shownValues, source);
   }
 
@@ -126,7 +126,8 @@ export class ContextState implements ValueHolder {
     // While this page still uses the values of another page, its own document may replace them all, even edits.
     const currentSource = this.inheritedFrom ? undefined : this.sourceOfEntry(path);
     const isRepeated =
-      this.declaredValues.has(path) && isDeclaredOrSetByUser(this.getDeclaredValueWithRollBacks(path), value);
+      this.declaredValues.has(path) &&
+      isDeclaredValueOrEarlierUserInput(this.getDeclaredValueWithRollBacks(path), value);
     return this.timeline.mayDocumentOverwrite(context, currentSource, !isRepeated);
   }
 
@@ -135,7 +136,7 @@ export class ContextState implements ValueHolder {
     const { id } = this;
     return [...this.shared.entries].flatMap(([path, { value, source }]) =>
       source instanceof Edit
-        ? [{ id, path, value, seen: this.getDeclaredValueWithRollBacks(path), edit: source.rootEdit }]
+        ? [{ id, path, value, seen: this.getDeclaredValueWithRollBacks(path), edit: source.originalEdit }]
         : [],
     );
   }
@@ -153,7 +154,7 @@ export class ContextState implements ValueHolder {
    * nodes.
    */
   restoreIntoNewState(entries: readonly EntrySetByUser[]): void {
-    this.detachFromOtherPage();
+    this.copyInheritedEntries();
     for (const { path, value, seen, edit } of entries) {
       // The value from before the edit is stored first, so that a refused edit can be rolled back to it.
       this.declaredValues.set(path, seen.value);
@@ -167,7 +168,8 @@ export class ContextState implements ValueHolder {
    * was closed. Does nothing if the page has declared a new value since, or the shopper has set one.
    */
   restoreUnlessRedeclaredOrEdited({ path, value, seen, edit }: EntrySetByUser): void {
-    const hasNewDeclaredValue = !this.has(path) || !isDeclaredOrSetByUser(seen, this.declaredValues.get(path));
+    const hasNewDeclaredValue =
+      !this.has(path) || !isDeclaredValueOrEarlierUserInput(seen, this.declaredValues.get(path));
     const hasNewerEdit = this.sourceOfEntry(path) instanceof Edit;
     if (!hasNewDeclaredValue && !hasNewerEdit) this.set(path, value, edit);
   }
@@ -181,7 +183,7 @@ export class ContextState implements ValueHolder {
    * Forgets which values nodes have declared. The next declared values then count as new, even if they are the same as
    * before.
    */
-  forgetDeclaredValues(): void {
+  treatNextStartValuesAsNew(): void {
     this.declaredValues.clear();
   }
 
@@ -200,7 +202,7 @@ export class ContextState implements ValueHolder {
    */
   getWithout(edit: Edit | undefined, path: string): unknown {
     let entry = this.shared.entries.get(path);
-    while (entry?.source instanceof Edit && entry.source.rootEdit === edit) entry = entry.rollBackTo;
+    while (entry?.source instanceof Edit && entry.source.originalEdit === edit) entry = entry.rollBackTo;
     return entry?.value;
   }
 
@@ -226,7 +228,7 @@ export class ContextState implements ValueHolder {
 
   rollBack(edit: Edit): void {
     const refused = [...this.shared.entries].filter(([, entry]) => entry.source === edit);
-    this.storeAndNotify(refused.map(([path, entry]) => [path, findValueAfterRollBack(entry)]));
+    this.storeAndNotify(refused.map(([path, entry]) => [path, findLatestUnrefusedValue(entry)]));
   }
 
   /** The edits that have set the current values. */
@@ -243,7 +245,7 @@ export class ContextState implements ValueHolder {
     const { entries } = this.shared;
     if (source instanceof Edit) source.holders.add(this);
     this.storeAndNotify(
-      [...values].map(([path, value]) => [path, makeValueWithRollBackIfEdit(entries.get(path), value ?? null, source)]),
+      [...values].map(([path, value]) => [path, createOptimisticValue(entries.get(path), value ?? null, source)]),
     );
   }
 
@@ -251,11 +253,11 @@ export class ContextState implements ValueHolder {
    * Stores a value from a response that doesn't reflect the shopper's latest edit. The value is shown only if that edit
    * is refused. If observers have calculated the current value, they calculate it again.
    */
-  storeBehindEditAndRecalculate(path: string, value: unknown, source: Source | undefined): void {
+  storeForRollBack(path: string, value: unknown, source: Source | undefined): void {
     const { entries } = this.shared;
     const current = entries.get(path);
     if (!current || !source) return;
-    entries.set(path, insertBelowNewerEdits(current, value, source));
+    entries.set(path, withRollBackValue(current, value, source));
     this.entriesWithHiddenNewValue.add(path);
     const isCalculated = current.source instanceof Edit && current.source.cascadeDepth > 0;
     // The response may also have changed a price from which this value was calculated, so observers calculate the value
@@ -340,7 +342,7 @@ export class ContextState implements ValueHolder {
    * If this page shares its entries with another page, gives this page a copy of its own. From then on, a change on one
    * page doesn't affect the other.
    */
-  private detachFromOtherPage(): void {
+  private copyInheritedEntries(): void {
     if (!this.inheritedFrom) return;
     const { entries, silentChanges, sharedBy } = this.shared;
     sharedBy.delete(this);

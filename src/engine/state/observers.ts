@@ -45,12 +45,12 @@ export class ScheduledObserverRuns {
    * Runs all scheduled observers at once, and then the observers that are scheduled by these runs, until none are left.
    * Returns undefined if no observers are scheduled.
    */
-  runUntilNoneIsScheduled(): Promise<void> | undefined {
-    if (this.frames.size > 0) this.allDone ??= this.runWhileAnyIsScheduled();
+  runAllNow(): Promise<void> | undefined {
+    if (this.frames.size > 0) this.allDone ??= this.runUntilNoneIsLeft();
     return this.allDone;
   }
 
-  private async runWhileAnyIsScheduled(): Promise<void> {
+  private async runUntilNoneIsLeft(): Promise<void> {
     while (this.frames.size > 0) await Promise.all([...this.frames.keys()].map((run) => this.runNow(run)));
     this.allDone = undefined;
   }
@@ -67,14 +67,15 @@ export class ScheduledObserverRuns {
  */
 export function runObserversOnChange(observation: Observation): () => void {
   const { state, page, runs } = observation;
-  const { recordChangeAndScheduleObservers, scheduleUnlessCovered, runIfChanged } = new ObserverTrigger(observation);
+  const { recordChangeAndScheduleObservers, scheduleObserversIfPageVisible, runObserversIfStateChanged } =
+    new ObserverTrigger(observation);
   const unsubscribe = combineCleanups([
     state.subscribeToAllEntries(recordChangeAndScheduleObservers),
-    page.subscribe(scheduleUnlessCovered),
+    page.subscribe(scheduleObserversIfPageVisible),
   ]);
   return () => {
     unsubscribe();
-    runs.cancel(runIfChanged);
+    runs.cancel(runObserversIfStateChanged);
   };
 }
 
@@ -101,16 +102,16 @@ class ObserverTrigger {
       previousValues: changed,
       cause: this.observation.state.sourceOfLatestChange,
     });
-    this.scheduleUnlessCovered();
+    this.scheduleObserversIfPageVisible();
   };
 
   /** While another page covers this one, observers wait. They are scheduled when this page is visible again. */
-  readonly scheduleUnlessCovered = (): void => {
+  readonly scheduleObserversIfPageVisible = (): void => {
     const { page, runs } = this.observation;
-    if (this.pending && !page.isCoveredByOtherPage) runs.scheduleForNextFrame(this.runIfChanged);
+    if (this.pending && !page.isCoveredByOtherPage) runs.scheduleForNextFrame(this.runObserversIfStateChanged);
   };
 
-  readonly runIfChanged = (): Promise<void> | void => {
+  readonly runObserversIfStateChanged = (): Promise<void> | void => {
     const { pending } = this;
     this.pending = undefined;
     // The entries may have changed back in the meantime.

@@ -17,7 +17,7 @@ export interface OptimisticValue<T = unknown> {
  * chooses Monday and then Tuesday, and the response to the first choice says Monday. `declared` is the value in the
  * previous document. Its `rollBackTo` chain holds the shopper's earlier values.
  */
-export function isDeclaredOrSetByUser(declared: OptimisticValue, value: unknown): boolean {
+export function isDeclaredValueOrEarlierUserInput(declared: OptimisticValue, value: unknown): boolean {
   return deepEqual(declared.value, value) || wasSetByUser(declared.rollBackTo, value);
 }
 
@@ -34,20 +34,20 @@ function wasSetByUser(current: OptimisticValue | undefined, value: unknown): boo
 /**
  * Sets a new value. If it comes from an edit, an earlier value is kept, to be restored if the backend refuses the edit.
  */
-export function makeValueWithRollBackIfEdit<T>(
+export function createOptimisticValue<T>(
   current: OptimisticValue<T> | undefined,
   value: T,
   source: Source | undefined,
 ): OptimisticValue<T> {
   if (!(source instanceof Edit)) return { value, source };
-  return { value, source, rollBackTo: findValueBefore(source, current) };
+  return { value, source, rollBackTo: findValueToRestore(source, current) };
 }
 
 /**
  * Returns the chain of values to restore if the backend refuses a new edit. Leaves out values that are no longer needed
  * for that.
  */
-function findValueBefore<T>(edit: Edit, current: OptimisticValue<T> | undefined): OptimisticValue<T> | undefined {
+function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T> | undefined): OptimisticValue<T> | undefined {
   if (!(current?.source instanceof Edit)) return current;
   const { value, source, rollBackTo } = current;
   // This edit has already set the value once. If it is refused, the value from before the edit is restored.
@@ -66,13 +66,13 @@ function findValueBefore<T>(edit: Edit, current: OptimisticValue<T> | undefined)
  * Tuesday at 100 ms. At 400 ms, the response says Friday. Tuesday stays, but if the backend refuses Tuesday, Friday is
  * shown.
  */
-export function insertBelowNewerEdits<T>(current: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
+export function withRollBackValue<T>(current: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
   // Only edits can be refused. The current value isn't an edit, so it is never rolled back, and needs no value to
   // restore.
   if (!(current.source instanceof Edit)) return current;
-  const earlier = current.rollBackTo && findValueAfterRollBack(current.rollBackTo);
+  const earlier = current.rollBackTo && findLatestUnrefusedValue(current.rollBackTo);
   const replacesEarlier = !earlier?.source || source.reflects(earlier.source);
-  if (!replacesEarlier) return { ...current, rollBackTo: insertBelowNewerEdits(earlier, value, source) };
+  if (!replacesEarlier) return { ...current, rollBackTo: withRollBackValue(earlier, value, source) };
   // The shopper's earlier values stay in the chain, so that they are recognised when a later document repeats them.
   const valuesOfShopper = earlier?.source instanceof Edit ? earlier : earlier?.rollBackTo;
   return { ...current, rollBackTo: { value, source, rollBackTo: valuesOfShopper } };
@@ -82,7 +82,7 @@ export function insertBelowNewerEdits<T>(current: OptimisticValue<T>, value: T, 
  * Returns the current value. If the backend has refused it, returns the latest earlier value that a rollback may
  * restore, or else the oldest value.
  */
-export function findValueAfterRollBack<T>(current: OptimisticValue<T>): OptimisticValue<T> {
+export function findLatestUnrefusedValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   if (!(current.source instanceof Edit && current.source.hasFailed)) return current;
   let earlier = current;
   while (earlier.rollBackTo && isSkippedByRollBack(earlier.source)) earlier = earlier.rollBackTo;

@@ -9,7 +9,7 @@ function page(values: Record<string, unknown>) {
   const store = new ContextDataStore();
   const contextData = Object.entries(values).map(([path, value]) => ({ path, value }));
   const context = NodeContext.read({ id: 'page', contextData });
-  const state = store.getOrCreateForNextNode(context);
+  const state = store.prepareStateForNode(context);
   store.keepStateWhileMounted(state);
   const report = vi.fn();
   return { state, report, engine: new StateEngine(store, report) };
@@ -62,7 +62,7 @@ describe('assignments', () => {
     const { engine, state } = page({ fault: '' });
     const older = new RoundTrip(true);
     expect(engine.applyBindingAndCheckIfChanged(binding('fault', 'set', ''), new Map())).toBe(false);
-    older.recordResultAndTime('accepted');
+    older.recordResult('accepted');
     engine.applyBindingAndCheckIfChanged(binding('fault', 'set', 'No such street'), new Map(), older);
     expect(state.get('fault')).toBe('');
   });

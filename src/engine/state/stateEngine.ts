@@ -34,13 +34,13 @@ export class StateEngine {
     variables: Variables,
     source: Source = new Edit(),
   ): boolean {
-    const state = this.states.findStateOnAnyPageOrCreateMissing(targetId);
+    const state = this.states.findStateEvenOfUndrawnNode(targetId);
     if (!state?.has(path)) return false;
     const operand = resolveOperand(expression.value, variables, state);
     const currentSource = state.sourceOfEntry(path);
     const isOutdated = currentSource !== undefined && !source.reflects(currentSource);
     if (isOutdated && expression.operation === 'set') {
-      state.storeBehindEditAndRecalculate(path, operand, source);
+      state.storeForRollBack(path, operand, source);
       return false;
     }
     const newValue = assignments[expression.operation]?.(state.get(path), operand, expression.args);
@@ -65,7 +65,7 @@ export class StateEngine {
       // "and" and "or" use no entry. They combine the results of the inner conditions.
       return compareAndStore(condition, undefined, condition.additionalOperations.map(evaluate), variables);
     }
-    const state = this.findStateWithEntry(condition);
+    const state = this.findStateWithEntryEvenOfUndrawnNode(condition);
     if (!state) return undefined;
     const current = state.get(condition.path ?? '');
     // Without an operation, the result is the boolean entry itself. It isn't stored as a variable, because documents
@@ -79,13 +79,16 @@ export class StateEngine {
    * itself doesn't change.
    */
   calculateIntoVariables(calculation: Calculation, variables: Variables): void {
-    const state = this.findStateWithEntry(calculation);
+    const state = this.findStateWithEntryEvenOfUndrawnNode(calculation);
     const current = state?.get(calculation.path ?? '');
     if (state && current !== null) calculateStep(calculation, current, variables, state);
   }
 
-  private findStateWithEntry({ targetId, path }: Pick<LogicCondition, 'targetId' | 'path'>): ContextState | undefined {
-    const state = targetId === undefined ? undefined : this.states.findStateOnAnyPageOrCreateMissing(targetId);
+  private findStateWithEntryEvenOfUndrawnNode({
+    targetId,
+    path,
+  }: Pick<LogicCondition, 'targetId' | 'path'>): ContextState | undefined {
+    const state = targetId === undefined ? undefined : this.states.findStateEvenOfUndrawnNode(targetId);
     return path !== undefined && state?.has(path) ? state : undefined;
   }
 }

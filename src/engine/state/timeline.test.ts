@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { NodeContext } from '../nodes/node';
 import { ContextState } from './contextState';
-import { findValueAfterRollBack, insertBelowNewerEdits, makeValueWithRollBackIfEdit } from './optimisticValue';
+import { createOptimisticValue, findLatestUnrefusedValue, withRollBackValue } from './optimisticValue';
 import { Edit, RoundTrip, type Source, Timeline } from './timeline';
 
 /** Requests before, with and after an edit in which the shopper changes a count from 0 to 3. */
@@ -9,20 +9,20 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
   const timeline = new Timeline();
   const context = (count: number) => NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: count }] });
   const state = new ContextState(context(0), undefined, timeline);
-  state.applyStartValuesOncePerMount(context(0));
-  const before = timeline.startRoundTripForRead();
+  state.applyStartValuesIfNeeded(context(0));
+  const before = timeline.createRoundTripForRead();
   const edit = new Edit();
   state.set('count', 3, edit);
   const includedEdits = sent === 'with an order' ? [edit] : [];
-  const change = timeline.startRoundTripForChange(includedEdits, sent === 'alone' ? edit : undefined);
-  const during = timeline.startRoundTripForRead();
-  change.recordResultAndTime('accepted');
+  const change = timeline.createRoundTripForChange(includedEdits, sent === 'alone' ? edit : undefined);
+  const during = timeline.createRoundTripForRead();
+  change.recordResult('accepted');
   timeline.setLatestAnswer(change);
   const sources = {
     before,
     change,
     during,
-    after: timeline.startRoundTripForRead(),
+    after: timeline.createRoundTripForRead(),
     'later edit': new Edit(),
   };
   return {
@@ -30,7 +30,7 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
     /** Returns the count after a document from this source has declared one. */
     declareCount(from: keyof typeof sources, count: number) {
       const source: Source = sources[from];
-      timeline.drawWithSource(source, undefined, () => state.applyStartValuesOncePerMount(context(count)));
+      timeline.drawWithSource(source, undefined, () => state.applyStartValuesIfNeeded(context(count)));
       return state.get('count');
     },
   };
@@ -72,7 +72,7 @@ test('a count from another phone replaces that of a control when the order with 
 /** Creates an edit of a control, which an order has sent along. */
 function createSentEdit(isReplaced: boolean): Edit {
   const edit = Object.assign(new Edit(), { isInputValue: true, isReplaced });
-  new Timeline().startRoundTripForChange([edit]).recordResultAndTime('accepted');
+  new Timeline().createRoundTripForChange([edit]).recordResult('accepted');
   return edit;
 }
 
@@ -81,15 +81,15 @@ test.each<[what: string, source: Edit, isOverwritten: boolean]>([
   ['a value that belongs to the current value of a control', createSentEdit(false), false],
   ['a value that belongs to an earlier value of a control', createSentEdit(true), true],
 ])('whether a document that repeats an old value can overwrite %s', (_, source, isOverwritten) => {
-  expect(source.canBeOverwrittenByRepeatedValue).toBe(isOverwritten);
+  expect(source.canBeOverwrittenByUnchangedDocumentValue).toBe(isOverwritten);
 });
 
 test('the response to a change may miss another change that was answered while it was on its way', () => {
   const timeline = new Timeline();
-  const changes = [timeline.startRoundTripForChange([]), timeline.startRoundTripForChange([])];
+  const changes = [timeline.createRoundTripForChange([]), timeline.createRoundTripForChange([])];
   for (const change of changes) change.markSent();
   for (const change of changes) {
-    change.recordResultAndTime('accepted');
+    change.recordResult('accepted');
     timeline.setLatestAnswer(change);
   }
   expect(changes[1]?.mayMissRecentChange).toBe(true);
@@ -114,7 +114,7 @@ test('a search field is notified when a refused search is repeated with success,
 test('a page that was requested right after a change reflects what observers calculate from the change a frame later', () => {
   const timeline = new Timeline();
   const change = new Edit();
-  const page = timeline.startRoundTripForRead();
+  const page = timeline.createRoundTripForRead();
   const sum = new Edit(undefined, change, 1);
   expect(page.reflects(sum)).toBe(true);
   expect(page.reflects(new Edit())).toBe(false);
@@ -122,12 +122,12 @@ test('a page that was requested right after a change reflects what observers cal
 
 test('after a refusal, a value that was only sent along with an order is skipped', () => {
   const [before, refused] = [new Edit(), new Edit()];
-  const sentWithOrder = makeValueWithRollBackIfEdit({ value: 'Monday' }, 'Tuesday', before);
+  const sentWithOrder = createOptimisticValue({ value: 'Monday' }, 'Tuesday', before);
   before.includingCall = answered('accepted');
   before.isReplaced = true;
-  const latest = makeValueWithRollBackIfEdit(sentWithOrder, 'Friday', refused);
+  const latest = createOptimisticValue(sentWithOrder, 'Friday', refused);
   refused.markSentInOwnCall(answered('refused'));
-  expect(findValueAfterRollBack(latest).value).toBe('Monday');
+  expect(findLatestUnrefusedValue(latest).value).toBe('Monday');
 });
 
 test('a response from before two choices is only shown if the backend refuses both', () => {
@@ -136,17 +136,17 @@ test('a response from before two choices is only shown if the backend refuses bo
   const [tuesdayCall, wednesdayCall] = [new RoundTrip(true), new RoundTrip(true)];
   tuesday.markSentInOwnCall(tuesdayCall);
   wednesday.markSentInOwnCall(wednesdayCall);
-  const earlier = makeValueWithRollBackIfEdit({ value: 'Monday' }, 'Tuesday', tuesday);
-  const latest = makeValueWithRollBackIfEdit(earlier, 'Wednesday', wednesday);
-  const value = insertBelowNewerEdits(latest, 'Friday', response);
-  wednesdayCall.recordResultAndTime('refused');
-  expect(findValueAfterRollBack(value).value).toBe('Tuesday');
-  tuesdayCall.recordResultAndTime('refused');
-  expect(findValueAfterRollBack(value).value).toBe('Friday');
+  const earlier = createOptimisticValue({ value: 'Monday' }, 'Tuesday', tuesday);
+  const latest = createOptimisticValue(earlier, 'Wednesday', wednesday);
+  const value = withRollBackValue(latest, 'Friday', response);
+  wednesdayCall.recordResult('refused');
+  expect(findLatestUnrefusedValue(value).value).toBe('Tuesday');
+  tuesdayCall.recordResult('refused');
+  expect(findLatestUnrefusedValue(value).value).toBe('Friday');
 });
 
 function answered(result: 'accepted' | 'refused'): RoundTrip {
   const roundTrip = new RoundTrip(true);
-  roundTrip.recordResultAndTime(result);
+  roundTrip.recordResult(result);
   return roundTrip;
 }

@@ -66,15 +66,15 @@ export class Edit {
    * The edit that started the chain of observer runs leading to this edit, usually an edit by the shopper. An edit that
    * wasn't triggered by another edit is its own root.
    */
-  get rootEdit(): Edit {
-    return this.triggeredBy instanceof Edit ? this.triggeredBy.rootEdit : this;
+  get originalEdit(): Edit {
+    return this.triggeredBy instanceof Edit ? this.triggeredBy.originalEdit : this;
   }
 
   /**
    * Whether the edit only changes what is shown, such as a search text or a filter. This stays true even if an order
    * includes the value later.
    */
-  get isSearch(): boolean {
+  get hasStartedSearch(): boolean {
     return this.search !== undefined;
   }
 
@@ -98,8 +98,8 @@ export class Edit {
    * Whether a response that repeats the value from before this edit may undo the edit. Example: a button selects two
    * seats, and an order books them. The next page says again that no seats are selected, and this is correct.
    */
-  get canBeOverwrittenByRepeatedValue(): boolean {
-    const { triggeredBy, ownCall, isInputValue, isReplaced, includingCall } = this.rootEdit;
+  get canBeOverwrittenByUnchangedDocumentValue(): boolean {
+    const { triggeredBy, ownCall, isInputValue, isReplaced, includingCall } = this.originalEdit;
     const isCalculatedFromResponse = triggeredBy !== undefined;
     if (isCalculatedFromResponse || ownCall) return true;
     // An accepted order doesn't prove that the backend has stored the value of each control. So a value that a control
@@ -113,11 +113,11 @@ export class Edit {
    * way to $8.
    */
   get isReplacedWithoutOwnCall(): boolean {
-    return this.isReplaced && !this.ownCall && !this.isSearch;
+    return this.isReplaced && !this.ownCall && !this.hasStartedSearch;
   }
 
   /** Called when a control stores the value of this edit. */
-  addInput(input: ValueHolder): void {
+  markAsValueOfInput(input: ValueHolder): void {
     this.holders.add(input);
     this.isInputValue = true;
     this.isReplaced = false;
@@ -133,7 +133,7 @@ export class Edit {
    * Called when a search, or another request that changes nothing at the backend, is made for this edit. If an earlier
    * search was already accepted or refused, `search` keeps that result.
    */
-  markSearched(): void {
+  markSearchStarted(): void {
     this.search ??= 'running';
   }
 
@@ -215,7 +215,7 @@ export class RoundTrip {
   }
 
   /** Notes how the request has ended. */
-  recordResultAndTime(result: NonNullable<RoundTrip['result']>): void {
+  recordResult(result: NonNullable<RoundTrip['result']>): void {
     this.result = result;
     if (this.isChange) this.answeredAt = ++latestLogicalTime;
   }
@@ -238,20 +238,20 @@ export class RoundTrip {
    */
   reflects(other: Source): boolean {
     if (other === this) return true;
-    return other instanceof Edit ? this.reflectsEdit(other) : this.replacesValuesOf(other);
+    return other instanceof Edit ? this.isResponseNewerThanEdit(other) : this.isResponseNewerThan(other);
   }
 
   /**
    * Whether the backend knew the edit when it wrote this response. An edit can reach the backend in several ways. The
    * first one that applies to the edit decides.
    */
-  private reflectsEdit(edit: Edit): boolean {
+  private isResponseNewerThanEdit(edit: Edit): boolean {
     // The backend can't know an edit that still has to be sent.
     if (edit.isPostponed) return false;
     // A request was made for this edit alone, such as for the choice of a day.
     if (edit.ownCall) return this.reflectsOrWasRefused(edit.ownCall);
     // The backend doesn't store search texts and filters. A response only reflects them if its request contained them.
-    if (edit.isSearch) return this.reflectsSearchesUntil >= edit.createdAt;
+    if (edit.hasStartedSearch) return this.reflectsSearchesUntil >= edit.createdAt;
     // Observers run one frame after the change that triggered them. A value that they calculate is treated as if it had
     // been set together with that change. Example: a price changes, the page is requested 5 ms later, and observers
     // calculate the sum after 16 ms. The response to the page request replaces that sum, too.
@@ -263,7 +263,7 @@ export class RoundTrip {
   }
 
   /** Whether this response replaces the values of the other one. The response that arrives last may be older. */
-  private replacesValuesOf(other: RoundTrip): boolean {
+  private isResponseNewerThan(other: RoundTrip): boolean {
     // Of two searches, the one that the shopper started later wins, even if the earlier search was repeated since.
     if (this.searchedAt && other.searchedAt && this.searchedAt !== other.searchedAt)
       return this.searchedAt > other.searchedAt;
@@ -340,7 +340,7 @@ export class Timeline {
    * `trigger` is the edit for which the request is made. `includedEdits` are earlier edits whose values the request
    * also contains.
    */
-  startRoundTripForChange(includedEdits: readonly Edit[], trigger?: Edit): RoundTrip {
+  createRoundTripForChange(includedEdits: readonly Edit[], trigger?: Edit): RoundTrip {
     const roundTrip = new RoundTrip(true, trigger, this.latestAnswered);
     for (const edit of includedEdits) edit.includingCall = roundTrip;
     trigger?.markSentInOwnCall(roundTrip);
@@ -348,8 +348,8 @@ export class Timeline {
   }
 
   /** Creates the round trip of a request that changes nothing at the backend, such as a page load or a search. */
-  startRoundTripForRead(editToMarkAsSearch?: Edit): RoundTrip {
-    editToMarkAsSearch?.markSearched();
+  createRoundTripForRead(editToMarkAsSearch?: Edit): RoundTrip {
+    editToMarkAsSearch?.markSearchStarted();
     return new RoundTrip(false, editToMarkAsSearch, this.latestAnswered);
   }
 
@@ -363,7 +363,7 @@ export class Timeline {
    * pressed since then aren't sent, and neither are those of the next half second: until then, the shopper may not have
    * noticed the new value.
    */
-  blockOrdersUntilChangeNoticed(oldValueShownAt: number): void {
+  addOutdatedPeriodUntilChangeNoticed(oldValueShownAt: number): void {
     const period: OutdatedPeriod = { start: oldValueShownAt };
     this.outdatedPeriods = [...this.outdatedPeriods, period];
     void delay(reactionTimeMs).then(() => {
@@ -375,12 +375,12 @@ export class Timeline {
    * Called when the shopper turns out to have seen an outdated value between `start` and `end`. Orders that were
    * pressed in that time aren't sent.
    */
-  blockOrdersPressedBetween(start: number, end: number): void {
+  addOutdatedPeriod(start: number, end: number): void {
     this.outdatedPeriods = [...this.outdatedPeriods, { start, end }];
   }
 
   /** Whether the screen showed an outdated value at this time, or a new one that the shopper can't have noticed yet. */
-  didShopperSeeOutdatedValueAt(time: number): boolean {
+  isInOutdatedPeriod(time: number): boolean {
     return this.outdatedPeriods.some(({ start, end = Number.POSITIVE_INFINITY }) => start < time && time < end);
   }
 
@@ -410,7 +410,7 @@ export class Timeline {
   wasRequestedWhileEditPending(document: object, edit: Source | undefined): boolean {
     const source = this.sourceOrCurrentlyDrawnSource(document);
     if (!(edit instanceof Edit && source instanceof RoundTrip)) return false;
-    return source.sentAt > edit.rootEdit.createdAt && !source.reflects(edit);
+    return source.sentAt > edit.originalEdit.createdAt && !source.reflects(edit);
   }
 
   /**
@@ -427,8 +427,8 @@ export class Timeline {
     // The document was written before the backend knew the current value.
     if (!source.reflects(currentSource)) return false;
     // The document may still have the value from before an edit, because the backend doesn't store every value that an
-    // order contains. Such a document only undoes the edit if `canBeOverwrittenByRepeatedValue` allows that.
+    // order contains. Such a document only undoes the edit if `canBeOverwrittenByUnchangedDocumentValue` allows that.
     const isRepeatedAfterEdit = !isNewInDocuments && currentSource instanceof Edit;
-    return !isRepeatedAfterEdit || currentSource.canBeOverwrittenByRepeatedValue;
+    return !isRepeatedAfterEdit || currentSource.canBeOverwrittenByUnchangedDocumentValue;
   }
 }

@@ -469,11 +469,11 @@ test('changes the value in all states whose id begins with the prefix', async ()
   const { states } = app.engine;
   for (const id of ['row-1', 'row-2', 'other']) {
     const context = { id, contextData: [{ path: 'open', value: 'no' }], keepState: true };
-    states.keepStateWhileMounted(states.getOrCreateForNextNode(context));
+    states.keepStateWhileMounted(states.prepareStateForNode(context));
   }
   const change = { contextIdPrefix: 'row-', path: 'open', value: 'yes', type: 'x', args: 'no json' };
   await app.run('action:event_change_reaction_values', change);
-  expect(['row-1', 'row-2', 'other'].map((id) => states.findStateOnAnyPageOrCreateMissing(id)?.get('open'))).toEqual([
+  expect(['row-1', 'row-2', 'other'].map((id) => states.findStateEvenOfUndrawnNode(id)?.get('open'))).toEqual([
     'yes',
     'yes',
     'no',
