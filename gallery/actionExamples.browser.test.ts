@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { configuration, startApp } from '../src/app/testing';
 import { testDevice } from '../src/platform/testing';
-import { saveTokens } from '../src/services/session/tokens';
+import { saveTokensAndSignedInShopper } from '../src/services/session/tokens';
 import { documentedActionNames, findActionDescription } from './actions';
 import { findChapter } from './chapters';
 import { isPage } from './openExample';
@@ -81,7 +81,13 @@ test.each(examples)('example of %s, "%s": a tap has an effect and causes no erro
     secrets,
   });
   if (actionsAfterSignIn.includes(name)) {
-    await saveTokens(app.device, { token, tokenType: 'Bearer', refreshToken: 'r', tokenJourney: 'j', tokenId: 'i' });
+    await saveTokensAndSignedInShopper(app.device, {
+      token,
+      tokenType: 'Bearer',
+      refreshToken: 'r',
+      tokenJourney: 'j',
+      tokenId: 'i',
+    });
   }
   const all = <E extends HTMLElement>(selector: string) => [...app.element.querySelectorAll<E>(selector)];
   await expect.poll(() => app.element.innerHTML).toMatch(/<(button|input)/);

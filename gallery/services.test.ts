@@ -6,7 +6,7 @@ import {
   readConsentServiceConfig,
 } from '../src/services/consent/consentService';
 import { storeTrackingAnswer } from '../src/services/consent/permissions';
-import { createPurposesWithChoices, listAllContactOptions } from '../src/services/consent/purposes';
+import { createSortedPurposesWithChannels, createUndecidedContactChoices } from '../src/services/consent/purposes';
 import { Incidents } from '../src/services/outside/incidents';
 import { OutsideServices } from '../src/services/outside/outsideServices';
 import { testApp } from '../src/services/testing';
@@ -46,8 +46,8 @@ test('the app’s requests to the consent service match the manual, and it under
   const config = readConsentServiceConfig(section, device.store);
   const culture = await fetchTextsAndPurposes('en', config);
   expect(readBannerData(culture)?.categories).toHaveLength(1);
-  const choices = await fetchContactChoicesAndAddMissing('alex', listAllContactOptions(culture), config);
-  expect(createPurposesWithChoices(culture, choices)[0]?.channels).toMatchObject([
+  const choices = await fetchContactChoicesAndAddMissing('alex', createUndecidedContactChoices(culture), config);
+  expect(createSortedPurposesWithChannels(culture, choices)[0]?.channels).toMatchObject([
     { label: 'Email', choice: { enabled: 1 } },
   ]);
   for (const { address, request } of sentRequests) {
@@ -71,7 +71,7 @@ test('the app reports events to outside services as the manual says, and uses th
   expect(app.device.tabStore.read('fraud_detection_id')).toBe(documents.installationId);
 
   await services.track('Order Placed', { total: 12 });
-  await services.sendAllowedNow();
+  await services.sendAllowedAndDropOthersNow();
   const anyText = expect.any(String);
   const [call] = documents.calls;
   expect(sentRequests.map(({ request }) => JSON.parse(String(request.body)))).toContainEqual({

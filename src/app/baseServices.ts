@@ -19,7 +19,7 @@ import { Navigation } from '../services/navigation/navigation';
 import { Incidents } from '../services/outside/incidents';
 import { Session } from '../services/session/session';
 import { requestFirstPageEarly } from '../services/start/requestFirstPageEarly';
-import { readStartPageAddressIfSameShopper } from '../services/start/storedFirstPage';
+import { readStartPageAddressIfSameShopperAndLocale } from '../services/start/storedFirstPage';
 
 /** How long to wait before checking a response for mistakes, so that the check doesn't delay the page. */
 const adviceDelayMs = 3000;
@@ -135,7 +135,7 @@ async function warnDeveloperAboutMistakes(
  * undefined if the browser's URL names another page, or if the shopper comes back from signing in.
  */
 function predictFirstPage(store: KeyValueStore): string | undefined {
-  const address = readStartPageAddressIfSameShopper(store);
+  const address = readStartPageAddressIfSameShopperAndLocale(store);
   const { pathname, search } = location;
   const isPlain = search === '' && (pathname === '/' || pathname === address);
   return isPlain && store.read(journeyAnswerKey) === undefined ? address : undefined;

@@ -16,9 +16,9 @@ import { ChunkLoadError, retryWhileCodeFailsToLoad } from '../platform/loadChunk
 import { RetryTimer } from '../platform/retryTimer';
 import { readShopperStoreAndCountry, readStoredLocale } from '../platform/settings';
 import { isLocalhost } from '../records/url';
+import { applyCallResult } from '../services/actions/applyCallResult';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import { hasNothingToShow, withErrorOrOfflinePage } from '../services/actions/loadPage';
-import { openPagesAndShowMessagesOfResult } from '../services/actions/openPagesAndShowMessagesOfResult';
 import type { AppServices } from '../services/appServices';
 import { leadsToAppPage, openLinkInAppOrBrowserOrPostpone } from '../services/links/links';
 import { Messages } from '../services/messages/messages';
@@ -28,7 +28,7 @@ import { createOutsideServicesLoader } from '../services/outside/lazyOutsideServ
 import { findPlaceholderOrLoadingPage } from '../services/pages/placeholder';
 import { takeStoredFormOfSameShopperAndPage } from '../services/session/storedForm';
 import { AppLifecycle } from '../services/start/appLifecycle';
-import { readStoredFirstPageOfShopper } from '../services/start/storedFirstPage';
+import { readStoredStartPageIfSameShopper } from '../services/start/storedFirstPage';
 import type { BaseServices } from './baseServices';
 import { getOfflineOrLoadingFailureText } from './errorPage';
 import { listenToVisibilityNetworkLinksAndPush } from './listenToVisibilityNetworkLinksAndPush';
@@ -66,7 +66,7 @@ export function createApp(baseServices: BaseServices): App {
     else
       void queue.enqueueWithoutPage(call).then((result) => {
         engine.applyEachBindingOrReport(result.reactions);
-        return openPagesAndShowMessagesOfResult({ result, call, page: '' }, app);
+        return applyCallResult({ result, call, page: '' }, app);
       });
   };
   /** Links in campaign messages may only open pages of the app. */
@@ -75,7 +75,7 @@ export function createApp(baseServices: BaseServices): App {
   };
   const messages = new Messages({
     navigation,
-    run: (action) => runOnPage(action, navigation.topOverlayClosedByBackButton),
+    run: (action) => runOnPage(action, navigation.overlayClosedByNextBackPress),
   });
   const app: AppServices = {
     ...connectionServices,
@@ -152,7 +152,8 @@ function createPageController(
     parameters,
     restoredScrollTop: readScrollPositionOfLastPage(id),
     restoredInput: takeStoredFormOfSameShopperAndPage(address, device),
-    cachedCopy: navigation.latestReferrerPath === undefined ? readStoredFirstPageOfShopper(address, store) : undefined,
+    cachedCopy:
+      navigation.latestReferrerPath === undefined ? readStoredStartPageIfSameShopper(address, store) : undefined,
     components,
     states,
     templates,
@@ -170,7 +171,7 @@ function createPageController(
       // comes back to the app, or when the phone is online again.
       const isOutdated = findTopPage()?.isUpToDate === false && !isRefused(result);
       if (hasNothingToShow(result) || isOutdated) scheduleRetry();
-      return openPagesAndShowMessagesOfResult({ result, call, page: id }, app);
+      return applyCallResult({ result, call, page: id }, app);
     },
     // Reading the page from the cache marks it as recently used.
     onCachedPageShownAgain: (cacheKey) => void device.fileCache.readUnlessExpired(cacheKey).catch(report),

@@ -1,7 +1,7 @@
 import { createActionCallFromItem } from '../engine/actions/actionCall';
 import type { ActionItem } from '../engine/actions/response';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
-import { openPagesAndShowMessagesOfResult } from '../services/actions/openPagesAndShowMessagesOfResult';
+import { applyCallResult } from '../services/actions/applyCallResult';
 import type { AppServices } from '../services/appServices';
 import {
   type JourneyWithPendingResult,
@@ -51,8 +51,5 @@ async function runSignInResultOnTopPage(
   const action = { action: 'action:open_oauth_journey', type: '', parameters: signIn.journey.parameters };
   const call = createActionCallFromItem(action, app.engine.states);
   // The pages have just been loaded, so they needn't reload.
-  await openPagesAndShowMessagesOfResult(
-    { result: { ...result, reload: false }, call, page: app.navigation.current?.id ?? '' },
-    app,
-  );
+  await applyCallResult({ result: { ...result, reload: false }, call, page: app.navigation.current?.id ?? '' }, app);
 }

@@ -4,7 +4,7 @@ import { journeyAnswerKey } from '../platform/settings';
 import { loadStoredTemplates } from '../services/actions/resources';
 import { bannerPausedKey } from '../services/consent/permissions';
 import { resolveOrPostponeLink } from '../services/links/links';
-import { type AppAddress, parseLinkWithoutParametersForApp } from '../services/navigation/appAddress';
+import { type AppAddress, removeAppParametersAndParseLink } from '../services/navigation/appAddress';
 import type { OpenPage } from '../services/navigation/navigation';
 import { returnPath } from '../services/session/dependencies';
 import { chooseFirstPathAndCorrectItAfterRefresh } from '../services/start/chooseFirstPathAndCorrectItAfterRefresh';
@@ -79,7 +79,7 @@ function openPagesBelowOverlays(addresses: readonly AppAddress[], { navigation, 
  */
 function parseFirstPath(firstPath: string, query = ''): AppAddress {
   return firstPath.startsWith('/')
-    ? parseLinkWithoutParametersForApp(firstPath + query)
+    ? removeAppParametersAndParseLink(firstPath + query)
     : { path: firstPath, address: '/', query: {} };
 }
 

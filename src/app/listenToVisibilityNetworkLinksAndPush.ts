@@ -8,8 +8,11 @@ import type { AppServices } from '../services/appServices';
 import { isConsentKey } from '../services/consent/permissions';
 import { sendUnsentContactChoicesIfAny } from '../services/consent/sendUnsentContactChoicesIfAny';
 import { openLinkInAppOrBrowserOrPostpone } from '../services/links/links';
-import { startAllowedServicesAndTrackAppStart } from '../services/start/afterFirstPage';
-import { sendAppLeftEventIfDue, sendAppOpenedEventIfDue } from '../services/start/lifecycleEvents';
+import { startOrStopServicesTrackAppStartAndRenewPush } from '../services/start/afterFirstPage';
+import {
+  sendAppLeftEventUnlessOfflineOrRecent,
+  sendAppOpenedEventUnlessOfflineOrBriefReturn,
+} from '../services/start/lifecycleEvents';
 import { replaceOnlyPageIfWrong } from '../services/start/startRoute';
 import { createNewVersionReloader } from './appUpdates';
 import type { OpenPages } from './openPages';
@@ -77,12 +80,12 @@ function sendChangesAndStoreUnconfirmed(app: AppServices, pages: OpenPages, queu
 /** Reports to analytics that the shopper has left the app. */
 function trackAppLeftAndSendWaitingEvents(app: AppServices): void {
   const { navigation } = app;
-  sendAppLeftEventIfDue(app);
+  sendAppLeftEventUnlessOfflineOrRecent(app);
   // Resets the source of the visit when the shopper leaves, not when they come back: a link that brings them back may
   // set a new source before the app is visible.
   if (navigation.pagesInStack.length === 1) navigation.mediaSource = undefined;
   // Sends the collected events now, because the phone may end the app in the background.
-  app.outsideServices().then((services) => services?.sendAllowedNow(), app.report);
+  app.outsideServices().then((services) => services?.sendAllowedAndDropOthersNow(), app.report);
 }
 
 /**
@@ -102,7 +105,7 @@ function finishSignInAfterGoingForward({ device, lifecycle, runOnPage }: AppServ
  */
 function startOrStopServicesWhenConsentChanges(app: AppServices): void {
   const { consentChanges, report } = app;
-  consentChanges.add(() => void startAllowedServicesAndTrackAppStart(app).catch(report));
+  consentChanges.add(() => void startOrStopServicesTrackAppStartAndRenewPush(app).catch(report));
   // The browser sends this event when another tab has changed a setting.
   window.addEventListener('storage', ({ key }) => {
     if (isConsentKey(key)) consentChanges.notify();
@@ -110,7 +113,7 @@ function startOrStopServicesWhenConsentChanges(app: AppServices): void {
 }
 
 async function trackReturnAndResumePages(app: AppServices, pages: OpenPages): Promise<void> {
-  sendAppOpenedEventIfDue(app);
+  sendAppOpenedEventUnlessOfflineOrBriefReturn(app);
   sendUnsentContactChoicesIfAny(app).catch(app.report);
   if (!(await replaceOnlyPageIfWrong(app))) pages.sendChangesAndRunLifecycleActions('onAppResumed');
 }

@@ -22,10 +22,10 @@ export function reloadOrSignOutLikeOtherTabs(app: AppServices, pendingCalls: Cal
  * messages appear on the next page.
  */
 async function endSessionAfterPendingCalls(app: AppServices, pendingCalls: CallQueue): Promise<void> {
-  const { signOutLikeOtherTab } = await import('../services/session/endedSession');
+  const { signOutAfterOtherTabAndKeepPageIfSessionExpired } = await import('../services/session/endedSession');
   await app.messages.postponeDuring(async () => {
     await withTimeout(Promise.all(pendingCalls.unconfirmedChanges.map(({ done }) => done)), timeLimits.request);
-    const { goTo } = await signOutLikeOtherTab(app);
+    const { goTo } = await signOutAfterOtherTabAndKeepPageIfSessionExpired(app);
     await openPageOrSite({ url: goTo }, app);
   });
 }

@@ -16,7 +16,7 @@ import { createNetwork, type Network } from '../network/network';
 import { appInfo } from '../platform/appInfo';
 import { readShopperStoreAndCountry } from '../platform/settings';
 import { delay, timeLimits } from '../platform/timeLimits';
-import { openPagesAndShowMessagesOfResult } from '../services/actions/openPagesAndShowMessagesOfResult';
+import { applyCallResult } from '../services/actions/applyCallResult';
 import { testApp } from '../services/testing';
 import { OpenPages } from './openPages';
 
@@ -125,7 +125,7 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
         report: ({ error }) => app.report(error),
         applyResultBeyondPage(result, call) {
           endedCalls.push(call.url);
-          return openPagesAndShowMessagesOfResult({ result, call, page: id }, app);
+          return applyCallResult({ result, call, page: id }, app);
         },
         createErrorPage: () => ({ body: [] }),
         showAlert: () => {},

@@ -7,10 +7,7 @@ import { isRecent } from '../platform/isRecent';
 import { randomId } from '../platform/randomId';
 import { runWhenVisible } from '../platform/runWhenVisible';
 import { readShopperStoreAndCountry } from '../platform/settings';
-import {
-  createMessageAboutUnansweredOrder,
-  openPagesAndShowMessagesOfResult,
-} from '../services/actions/openPagesAndShowMessagesOfResult';
+import { applyCallResult, createMessageAboutUnansweredOrder } from '../services/actions/applyCallResult';
 import type { AppServices } from '../services/appServices';
 import type { MessageContent } from '../services/messages/messages';
 
@@ -191,7 +188,7 @@ async function resendChangeAndShowRefusal(
   await app.lifecycle.firstPageShown;
   // The parameters may name a page to open after a failure. They are removed, because the shopper no longer expects a
   // page to open.
-  await openPagesAndShowMessagesOfResult({ result, call: { ...call, parameters: {} }, page: '' }, app);
+  await applyCallResult({ result, call: { ...call, parameters: {} }, page: '' }, app);
 }
 
 function serializeShopperStoreAndCountry(store: Device['store']): string {

@@ -15,8 +15,8 @@ import type { BackendCall } from '../../network/network';
 import { type KeyValueStore, memoryKeyValueStore } from '../../platform/keyValueStore';
 import { RetryTimer } from '../../platform/retryTimer';
 import { delay } from '../../platform/timeLimits';
+import { applyCallResult } from '../../services/actions/applyCallResult';
 import { ActionDispatcher } from '../../services/actions/dispatcher';
-import { openPagesAndShowMessagesOfResult } from '../../services/actions/openPagesAndShowMessagesOfResult';
 import type { AppServices } from '../../services/appServices';
 import { Messages } from '../../services/messages/messages';
 import { Navigation, type OpenPage } from '../../services/navigation/navigation';
@@ -229,7 +229,7 @@ export class SimulatedApp {
     const isPageOutdated = this.pages.topPage?.isUpToDate === false;
     // As in the real app, the timer doesn't retry a page that the backend has refused.
     if (isPageOutdated && result.outcome !== 'refused') this.retryTimer.scheduleRetry();
-    await openPagesAndShowMessagesOfResult({ result, call, page: pageId }, this.services);
+    await applyCallResult({ result, call, page: pageId }, this.services);
   }
 
   /** Ends the page transition after the duration of its animation, and unmounts the pages that are hidden then. */

@@ -34,7 +34,7 @@ export interface ActionRequest {
    * Whether the action has waited in a queue. If it sends a request afterwards, the backend expects the parameters of
    * that request as a list.
    */
-  readonly inList?: boolean;
+  readonly sendsParametersAsList?: boolean;
   /** Whether another call follows immediately and reloads the page, so that this call doesn't have to. */
   readonly anotherCallFollows?: boolean;
 }

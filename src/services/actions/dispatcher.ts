@@ -16,7 +16,7 @@ import type { ActionHandler } from './actionHandler';
 import { handlers } from './actionHandlers';
 import type { AppAction } from './appAction';
 import { callBackendAndSignOutIfRequestSaysSo } from './loadPage';
-import { openPageOrRequestPart } from './loadPagePart';
+import { openPageOrRequestPartWithErrorPage } from './loadPagePart';
 import { mergeIntoLastCallAsJsonList } from './mergeCalls';
 import { openPageOrSite } from './openPage';
 
@@ -87,7 +87,7 @@ export class ActionDispatcher {
   /** Finds the handler for a call. An app action is found by its name, whatever its type is. */
   private findHandler({ url, type, paginated }: ActionCall): ActionHandler | undefined {
     if (Object.hasOwn(this.handlers, url)) return this.handlers[url];
-    if (paginated) return openPageOrRequestPart;
+    if (paginated) return openPageOrRequestPartWithErrorPage;
     if (type === 'navigation') return openPageOrSite;
     return isAppActionUrl(url) ? undefined : callBackendAndSignOutIfRequestSaysSo;
   }
@@ -103,7 +103,7 @@ export class ActionDispatcher {
       return failedResult;
     }
     const startedAt = new Date();
-    const request = { ...call, inList: call.queue !== undefined, anotherCallFollows };
+    const request = { ...call, sendsParametersAsList: call.queue !== undefined, anotherCallFollows };
     const result = await handler(request, this.app).catch((error) => this.reportAndReturnFailure(error));
     this.onResult?.(call, startedAt);
     return result ?? emptyResult;

@@ -118,12 +118,15 @@ export function reloadCurrentPage({ runOnPage }: Pick<AppServices, 'runOnPage'>,
 }
 
 /** Sends a request to the URL in the parameter `url`. Without this parameter, reloads the page. */
-export async function callGivenUrlOrReloadPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  const { parameters = {}, inList, page } = request;
+export async function callUrlOrReloadPageAndSignOutIfNeeded(
+  request: ActionRequest,
+  app: AppServices,
+): Promise<ActionResult> {
+  const { parameters = {}, sendsParametersAsList, page } = request;
   const { url, type, ...others } = parameters;
   if (url === undefined) return reloadPageOrSignOutIfRoutesLost(page, app);
   // "agregated" is the backend's spelling.
-  const sent = inList ? { agregated: JSON.stringify([others]) } : others;
+  const sent = sendsParametersAsList ? { agregated: JSON.stringify([others]) } : others;
   return callBackendAndSignOutIfRequestSaysSo({ ...request, url, type, parameters: sent }, app);
 }
 
@@ -131,7 +134,7 @@ export async function callGivenUrlOrReloadPage(request: ActionRequest, app: AppS
  * Changes the parameters of the page, for example a filter of a product list, and reloads the page with them. If the
  * backend refuses the new parameters, the page gets back the earlier ones.
  */
-export async function changeParametersAndReloadPageOrCallUrl(
+export async function changePageParametersThenCallUrlOrReload(
   request: ActionRequest,
   app: AppServices,
 ): Promise<ActionResult> {
@@ -144,7 +147,7 @@ export async function changeParametersAndReloadPageOrCallUrl(
   // `url`, `type` and `contextId` only belong to this request. All other parameters become those of the page.
   const { url, type, contextId, ...parameters } = omitSecrets(request);
   navigation.updatePage(page.id, { parameters });
-  const result = await callGivenUrlOrReloadPage({ ...request, page: request.page ?? page.id }, app);
+  const result = await callUrlOrReloadPageAndSignOutIfNeeded({ ...request, page: request.page ?? page.id }, app);
 
   // Without new content, the page still shows the content for the earlier parameters.
   const showsOldContent = isRefused(result) && !result.render;

@@ -17,7 +17,10 @@ import { openPageOrSite } from './openPage';
  * instead. If the request fails, the result is an error page. Only a call that changes something, such as an order,
  * keeps the current page after a failure.
  */
-export async function openPageOrRequestPart(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+export async function openPageOrRequestPartWithErrorPage(
+  request: ActionRequest,
+  app: AppServices,
+): Promise<ActionResult> {
   app.messages.hideCurrentIfRead();
   const result = await openOrRequestTarget(request, app);
   const isChange = request.role !== undefined && roles[request.role].changeBy !== undefined;

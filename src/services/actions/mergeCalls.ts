@@ -35,15 +35,15 @@ function collectControlParameters(calls: readonly ActionCall[]): Texts {
  * backend's spelling) defines the sets:
  * - If it is missing, all parameters form one set.
  * - "true": all parameters form one set. If the action sends a request afterwards, that request must contain the
- *   parameters in a list, so `inList` is set.
+ *   parameters in a list, so `sendsParametersAsList` is set.
  * - A JSON list, such as '[{"id": "1"}, {"id": "2"}]': each item is a set, and all other parameters are ignored.
  */
 export function splitByParameterSets(request: ActionRequest): readonly ActionRequest[] {
   const { agregated, ...others } = request.parameters ?? {};
   if (agregated === undefined) return [{ ...request, parameters: others }];
-  if (agregated === 'true') return [{ ...request, parameters: others, inList: true }];
+  if (agregated === 'true') return [{ ...request, parameters: others, sendsParametersAsList: true }];
   // These parameter sets come from the document, so they contain neither secrets nor the values of inputs.
-  const requestForSets = { ...request, inList: true, secretKeys: [], filledIn: {} };
+  const requestForSets = { ...request, sendsParametersAsList: true, secretKeys: [], filledIn: {} };
   return parseParameterSets(agregated).map((parameters, index, sets) => ({
     ...requestForSets,
     parameters,

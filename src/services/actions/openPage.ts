@@ -7,12 +7,7 @@ import { findRoute } from '../../network/routes';
 import { isPageShownAfterUserDeletion, readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { listOriginsInsideApp } from '../links/deepLinkSettings';
-import {
-  type AppAddress,
-  hasOrigin,
-  parseAppAddress,
-  parseLinkWithoutParametersForApp,
-} from '../navigation/appAddress';
+import { type AppAddress, hasOrigin, parseAppAddress, removeAppParametersAndParseLink } from '../navigation/appAddress';
 import type { PageRequest } from '../navigation/navigation';
 import type { ActionRequest } from './actionHandler';
 import { reloadCurrentPage, reloadPageOrSignOutIfRoutesLost } from './loadPage';
@@ -49,7 +44,7 @@ async function openLinkedPageOrReloadIfCurrent(
   request: ActionRequest,
   app: AppServices,
 ): Promise<ActionResult> {
-  const page = parseLinkWithoutParametersForApp(url);
+  const page = removeAppParametersAndParseLink(url);
   // The page for deleted accounts ends the session, so only the app itself may open it.
   if (isPageShownAfterUserDeletion(page.path, app.device.store)) return failedResult;
   const { current } = app.navigation;

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { OutsideServices } from '../outside/outsideServices';
 import { testApp } from '../testing';
-import { askAndRegisterForPushUnlessRefusedOrOnFirstPage, renewOrPausePushIfWanted } from './push';
+import { askAndRegisterForPushUnlessRefusedOrOnFirstPage, renewWantedPushOrPauseIfForbidden } from './push';
 import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
 
 /** Creates an app whose shopper has not been asked for push messages yet. */
@@ -71,14 +71,14 @@ test('stops push messages after a sign-out, and starts them again after the next
   await app.run('action:register_for_push');
   await app.run('action:logout');
   expect(app.push.unsubscribeFromPush).toHaveBeenCalledOnce();
-  await renewOrPausePushIfWanted(app);
+  await renewWantedPushOrPauseIfForbidden(app);
   expect(app.push.subscribeToPush).toHaveBeenCalledOnce();
   vi.spyOn(app.session, 'isSignedIn').mockResolvedValue(true);
-  await renewOrPausePushIfWanted(app);
+  await renewWantedPushOrPauseIfForbidden(app);
   expect(app.push.subscribeToPush).toHaveBeenCalledTimes(2);
   // Push messages also end when the shopper withdraws the consent.
   app.engagement.mayIdentifyBySettingsOrConsent.mockResolvedValue(false);
-  await renewOrPausePushIfWanted(app);
+  await renewWantedPushOrPauseIfForbidden(app);
   expect(app.push.unsubscribeFromPush).toHaveBeenCalledTimes(2);
 });
 

@@ -34,7 +34,7 @@ export async function askAndRegisterForPushUnlessRefusedOrOnFirstPage(app: AppSe
  * Updates the registration for push messages. Since the last start, the phone's push address, the shop's key or the
  * shopper's permission may have changed.
  */
-export async function renewOrPausePushIfWanted(app: AppServices): Promise<void> {
+export async function renewWantedPushOrPauseIfForbidden(app: AppServices): Promise<void> {
   const { device, session } = app;
   const state = device.store.read(pushKey);
   const isWanted = state === 'on' || (state === 'paused' && (await session.isSignedIn()));

@@ -39,7 +39,7 @@ async function identifyShopperOnceAfterSignIn(
 ): Promise<void> {
   const { store } = device;
   if (!lifecycle.isFirstPageShown || store.read('is_identified') === 'true' || !(await session.isSignedIn())) return;
-  await (await outsideServices())?.identifyUserWhereAllowedOrForget();
+  await (await outsideServices())?.identifyUserWhereAllowedOrForgetIfSignedOut();
   store.write('is_identified', 'true');
 }
 
@@ -72,7 +72,12 @@ async function askForContactPreferencesOnceOnHomePage(path: string, app: AppServ
   // Until the configuration is loaded, the offline page stands in for the home page.
   const isHomePage = path === home && path !== offline;
   const isDue = isHomePage && !isTrue(store.read(preferencesKey)) && (await app.session.isSignedIn());
-  if (isDue) await (await import('../consent/consent')).askForContactPreferencesIfCountryRequiresIt(app);
+  if (!isDue) return;
+  const { askForContactPreferences, isConsentRequiredInCountry } = await import('../consent/consent');
+  if (!(await isConsentRequiredInCountry(app))) return;
+  await askForContactPreferences(app);
+  // If the shopper has signed out in the meantime, the question wasn't answered.
+  if (await app.session.isSignedIn()) store.write(preferencesKey, 'true');
 }
 
 async function openPostponedLinkOnStartPage(path: string, app: AppServices): Promise<void> {

@@ -4,7 +4,6 @@ import { mayBeNetworkError } from '../../platform/connectivity';
 import { appAction } from '../actions/appAction';
 import { askForPushIfPossibleAndRegister } from '../actions/push';
 import type { AppServices } from '../appServices';
-import { waitUntilCurrentPageChanges } from '../consent/askOnceOnStartPageIfStillDue';
 import {
   allowOrForbidAllContact,
   showConsentBannerIfCountryRequiresIt,
@@ -12,6 +11,7 @@ import {
   showContactPreferences,
 } from '../consent/consent';
 import { readTrackingAnswer, storeTrackingAnswer } from '../consent/permissions';
+import { waitUntilCurrentPageChanges } from '../consent/questions';
 import { showTrackingQuestion } from '../consent/trackingQuestion';
 
 /** Actions by which shoppers decide how the shop may use their data and contact them. */
@@ -70,7 +70,7 @@ export const actions = {
     },
     async ({ enabled }, app, { page }) => {
       await allowOrForbidAllContact(enabled, app);
-      app.navigation.closePageOrOverlayAbove(page);
+      app.navigation.closePageOrItsTopOverlay(page);
     },
   ),
 

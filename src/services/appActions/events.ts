@@ -64,7 +64,7 @@ export const actions = {
     },
     async ({ uuid, accountId, isNewUser, ...traits }, { outsideServices }) => {
       const changes = { ...traits, uniqueUserId: uuid, userId: accountId, newUser: isNewUser };
-      await (await outsideServices())?.sendAllTraitsWithChangesAsAllowed(changes);
+      await (await outsideServices())?.sendTraitsWithChangesAsConsentAndSettingsAllow(changes);
     },
   ),
 };

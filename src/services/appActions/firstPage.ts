@@ -4,8 +4,8 @@ import { isMap, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { appAction, followingRequest, otherParameters } from '../actions/appAction';
 import {
-  callGivenUrlOrReloadPage,
-  changeParametersAndReloadPageOrCallUrl,
+  callUrlOrReloadPageAndSignOutIfNeeded,
+  changePageParametersThenCallUrlOrReload,
   loadPageOrErrorPage,
   reloadPageOrSignOutIfRoutesLost,
 } from '../actions/loadPage';
@@ -31,14 +31,18 @@ export const actions = {
   'action:reload_page': appAction({}, (_, app, { page }) => reloadPageOrSignOutIfRoutesLost(page, app)),
 
   /** Sends a request to the backend. Without a `url`, it reloads the page. */
-  'action:fetch_or_reload': appAction(followingRequest, (_, app, request) => callGivenUrlOrReloadPage(request, app), {
-    receivesForm: true,
-  }),
+  'action:fetch_or_reload': appAction(
+    followingRequest,
+    (_, app, request) => callUrlOrReloadPageAndSignOutIfNeeded(request, app),
+    {
+      receivesForm: true,
+    },
+  ),
 
   /** Changes the parameters of the page, and reloads it with them. Use it for filters and for the order of a list. */
   'action:update_page_parameters': appAction(
     followingRequest,
-    (_, app, request) => changeParametersAndReloadPageOrCallUrl(request, app),
+    (_, app, request) => changePageParametersThenCallUrlOrReload(request, app),
     { receivesForm: true },
   ),
 
@@ -61,7 +65,7 @@ export const actions = {
 
   /** Closes the page and returns to the previous one. */
   'action:close_page': appAction({}, async (_, { navigation }, { page }) => {
-    navigation.closePageOrOverlayAbove(page);
+    navigation.closePageOrItsTopOverlay(page);
   }),
 
   /** Closes all dialogs, trays and menus on top of the page. */

@@ -4,12 +4,12 @@ import { switchToStoredLanguage } from '../../platform/texts/appText';
 import { withTimeout } from '../../platform/timeLimits';
 import { required } from '../../records/codecs';
 import { appAction, followingRequest } from '../actions/appAction';
-import { callGivenUrlOrReloadPage } from '../actions/loadPage';
+import { callUrlOrReloadPageAndSignOutIfNeeded } from '../actions/loadPage';
 import { loadRoutesAndTexts } from '../actions/resources';
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
 import { signOutAndRestart } from '../session/signOut';
-import { startAllowedServicesAndTrackAppStart } from '../start/afterFirstPage';
+import { startOrStopServicesTrackAppStartAndRenewPush } from '../start/afterFirstPage';
 import { startSendingQueuedEvents } from '../start/lifecycleEvents';
 
 /** How long the page waits for the resources in the new language. */
@@ -25,10 +25,10 @@ export const actions = {
     },
     async ({ country }, app, request) => {
       await storeAndApplyLocale({ ...readStoredLocale(app.device.store), country }, app);
-      startAllowedServicesAndTrackAppStart(app).catch(app.report);
+      startOrStopServicesTrackAppStartAndRenewPush(app).catch(app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
       await app.device.fileCache.deleteAllAndRefuseOlder();
-      return callGivenUrlOrReloadPage(request, app);
+      return callUrlOrReloadPageAndSignOutIfNeeded(request, app);
     },
     { receivesForm: true },
   ),
@@ -42,11 +42,13 @@ export const actions = {
     },
     async ({ language }, app, request) => {
       await storeAndApplyLocale({ ...readStoredLocale(app.device.store), language }, app);
-      app.outsideServices().then((services) => services?.engagement.sendLanguageIfAllowed(language), app.report);
+      app
+        .outsideServices()
+        .then((services) => services?.engagement.sendLanguageIfSettingsOrConsentAllow(language), app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
       await app.device.fileCache.deleteAllAndRefuseOlder();
       await withTimeout(loadRoutesAndTexts(app), resourcesTimeoutMs);
-      return callGivenUrlOrReloadPage(request, app);
+      return callUrlOrReloadPageAndSignOutIfNeeded(request, app);
     },
     { receivesForm: true },
   ),

@@ -4,7 +4,11 @@ import type { KeyValueStore } from '../../platform/keyValueStore';
 import { isSettingProtectedFromPages, parseJsonArrayOrEmpty } from '../../platform/settings';
 import { required } from '../../records/codecs';
 import { appAction, followingRequest, otherParameters } from '../actions/appAction';
-import { callGivenUrlOrReloadPage, reloadCurrentPage, reloadPageOrSignOutIfRoutesLost } from '../actions/loadPage';
+import {
+  callUrlOrReloadPageAndSignOutIfNeeded,
+  reloadCurrentPage,
+  reloadPageOrSignOutIfRoutesLost,
+} from '../actions/loadPage';
 
 /** How long "action:save_user_preferences_map" waits before it reloads the page. */
 const reloadDelayMs = 500;
@@ -57,7 +61,7 @@ export const actions = {
     async ({ '*': values, zipName, ...options }, { device, navigation, runOnPage }, { page, anotherCallFollows }) => {
       if (zipName === undefined) storeSettings(values, device.store);
       else if (!isSettingProtectedFromPages(zipName)) device.store.write(zipName, JSON.stringify(values));
-      if (options.closePage) navigation.closePageOrOverlayAbove(page);
+      if (options.closePage) navigation.closePageOrItsTopOverlay(page);
       if (options.invalidateStack) navigation.markPagesOutdated({ keepTop: false });
       if (!options.shouldUpdate || anotherCallFollows) return;
       setTimeout(() => reloadCurrentPage({ runOnPage }, { skeleton: 'spinner' }), reloadDelayMs);
@@ -78,8 +82,8 @@ export const actions = {
     async ({ pocId }, app, request) => {
       app.device.store.write('poc_id', pocId);
       app.navigation.markPagesOutdated({ keepTop: false });
-      app.outsideServices().then((services) => services?.identifyUserWhereAllowedOrForget(), app.report);
-      return callGivenUrlOrReloadPage(request, app);
+      app.outsideServices().then((services) => services?.identifyUserWhereAllowedOrForgetIfSignedOut(), app.report);
+      return callUrlOrReloadPageAndSignOutIfNeeded(request, app);
     },
     { receivesForm: true },
   ),

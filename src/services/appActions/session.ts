@@ -1,7 +1,7 @@
 import { parameter } from '../../engine/actions/parameters';
 import { appAction, otherParameters } from '../actions/appAction';
 import { signOutAndRestartKeepingPageAndForm } from '../session/endedSession';
-import { finishReturnedJourneyOrOpenJourneyOrUrl } from '../session/journey';
+import { continueReturnedSignInOrOpenJourneyOrUrl } from '../session/journey';
 import { signOutAndRestart } from '../session/signOut';
 import { renewSessionAndChooseNextPageIfDue } from '../session/startSession';
 
@@ -46,7 +46,7 @@ export const actions = {
       /** Parameters that begin with "additional-" are sent to the authorization server: "additional-hint" as "hint". */
       '*': otherParameters(),
     },
-    (_, app, request) => finishReturnedJourneyOrOpenJourneyOrUrl(request, app),
+    (_, app, request) => continueReturnedSignInOrOpenJourneyOrUrl(request, app),
     { receivesForm: true },
   ),
 

@@ -77,7 +77,7 @@ export async function readSentContactChoicesAndTime(secrets: SecretStore, identi
 }
 
 /** Stores the choices that the consent service knows. The choices of an earlier shopper are deleted. */
-export async function replaceSentContactChoices(
+export async function storeSentContactChoicesAndForgetOtherShoppers(
   secrets: SecretStore,
   identifier: string,
   choices: readonly ContactChoice[],

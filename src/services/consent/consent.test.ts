@@ -8,21 +8,25 @@ import {
   readSentContactChoicesAndTime,
   readUnsentContactChoices,
 } from './choices';
-import { fetchTextsAndPurposes, readChoicesAndAddMissing, readConsentServiceConfig } from './consentService';
+import {
+  fetchTextsAndPurposes,
+  readConsentServiceConfig,
+  readConsentsAndSetOthersRefusedOrUndecided,
+} from './consentService';
 import {
   isBannerDue,
   isTrackingOnAndPurposeAllowed,
   storeConsentAnswersByCategory,
   storeTrackingAnswer,
 } from './permissions';
-import { createPurposesWithChoices, listAllContactOptions } from './purposes';
+import { createSortedPurposesWithChannels, createUndecidedContactChoices } from './purposes';
 import { createConsentReceipt } from './receipt';
 import {
   expandUnsentChoicesForAllPurposes,
+  fetchAndMergeContactChoicesUnlessJustSent,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
   sendUnsentReceipts,
-  syncContactChoicesUnlessJustSent,
 } from './sendReceipts';
 
 const choice = (
@@ -98,7 +102,7 @@ test.each<[document: JsonMap, local: ContactChoice[], merged: ContactChoice[]]>(
   ],
   [{ Purposes: [] }, [choice('P', 'C', 'a', 1)], [choice('P', 'C', 'a', -1)]],
 ])('merges the response %j of the consent service with the choices on the phone', (document, local, merged) => {
-  expect(readChoicesAndAddMissing(document, local)).toEqual(merged);
+  expect(readConsentsAndSetOthersRefusedOrUndecided(document, local)).toEqual(merged);
 });
 
 test('a receipt contains each purpose and each category once, with the chosen options', () => {
@@ -137,7 +141,10 @@ const culture = {
 };
 
 test('sorts purposes in the order of the service and channels by name, and leaves out unknown channels', () => {
-  const purposes = createPurposesWithChoices(culture, [...listAllContactOptions(culture), choice('P', 'C', 'fax', 1)]);
+  const purposes = createSortedPurposesWithChannels(culture, [
+    ...createUndecidedContactChoices(culture),
+    choice('P', 'C', 'fax', 1),
+  ]);
   expect(purposes.map(({ id, channels }) => [id, channels.map(({ label }) => label)])).toEqual([
     ['Q', ['email', 'Sms']],
     ['P', ['email', 'Sms']],
@@ -214,7 +221,7 @@ test('replaces a choice for everything by single choices, and keeps those that w
   await expect(expandUnsentChoicesForAllPurposes(device, broken)).rejects.toThrow('503');
   expect(device.store.read(unsentConsentKey)).toBeDefined();
   await queueContactChoices(device, 'ana', [choice('Q', 'C', 'e', 1)]);
-  await expandUnsentChoicesForAllPurposes(device, async () => listAllContactOptions(culture));
+  await expandUnsentChoicesForAllPurposes(device, async () => createUndecidedContactChoices(culture));
   const enabled = (await readUnsentContactChoices(device.secrets)).ana?.map((each) => Object.values(each).join(' '));
   expect(enabled).toEqual(['P C s 0', 'P C e 0', 'Q C s 0', 'Q C e 1']);
   // The list of choices isn't loaded again.
@@ -227,7 +234,7 @@ test('keeps a choice for everything when the response doesn’t come from the co
   await queueContactChoiceForAllPurposes(device, 'ana', 0);
   await expect(
     expandUnsentChoicesForAllPurposes(device, async () =>
-      listAllContactOptions(await fetchTextsAndPurposes('en', config)),
+      createUndecidedContactChoices(await fetchTextsAndPurposes('en', config)),
     ),
   ).rejects.toThrow();
   expect((await readUnsentContactChoices(device.secrets)).ana).toMatchObject([{ enabled: 0 }]);
@@ -250,9 +257,9 @@ test('uses the choices on the phone while the service doesn’t know the latest 
   await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
   await sendUnsentReceipts(device, currentShopper, config);
   const chosen = [choice('P', 'C', 'a', 1), choice('Q', 'C', 'a')];
-  expect(await syncContactChoicesUnlessJustSent(device, 'ana', known, config)).toMatchObject(chosen);
+  expect(await fetchAndMergeContactChoicesUnlessJustSent(device, 'ana', known, config)).toMatchObject(chosen);
   // Ben uses the same phone, and has chosen nothing.
-  expect(await syncContactChoicesUnlessJustSent(device, 'ben', known, config)).toMatchObject(known);
+  expect(await fetchAndMergeContactChoicesUnlessJustSent(device, 'ben', known, config)).toMatchObject(known);
   await sendUnsentReceipts(device, currentShopper, config);
   expect(receipts).toEqual(['ana: CONFIRMED', 'ben: OPT_OUT']);
 });

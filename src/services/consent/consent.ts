@@ -7,7 +7,6 @@ import { withTimeout } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import type { AppServices } from '../appServices';
 import { readClaims } from '../session/claims';
-import { askOnceOnStartPageIfStillDue } from './askOnceOnStartPageIfStillDue';
 import { Banner, type BannerData, type CategoryAnswers, readBannerData } from './Banner';
 import { ConsentSheet } from './ConsentSheet';
 import { type ContactChoice, omitUndecidedPurposes, updateAndAddChoices } from './choices';
@@ -21,14 +20,19 @@ import {
   readConsentAnswersByCategory,
   storeConsentAnswersByCategory,
 } from './permissions';
-import { createPurposesWithChoices, listAllContactOptions, readContactDialogTexts } from './purposes';
+import {
+  createSortedPurposesWithChannels,
+  createUndecidedContactChoices,
+  readContactConsentDialogTexts,
+} from './purposes';
+import { askOnStartPageAfterOtherQuestionsIfDue } from './questions';
 import {
   expandUnsentChoicesForAllPurposes,
+  fetchAndMergeContactChoicesUnlessJustSent,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
-  readContactChoicesOnPhone,
+  readAllAndUnsentContactChoicesAndSentTime,
   sendUnsentReceipts,
-  syncContactChoicesUnlessJustSent,
 } from './sendReceipts';
 
 /** The latest request for the texts and purposes of the consent service. */
@@ -119,16 +123,12 @@ async function createBannerView(
  * Asks how the shop may contact the shopper, on a page of the shop or on the app's own sheet. Resolves when the shopper
  * has answered.
  */
-export async function askForContactPreferencesIfCountryRequiresIt(app: AppServices): Promise<void> {
-  if (!(await isConsentRequiredInCountry(app))) return;
-  const { store } = app.device;
-  const { notificationPreference: pagePath, offline } = readSpecialRoutesOrDefaults(store);
+export async function askForContactPreferences(app: AppServices): Promise<void> {
+  const { notificationPreference: pagePath, offline } = readSpecialRoutesOrDefaults(app.device.store);
   // Shops without a page for this question leave its path empty, or set it to the offline page. The app's own sheet
   // then asks the question.
   if (pagePath && pagePath !== offline) await openPreferencesPageOnceIfStillDue(pagePath, app);
   else await showContactPreferences(app);
-  // If the shopper has signed out in the meantime, the question wasn't answered.
-  if (await app.session.isSignedIn()) store.write(preferencesKey, 'true');
 }
 
 /**
@@ -138,7 +138,7 @@ export async function askForContactPreferencesIfCountryRequiresIt(app: AppServic
 async function openPreferencesPageOnceIfStillDue(path: string, app: AppServices): Promise<void> {
   const isDue = async () => !isTrue(app.device.store.read(preferencesKey)) && app.session.isSignedIn();
   const show = () => app.runOnPage({ action: path, type: 'navigation', parameters: {} });
-  await askOnceOnStartPageIfStillDue({ id: 'preferences', isDue, show }, app);
+  await askOnStartPageAfterOtherQuestionsIfDue({ id: 'preferences', isDue, show }, app);
 }
 
 /** Shows the contact settings to a shopper who is signed in, if there is something to choose. */
@@ -159,9 +159,9 @@ export async function showContactPreferences(
 async function createPreferencesView(app: AppServices, identifier: string) {
   if (!(await isConsentRequiredInCountry(app))) return undefined;
   const textsAndPurposes = await loadTextsAndPurposes(app);
-  const texts = readContactDialogTexts(textsAndPurposes);
-  const choices = await syncOrReadContactChoices(identifier, listAllContactOptions(textsAndPurposes), app);
-  const purposes = createPurposesWithChoices(textsAndPurposes, choices);
+  const texts = readContactConsentDialogTexts(textsAndPurposes);
+  const choices = await syncOrReadContactChoices(identifier, createUndecidedContactChoices(textsAndPurposes), app);
+  const purposes = createSortedPurposesWithChannels(textsAndPurposes, choices);
   if (texts.title === '' || purposes.length === 0) return undefined;
   return ({ close }: Layer) => {
     // The service replaces all choices of a purpose, so the unchanged ones are saved, too.
@@ -181,7 +181,7 @@ async function saveChoicesAndClose(
   // The choices are stored before the sheet closes, so that they can't get lost.
   await queueContactChoices(app.device, identifier, omitUndecidedPurposes(choices));
   close();
-  await sendUnsentContactChoicesWithRetries(app);
+  await sendUnsentContactChoicesAndScheduleRetry(app);
 }
 
 /** Allows or forbids all ways of contact. */
@@ -189,17 +189,19 @@ export async function allowOrForbidAllContact(enabled: boolean, app: AppServices
   const identifier = await shopperIdentifier(app);
   if (identifier === undefined) return;
   await queueContactChoiceForAllPurposes(app.device, identifier, enabled ? 1 : 0);
-  sendUnsentContactChoicesWithRetries(app).catch(app.report);
+  sendUnsentContactChoicesAndScheduleRetry(app).catch(app.report);
 }
 
 /** Sends all unsent choices. If this fails, they are sent after the next start, or when the network is back. */
-export async function sendUnsentContactChoicesWithRetries(app: AppServices): Promise<void> {
+export async function sendUnsentContactChoicesAndScheduleRetry(app: AppServices): Promise<void> {
   const { device, sections, report } = app;
   if (!device.isOnline()) return;
-  await expandUnsentChoicesForAllPurposes(device, async () => listAllContactOptions(await loadTextsAndPurposes(app)));
+  await expandUnsentChoicesForAllPurposes(device, async () =>
+    createUndecidedContactChoices(await loadTextsAndPurposes(app)),
+  );
   const config = readConsentServiceConfig(await sections.readAfterDueRefresh('privacy_config'), device.store);
   const { retryAfterMs } = await sendUnsentReceipts(device, () => shopperIdentifier(app), config);
-  if (retryAfterMs > 0) setTimeout(() => sendUnsentContactChoicesWithRetries(app).catch(report), retryAfterMs);
+  if (retryAfterMs > 0) setTimeout(() => sendUnsentContactChoicesAndScheduleRetry(app).catch(report), retryAfterMs);
 }
 
 /**
@@ -214,8 +216,12 @@ async function syncOrReadContactChoices(
   // The phone may have stored a single choice for everything, but the sheet shows a choice for each option.
   await expandUnsentChoicesForAllPurposes(device, () => allOptions);
   const config = readConsentServiceConfig(await sections.readAfterDueRefresh('privacy_config'), device.store);
-  const fromService = await syncContactChoicesUnlessJustSent(device, identifier, allOptions, config).catch(report);
-  return fromService ?? (await readContactChoicesOnPhone(device.secrets, identifier, allOptions)).choices;
+  const fromService = await fetchAndMergeContactChoicesUnlessJustSent(device, identifier, allOptions, config).catch(
+    report,
+  );
+  return (
+    fromService ?? (await readAllAndUnsentContactChoicesAndSentTime(device.secrets, identifier, allOptions)).choices
+  );
 }
 
 async function shopperIdentifier({ session }: AppServices): Promise<string | undefined> {
@@ -253,7 +259,7 @@ async function askInSheetOnStartPage(
   const loadedView = await view;
   if (!loadedView) return;
   const show = () => openSheet(app, { ...sheet, view: loadedView });
-  await askOnceOnStartPageIfStillDue({ id: sheet.id, isDue, show }, app);
+  await askOnStartPageAfterOtherQuestionsIfDue({ id: sheet.id, isDue, show }, app);
 }
 
 /**

@@ -81,7 +81,7 @@ export async function fetchContactChoicesAndAddMissing(
 ): Promise<readonly ContactChoice[]> {
   const path = `/api/consentmanager/v1/preferencecenters/${config.preference_center_id}/datasubjects/preferences`;
   const headers = { authorization: `Bearer ${await fetchAccessToken(config)}`, identifier };
-  return readChoicesAndAddMissing(
+  return readConsentsAndSetOthersRefusedOrUndecided(
     await fetchJson(serviceUrl(config.read_preferences_domain, path), { headers }),
     knownChoices,
   );
@@ -107,7 +107,7 @@ export async function sendConsentReceipt(
 }
 
 /** Reads the choices from a response of the consent service, and adds the options that are only in `knownChoices`. */
-export function readChoicesAndAddMissing(
+export function readConsentsAndSetOthersRefusedOrUndecided(
   response: JsonMap,
   knownChoices: readonly ContactChoice[],
 ): readonly ContactChoice[] {

@@ -29,7 +29,7 @@ export interface Purpose {
 }
 
 /** Returns all choices that the consent service offers, each marked as undecided. */
-export function listAllContactOptions(textsAndPurposes: JsonMap): readonly ContactChoice[] {
+export function createUndecidedContactChoices(textsAndPurposes: JsonMap): readonly ContactChoice[] {
   return purposeTexts(textsAndPurposes).flatMap(({ id: purposeId, customPreferences }) =>
     customPreferences.flatMap(({ id: purposeCategoryId, customPreferenceOptions }) =>
       customPreferenceOptions.map(({ id: categoryOptionId }) => ({
@@ -46,7 +46,7 @@ export function listAllContactOptions(textsAndPurposes: JsonMap): readonly Conta
  * Returns the purposes with the shopper's choices, sorted by the order that the consent service defines. Choices for
  * which the service has no texts are left out.
  */
-export function createPurposesWithChoices(
+export function createSortedPurposesWithChannels(
   textsAndPurposes: JsonMap,
   choices: readonly ContactChoice[],
 ): readonly Purpose[] {
@@ -78,7 +78,7 @@ function readChannelName(label: string): string {
 }
 
 /** Returns the texts of the sheet for contact settings: its title, its message and the label of its button. */
-export function readContactDialogTexts(textsAndPurposes: JsonMap) {
+export function readContactConsentDialogTexts(textsAndPurposes: JsonMap) {
   const textAt = (...path: readonly string[]) => {
     const value = valueAt(textsAndPurposes, ...path, 'text');
     return typeof value === 'string' ? value : '';

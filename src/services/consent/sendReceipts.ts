@@ -8,7 +8,7 @@ import {
   isForSameOption,
   readSentContactChoicesAndTime,
   readUnsentContactChoices,
-  replaceSentContactChoices,
+  storeSentContactChoicesAndForgetOtherShoppers,
   storeUnsentContactChoices,
   updateAndAddChoices,
 } from './choices';
@@ -131,7 +131,7 @@ function markSent(
       // The app also sends receipts that contain no decision. They don't count for the minimum time between two
       // receipts, because they would delay the shopper's first real choice.
       const hasDecision = sent.some(({ enabled }) => enabled !== -1);
-      await replaceSentContactChoices(
+      await storeSentContactChoicesAndForgetOtherShoppers(
         secrets,
         identifier,
         updateAndAddChoices(choices, sent),
@@ -149,7 +149,7 @@ function markSent(
  * are queued, so that the service learns later that they are undecided. If choices were sent to the service recently,
  * returns the choices on the phone without asking the service.
  */
-export async function syncContactChoicesUnlessJustSent(
+export async function fetchAndMergeContactChoicesUnlessJustSent(
   device: Stores,
   identifier: string,
   allChoices: readonly ContactChoice[],
@@ -158,7 +158,7 @@ export async function syncContactChoicesUnlessJustSent(
   const { secrets } = device;
   // Read the stored choices before sending the request. Otherwise a choice that is sent to the service while the
   // request runs would be lost: it is missing from the response, and no longer stored as unsent.
-  const onPhone = await readContactChoicesOnPhone(secrets, identifier, allChoices);
+  const onPhone = await readAllAndUnsentContactChoicesAndSentTime(secrets, identifier, allChoices);
   // For some time after new choices were sent, the service still returns the old ones. During this time, the choices on
   // the phone count.
   if (Date.now() - onPhone.at < receiptIntervalMs) return onPhone.choices;
@@ -169,7 +169,7 @@ export async function syncContactChoicesUnlessJustSent(
   // Keep the stored time, at which the app last sent choices to the service. The new choices came from the service
   // itself.
   const { at } = await readSentContactChoicesAndTime(secrets, identifier);
-  await replaceSentContactChoices(secrets, identifier, fromService, at);
+  await storeSentContactChoicesAndForgetOtherShoppers(secrets, identifier, fromService, at);
   return updateAndAddChoices(updateAndAddChoices(allChoices, fromService), onPhone.unsent);
 }
 
@@ -187,7 +187,7 @@ function findUndecided(
  * Returns the choices that are stored on the phone, without asking the consent service. Also returns the unsent
  * choices, and the time at which choices were last sent.
  */
-export async function readContactChoicesOnPhone(
+export async function readAllAndUnsentContactChoicesAndSentTime(
   secrets: SecretStore,
   identifier: string,
   allChoices: readonly ContactChoice[],

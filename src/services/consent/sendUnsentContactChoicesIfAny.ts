@@ -4,5 +4,5 @@ import type { AppServices } from '../appServices';
 /** Sends the unsent choices. If there are none, the code for this isn't loaded. */
 export async function sendUnsentContactChoicesIfAny(app: AppServices): Promise<void> {
   if (app.device.store.read(unsentConsentKey))
-    await (await import('./consent')).sendUnsentContactChoicesWithRetries(app);
+    await (await import('./consent')).sendUnsentContactChoicesAndScheduleRetry(app);
 }

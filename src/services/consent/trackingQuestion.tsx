@@ -3,9 +3,9 @@ import { Button } from '../../components/buttons/Button';
 import type { Layer } from '../../engine/overlays/layer';
 import { appText } from '../../platform/texts/appText';
 import type { AppServices } from '../appServices';
-import { askOnceOnStartPageIfStillDue } from './askOnceOnStartPageIfStillDue';
 import { ConsentQuestion, ConsentSheet } from './ConsentSheet';
 import { readTrackingAnswer } from './permissions';
+import { askOnStartPageAfterOtherQuestionsIfDue } from './questions';
 
 /** Asks whether the app may share the shopper's activity with other companies. */
 export function showTrackingQuestion({ navigation, runOnPage }: AppServices): undefined {
@@ -23,7 +23,7 @@ export function showTrackingQuestion({ navigation, runOnPage }: AppServices): un
 /** Asks the tracking question, unless the shopper has already answered it. */
 export function askAboutTrackingOnceOnStartPage(app: AppServices): Promise<void> {
   const isDue = () => readTrackingAnswer(app.device.store) === 'notSet';
-  return askOnceOnStartPageIfStillDue({ id: 'tracking', isDue, show: () => showTrackingQuestion(app) }, app);
+  return askOnStartPageAfterOtherQuestionsIfDue({ id: 'tracking', isDue, show: () => showTrackingQuestion(app) }, app);
 }
 
 interface Props {

@@ -1,8 +1,8 @@
 import { findRoute } from '../../network/routes';
 import { isPageShownAfterUserDeletion, readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
-import { type AppAddress, hasOrigin, parseLinkWithoutParametersForApp } from '../navigation/appAddress';
-import { fetchAddressOnceAndCheckIfOnboarded } from '../start/onboarding';
+import { type AppAddress, hasOrigin, removeAppParametersAndParseLink } from '../navigation/appAddress';
+import { fetchAddressOrOpenItsPageAndCheckIfOnboarded } from '../start/onboarding';
 import { createCampaignPageLink } from './campaign';
 import { listOriginsInsideApp, startsWithListedCampaignLink } from './deepLinkSettings';
 
@@ -96,7 +96,7 @@ async function canShopperOpenNow({ path }: AppAddress, app: AppServices): Promis
   const route = await findRoute(device.documents.routes, path);
   // A page is also private if its URL contains a setting of the shopper, such as "user:city".
   const isPrivate = route && (route.isPrivate || route.url.includes('user:'));
-  if (!isPrivate || (await fetchAddressOnceAndCheckIfOnboarded(app))) return true;
+  if (!isPrivate || (await fetchAddressOrOpenItsPageAndCheckIfOnboarded(app))) return true;
   const { home } = readSpecialRoutesOrDefaults(device.store);
   return navigation.pagesInStack.some((page) => page.path === home) && session.isSignedIn();
 }
@@ -108,7 +108,7 @@ function parseAppLink(link: string, app: AppServices): AppAddress | undefined {
     ? createCampaignPageLink(Object.fromEntries(new URL(link, 'https://app').searchParams))
     : link;
   if (!target || !isInsideApp(target, app)) return undefined;
-  const page = parseLinkWithoutParametersForApp(target);
+  const page = removeAppParametersAndParseLink(target);
   return { ...page, query: { ...page.query, mediaSource: page.query.mediaSource ?? 'deepLink' } };
 }
 

@@ -96,7 +96,7 @@ export class Messages {
     } else if (content.type === 'dialog') {
       // Without a network, the code for dialogs may be missing. The message is then shown in a banner.
       const showBanner = () => this.showOrPostpone({ ...content, type: 'banner' }, options);
-      this.showDialogAfterOthersUnlessRepeated(content, options.run ?? this.dependencies.run).catch(showBanner);
+      this.openDialogAfterOthersUnlessRepeated(content, options.run ?? this.dependencies.run).catch(showBanner);
     } else {
       this.addNoticeAndRemoveOutdated(this.createNotice(content, options));
     }
@@ -213,7 +213,7 @@ export class Messages {
    * Opens a dialog. If another dialog is open, this one waits until it closes. If both have the same content, only one
    * is shown.
    */
-  private async showDialogAfterOthersUnlessRepeated(
+  private async openDialogAfterOthersUnlessRepeated(
     question: MessageContent,
     run: MessageDependencies['run'],
   ): Promise<void> {

@@ -102,7 +102,7 @@ export class Navigation {
   }
 
   /** The dialog or tray on top of everything. Undefined if a page is on top. */
-  get topOverlayClosedByBackButton(): Layer | undefined {
+  get overlayClosedByNextBackPress(): Layer | undefined {
     const top = this.stack.findLast(isClosedByBackButton);
     return top && !isPage(top) ? this.createLayerHandle(top.id) : undefined;
   }
@@ -143,7 +143,7 @@ export class Navigation {
     const { firstPagesOfOpenedTabs } = this;
     const page = firstPagesOfOpenedTabs.find(({ address }) => address === request.address);
     this.backgroundTabs = firstPagesOfOpenedTabs.filter(({ path }) => path !== request.path);
-    if (page) this.replaceEntriesAboveWithPage([], { ...page, ...request });
+    if (page) this.openPageAboveAndCloseTemporaryOverlays([], { ...page, ...request });
     // The tab wasn't open yet, or it was open with a different query and so has different content.
     else this.openNewPageAbove([], request);
   }
@@ -228,7 +228,7 @@ export class Navigation {
    * Closes what is on top: the page with this id, or a dialog or tray above it. If other pages have covered the page in
    * the meantime, closes only the covered page.
    */
-  closePageOrOverlayAbove(page = this.current?.id): void {
+  closePageOrItsTopOverlay(page = this.current?.id): void {
     if (page === this.current?.id) this.closeTopPageOrOverlayWithoutAskingGuards();
     else if (page) this.closeOverlayOrPageUnlessLast(page);
   }
@@ -334,11 +334,11 @@ export class Navigation {
     // Until the response names a theme, the new page has the theme of the previous one.
     const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
     this.lastOpening = { page: opened, time: Date.now() };
-    this.replaceEntriesAboveWithPage(below, opened);
+    this.openPageAboveAndCloseTemporaryOverlays(below, opened);
   }
 
   /** Shows a page above the entries in `below`, and closes all others. Tooltips and menus in `below` close, too. */
-  private replaceEntriesAboveWithPage(below: readonly PageOrOverlay[], page: OpenPage): void {
+  private openPageAboveAndCloseTemporaryOverlays(below: readonly PageOrOverlay[], page: OpenPage): void {
     this.latestReferrerPath = this.current?.path ?? this.latestReferrerPath;
     const closesNow = (entry: PageOrOverlay) =>
       !isPage(entry) && (entry.isIgnoredByBackButton || entry.closesOnNavigation === true);

@@ -30,25 +30,34 @@ export class Analytics extends OutsideService {
    * `evenIfTurnedOff`, the event is reported even if events are turned off, and needs no consent if the settings exempt
    * the event.
    */
-  async track(eventName: string, properties: JsonMap, { evenIfTurnedOff = false }: TrackOptions): Promise<void> {
+  async trackIfAllowed(
+    eventName: string,
+    properties: JsonMap,
+    { evenIfTurnedOff = false }: TrackOptions,
+  ): Promise<void> {
     const details = {
       eventName,
       anonymousId: readOrCreateAnonymousIdIfConsentOrSettingsAllow(this.dependencies),
       properties: omitNullAndUndefined(properties),
     };
-    await this.queueCall('track', details, () => this.isEventAllowedBySettingsOrConsent(eventName, evenIfTurnedOff));
+    await this.queueCall('track', details, () =>
+      this.isEventExemptFromConsentOrTrackingAllowed(eventName, evenIfTurnedOff),
+    );
   }
 
-  private async isEventAllowedBySettingsOrConsent(eventName: string, evenIfTurnedOff: boolean): Promise<boolean> {
+  private async isEventExemptFromConsentOrTrackingAllowed(
+    eventName: string,
+    evenIfTurnedOff: boolean,
+  ): Promise<boolean> {
     const settings = await this.readSettingsAfterDueRefresh();
     if (evenIfTurnedOff && isAllowedWithoutConsent(eventName, settings)) return true;
     return (evenIfTurnedOff || settings.track) && isTrackingOnAndTargetingAllowed(this.dependencies);
   }
 
   /** Sends the shopper's data, and lets the backend link it to the shopper's account if the shopper allows that. */
-  async sendTraitsAndIdentifyInBackendIfAllowed(traits: UserTraits): Promise<void> {
+  async queueTraitsThenIdentifyInBackendIfAllowed(traits: UserTraits): Promise<void> {
     if (!(await this.isConfigured())) return;
-    await this.queueTraitsMaskedWithoutConsent(traits);
+    await this.queueTraitsAsConsentAndSettingsAllow(traits);
     // `action:identify` lets the backend link the analytics data of this phone to the shopper.
     const { analyticsIdentify: identifyPath } = readSpecialRoutesOrDefaults(this.dependencies.device.store);
     if (identifyPath && (await isTrackingOnAndTargetingAllowed(this.dependencies)))
@@ -56,7 +65,7 @@ export class Analytics extends OutsideService {
   }
 
   /** Sends the shopper's data. Without consent, the shop's settings decide whether it is masked or not sent at all. */
-  async queueTraitsMaskedWithoutConsent(traits: UserTraits): Promise<void> {
+  async queueTraitsAsConsentAndSettingsAllow(traits: UserTraits): Promise<void> {
     await this.queueCallWithTraits('identify', traits, (sentTraits) => ({
       userId: traits.userId,
       traits: createAnalyticsTraits(sentTraits, readOrCreateAnonymousIdIfConsentOrSettingsAllow(this.dependencies)),

@@ -5,9 +5,9 @@ import { createCampaignPageLink } from '../links/campaign';
 import { startsWithListedCampaignLink } from '../links/deepLinkSettings';
 import type { OutsideDependencies } from './dependencies';
 import { attributesEvent } from './engagement';
-import { eventRules, isEventAllowedByRulesOrConsent, isTrackingOnAndTargetingAllowed } from './eventRules';
+import { eventRules, isEventExemptFromConsentOrConsentGiven, isTrackingOnAndTargetingAllowed } from './eventRules';
 import { OutsideService } from './outsideService';
-import { addConvertedCopiesOfProperty, RemappingRule } from './remapping';
+import { addConvertedValuesToTargetProperty, RemappingRule } from './remapping';
 import type { UserTraits } from './traits';
 
 const MarketingSettings = record('MarketingSettings', {
@@ -29,7 +29,7 @@ export class Attribution extends OutsideService {
     const { dependencies } = this;
     if (this.hasBegun || !(await isTrackingOnAndTargetingAllowed(dependencies))) return;
     this.hasBegun = true;
-    const response = await this.requestNow('initSdk');
+    const response = await this.requestNowOrGetEmptyMap('initSdk');
     const { media_source: mediaSource } = mapAt(mapAt(response, 'onInstallConversionData'), 'payload');
     if (typeof mediaSource === 'string') dependencies.navigation.mediaSource = mediaSource;
     this.openCampaignPageIfListed(mapAt(response, 'onDeepLinking'));
@@ -47,7 +47,7 @@ export class Attribution extends OutsideService {
   /** Reports an event. The shop's settings can rename its properties for this service. */
   async queueEventIfRulesOrConsentAllow(eventName: string, properties: JsonMap): Promise<void> {
     const maySend = async () =>
-      isEventAllowedByRulesOrConsent(eventName, await this.readSettingsAfterDueRefresh(), this.dependencies);
+      isEventExemptFromConsentOrConsentGiven(eventName, await this.readSettingsAfterDueRefresh(), this.dependencies);
     // Without permission, there is nothing to prepare. The permission is checked again when the event is sent.
     if (!(await maySend())) return;
     if (eventName === attributesEvent) {
@@ -65,22 +65,22 @@ export class Attribution extends OutsideService {
     return listOf(RemappingRule).read(rules ?? []);
   }
 
-  async identifyIfAllowedAndSendTraits(traits: UserTraits): Promise<void> {
+  async identifyAndQueueTraitsAsFarAsAllowed(traits: UserTraits): Promise<void> {
     const { userId } = traits;
     await this.queueCall('setCustomerUserId', { userId }, () => this.mayIdentifyBySettingsOrConsent());
-    await this.queueTraitsMaskedWithoutConsent(traits);
+    await this.queueTraitsAsConsentAndSettingsAllow(traits);
   }
 
   /**
    * Sends the phone's push token. If push messages no longer reach the phone, the service knows that the app was
    * removed.
    */
-  async registerPushTokenIfAllowed(token: string): Promise<void> {
+  async registerPushTokenIfSettingsOrConsentAllow(token: string): Promise<void> {
     await this.queueCall('updateServerUninstallToken', { token }, () => this.mayIdentifyBySettingsOrConsent());
   }
 
   /** Sends the shopper's data. Without consent, the shop's settings decide whether it is masked or not sent at all. */
-  async queueTraitsMaskedWithoutConsent(traits: UserTraits): Promise<void> {
+  async queueTraitsAsConsentAndSettingsAllow(traits: UserTraits): Promise<void> {
     const locale = readStoredLocale(this.dependencies.device.store);
     await this.queueCallWithTraits('setAdditionalData', traits, (sentTraits) => ({
       customData: createCustomData(sentTraits, locale),
@@ -96,7 +96,7 @@ export class Attribution extends OutsideService {
 function remapProperties(properties: JsonMap, rules: readonly RemappingRule[]): JsonMap {
   // The rules change nested values. Other services receive the same properties, so the rules get a copy.
   const values: Record<string, unknown> = structuredClone(properties);
-  for (const rule of rules) addConvertedCopiesOfProperty(values, rule);
+  for (const rule of rules) addConvertedValuesToTargetProperty(values, rule);
   // The service only accepts text in these properties.
   for (const { rootLevelAttribute = '' } of rules) {
     const value = values[rootLevelAttribute];

@@ -25,18 +25,20 @@ export class DeviceRisk extends OutsideService {
   }
 
   /** Requests an id for this phone if the shopper allows it, or else deletes the id. */
-  async fetchRiskIdOrRemoveIfForbidden(): Promise<void> {
+  async fetchMissingRiskIdOrRemoveIfForbidden(): Promise<void> {
     const { tabStore } = this.dependencies.device;
-    if (!(await this.isAllowed())) return tabStore.remove(deviceRiskKey);
+    if (!(await this.isAllowedBySettingsOrConsent())) return tabStore.remove(deviceRiskKey);
     if (tabStore.read(deviceRiskKey)) return;
-    const { installationId } = await this.requestNow('init', await this.readSettingsAfterDueRefresh());
+    const { installationId } = await this.requestNowOrGetEmptyMap('init', await this.readSettingsAfterDueRefresh());
     if (typeof installationId === 'string') tabStore.write(deviceRiskKey, installationId);
   }
 
   async sendAccountIfAllowed({ uniqueUserId }: UserTraits): Promise<void> {
     const { country = '' } = readStoredLocale(this.dependencies.device.store);
     this.knowsAccount = true;
-    await this.queueCall('setAccountId', { accountId: `${country}_${uniqueUserId}` }, () => this.isAllowed());
+    await this.queueCall('setAccountId', { accountId: `${country}_${uniqueUserId}` }, () =>
+      this.isAllowedBySettingsOrConsent(),
+    );
   }
 
   /**
@@ -44,11 +46,11 @@ export class DeviceRisk extends OutsideService {
    * to this account.
    */
   async clearAccount(): Promise<void> {
-    if (this.knowsAccount) await this.queueCall('clearAccountId', {}, () => this.isAllowed());
+    if (this.knowsAccount) await this.queueCall('clearAccountId', {}, () => this.isAllowedBySettingsOrConsent());
     this.knowsAccount = false;
   }
 
-  private async isAllowed(): Promise<boolean> {
+  private async isAllowedBySettingsOrConsent(): Promise<boolean> {
     return (
       !(await this.readSettingsAfterDueRefresh()).privacyConsentRequired ||
       isTrackingOnAndTargetingAllowed(this.dependencies)

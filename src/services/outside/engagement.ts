@@ -2,7 +2,7 @@ import { readStoredLocale } from '../../platform/settings';
 import { boolean, integer, isMap, type JsonMap, map, real, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
-import { eventRules, isDefined, isEventAllowedByRulesOrConsent, omitNullAndUndefined } from './eventRules';
+import { eventRules, isDefined, isEventExemptFromConsentOrConsentGiven, omitNullAndUndefined } from './eventRules';
 import { OutsideService } from './outsideService';
 import type { UserTraits } from './traits';
 
@@ -30,7 +30,7 @@ export class Engagement extends OutsideService {
 
   async queueEventIfRulesOrConsentAllow(eventName: string, properties: JsonMap): Promise<void> {
     const maySend = async () =>
-      isEventAllowedByRulesOrConsent(eventName, await this.readSettingsAfterDueRefresh(), this.dependencies);
+      isEventExemptFromConsentOrConsentGiven(eventName, await this.readSettingsAfterDueRefresh(), this.dependencies);
     // Without permission, there is nothing to prepare. The permission is checked again when the event is sent.
     if (!(await maySend())) return;
     const calls = await this.createEventPurchaseOrAttributeCalls(eventName, omitNullAndUndefined(properties));
@@ -51,16 +51,16 @@ export class Engagement extends OutsideService {
     return sendPurchaseAsCustom ? [purchaseEvent, customEvent] : [purchaseEvent];
   }
 
-  async identifyIfAllowedAndSendTraits(traits: UserTraits): Promise<void> {
+  async identifyAndSendTraitsIfSettingsOrConsentAllow(traits: UserTraits): Promise<void> {
     const { userId, uniqueUserId } = traits;
     await this.queueEventIfRulesOrConsentAllow('User Identified', { userId: uniqueUserId });
-    await this.queueToSendOnlyIfMayIdentify('changeUser', { userId });
-    await this.queueToSendOnlyIfMayIdentify('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
-    await this.queueTraitsMaskedWithoutConsent(traits);
+    await this.queueCallThatNeedsPermissionToIdentify('changeUser', { userId });
+    await this.queueCallThatNeedsPermissionToIdentify('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
+    await this.sendTraitsIfSettingsOrConsentAllow(traits);
   }
 
   /** Sends the shopper's data. The service has a separate call for each trait. */
-  async queueTraitsMaskedWithoutConsent(traits: UserTraits): Promise<void> {
+  async sendTraitsIfSettingsOrConsentAllow(traits: UserTraits): Promise<void> {
     const { city, state, email, phone, firstName, lastName, newUser, accountIds } = traits;
     const { country, language } = readStoredLocale(this.dependencies.device.store);
     const [account] = accountIds;
@@ -81,29 +81,29 @@ export class Engagement extends OutsideService {
     ];
     for (const [operation, details] of calls) {
       const isTraitKnown = Object.values(details).every(isDefined);
-      if (isTraitKnown) await this.queueToSendOnlyIfMayIdentify(operation, details);
+      if (isTraitKnown) await this.queueCallThatNeedsPermissionToIdentify(operation, details);
     }
     // Callers wait until everything is queued, but not for the response.
-    void this.sendAllowedNow();
+    void this.sendAllowedAndDropOthersNow();
   }
 
-  async sendLanguageIfAllowed(language: string): Promise<void> {
+  async sendLanguageIfSettingsOrConsentAllow(language: string): Promise<void> {
     if (language === '') return;
-    await this.queueToSendOnlyIfMayIdentify('setLanguage', { language });
-    await this.sendAllowedNow();
+    await this.queueCallThatNeedsPermissionToIdentify('setLanguage', { language });
+    await this.sendAllowedAndDropOthersNow();
   }
 
-  async sendPushTokenAndSubscribeIfMayIdentify(pushToken: string): Promise<void> {
-    await this.queueToSendOnlyIfMayIdentify('registerPushToken', { pushToken });
+  async sendPushTokenAndSubscribeIfAllowed(pushToken: string): Promise<void> {
+    await this.queueCallThatNeedsPermissionToIdentify('registerPushToken', { pushToken });
     if (!(await this.readSettingsAfterDueRefresh()).blockSubscription) {
-      await this.queueToSendOnlyIfMayIdentify('setPushNotificationSubscriptionType', {
+      await this.queueCallThatNeedsPermissionToIdentify('setPushNotificationSubscriptionType', {
         type: 'SubscriptionType.subscribed',
       });
     }
-    await this.sendAllowedNow();
+    await this.sendAllowedAndDropOthersNow();
   }
 
-  private queueToSendOnlyIfMayIdentify(operation: string, details: JsonMap): Promise<void> {
+  private queueCallThatNeedsPermissionToIdentify(operation: string, details: JsonMap): Promise<void> {
     return this.queueCall(operation, details, () => this.mayIdentifyBySettingsOrConsent());
   }
 

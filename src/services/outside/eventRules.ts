@@ -21,7 +21,7 @@ export function isTrackingOnAndTargetingAllowed(dependencies: ConsentDependencie
 }
 
 /** Whether a service may receive an event: its rules allow this without consent, or the shopper has consented. */
-export async function isEventAllowedByRulesOrConsent(
+export async function isEventExemptFromConsentOrConsentGiven(
   event: string,
   rules: EventRules,
   dependencies: ConsentDependencies,

@@ -10,7 +10,7 @@ import type { OutsideDependencies } from './dependencies';
 import { omitNullAndUndefined } from './eventRules';
 import type { Incident, Incidents } from './incidents';
 import { Outbox } from './outbox';
-import { postJsonWithSecretAndReadText } from './outsideService';
+import { postJsonWithSecretAndReadTextOrThrow } from './outsideService';
 import type { UserTraits } from './traits';
 
 type ErrorIncident = Extract<Incident, { kind: 'error' }>;
@@ -101,8 +101,8 @@ export class Monitoring {
     this.user = {};
   }
 
-  async sendAllowedNow(): Promise<void> {
-    await Promise.all([this.errors, this.requests, this.waits].map((outbox) => outbox.sendAllowedNow()));
+  async sendAllowedAndDropOthersNow(): Promise<void> {
+    await Promise.all([this.errors, this.requests, this.waits].map((outbox) => outbox.sendAllowedAndDropOthersNow()));
   }
 
   private readonly report = (error: unknown): void => {
@@ -127,7 +127,12 @@ export class Monitoring {
     const { endpoint } = await this.dependencies.sections.readAfterDueRefresh('monitoring');
     const { monitoringToken: secret } = buildSettings();
     if (typeof endpoint !== 'string' || !endpoint || !secret) return;
-    await postJsonWithSecretAndReadText({ address: `${endpoint}/v1/${path}`, secret, content, report: this.report });
+    await postJsonWithSecretAndReadTextOrThrow({
+      address: `${endpoint}/v1/${path}`,
+      secret,
+      content,
+      report: this.report,
+    });
   }
 }
 

@@ -53,16 +53,17 @@ export class Outbox<Message> {
    */
   private sendFullBatchOrSchedule(): void {
     const { batchSize = defaultBatchSize } = this.dependencies;
-    if (this.waiting.length >= batchSize && !this.hasFailed && this.pendingRequests === 0) void this.sendAllowedNow();
-    else if (this.waiting.length > 0) this.timer ??= setTimeout(() => this.sendAllowedNow(), maxDelayMs);
+    if (this.waiting.length >= batchSize && !this.hasFailed && this.pendingRequests === 0)
+      void this.sendAllowedAndDropOthersNow();
+    else if (this.waiting.length > 0) this.timer ??= setTimeout(() => this.sendAllowedAndDropOthersNow(), maxDelayMs);
   }
 
   /**
    * Sends all messages, even during another request, because the app may be about to close. Never rejects: messages
    * that can't be sent stay in the queue.
    */
-  sendAllowedNow(): Promise<void> {
-    const sending = this.added.then(() => this.sendAllowedAndDropOthers());
+  sendAllowedAndDropOthersNow(): Promise<void> {
+    const sending = this.added.then(() => this.sendWaitingIfStillAllowed());
     this.sending = this.sending.then(() => sending);
     return this.sending;
   }
@@ -71,7 +72,7 @@ export class Outbox<Message> {
    * Sends the waiting messages that are still allowed, and drops the others. Messages that can't be sent return to the
    * queue, and the next attempt is scheduled.
    */
-  private async sendAllowedAndDropOthers(): Promise<void> {
+  private async sendWaitingIfStillAllowed(): Promise<void> {
     clearTimeout(this.timer);
     this.timer = undefined;
     const { waiting } = this;

@@ -40,8 +40,8 @@ export class OutsideService {
     });
   }
 
-  sendAllowedNow(): Promise<void> {
-    return this.outbox.sendAllowedNow();
+  sendAllowedAndDropOthersNow(): Promise<void> {
+    return this.outbox.sendAllowedAndDropOthersNow();
   }
 
   /**
@@ -90,7 +90,7 @@ export class OutsideService {
   }
 
   /** Sends a call immediately and returns the response. The response is empty if the service isn't configured. */
-  protected async requestNow(operation: string, details: Details = {}): Promise<JsonMap> {
+  protected async requestNowOrGetEmptyMap(operation: string, details: Details = {}): Promise<JsonMap> {
     const response = await this.sendIfConfiguredAndReadResponse(
       [createMessage(operation, details)],
       timeLimits.question,
@@ -100,7 +100,7 @@ export class OutsideService {
   }
 
   protected async isConfigured(): Promise<boolean> {
-    return (await this.findEndpoint()) !== undefined;
+    return (await this.readEndpointFromSettings()) !== undefined;
   }
 
   private async sendIfConfiguredAndReadResponse(
@@ -108,12 +108,12 @@ export class OutsideService {
     timeoutMs?: number,
   ): Promise<string | undefined> {
     const { device, report } = this.dependencies;
-    const endpoint = await this.findEndpoint();
+    const endpoint = await this.readEndpointFromSettings();
     const content = { device: getOrCreateInstallationId(device.store), calls };
-    return endpoint && postJsonWithSecretAndReadText({ ...endpoint, content, timeoutMs, report });
+    return endpoint && postJsonWithSecretAndReadTextOrThrow({ ...endpoint, content, timeoutMs, report });
   }
 
-  private async findEndpoint(): Promise<Endpoint | undefined> {
+  private async readEndpointFromSettings(): Promise<Endpoint | undefined> {
     const section = await this.dependencies.sections.readAfterDueRefresh(this.names.section);
     const [address, secret] = [section.endpoint, readSettingForOsAndApp(section, this.names.key)];
     return isText(address) && isText(secret) ? { address, secret } : undefined;
@@ -153,7 +153,7 @@ interface PostRequest extends Endpoint {
  * the result is undefined. Rejects if the service is unavailable, so that the caller can try again later, and if the
  * URL doesn't begin with https.
  */
-export async function postJsonWithSecretAndReadText({
+export async function postJsonWithSecretAndReadTextOrThrow({
   address,
   secret,
   content,

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonMap } from '../../records/codecs';
 import { storeConsentAnswersByCategory, storeTrackingAnswer } from '../consent/permissions';
-import { saveTokens } from '../session/tokens';
+import { saveTokensAndSignedInShopper } from '../session/tokens';
 import { testApp } from '../testing';
 import { Incidents } from './incidents';
 import { createOutsideServicesLoader } from './lazyOutsideServices';
@@ -52,7 +52,13 @@ const jwt = (claims: object) => `x.${btoa(JSON.stringify(claims))}.x`;
 
 async function signIn({ device }: Awaited<ReturnType<typeof testApp>>, sub = 'u1'): Promise<void> {
   const token = jwt({ sub, email: 'alex@shop.example', given_name: 'Alex', country: 'US' });
-  await saveTokens(device, { token, tokenType: 'Bearer', refreshToken: 'r', tokenJourney: 'j', tokenId: token });
+  await saveTokensAndSignedInShopper(device, {
+    token,
+    tokenType: 'Bearer',
+    refreshToken: 'r',
+    tokenJourney: 'j',
+    tokenId: token,
+  });
 }
 
 /**
@@ -77,7 +83,7 @@ test.each([
 ])('sends an event %s only to the services that may receive it', async (_, all, isAllowed, isForced, expected) => {
   const { services } = await createShopper({ all }, isAllowed);
   await services.track('Sale', { total: 2 }, { evenIfTurnedOff: isForced });
-  await services.sendAllowedNow();
+  await services.sendAllowedAndDropOthersNow();
   expect(receiversOf(...events)).toEqual(expected);
 });
 
@@ -85,7 +91,7 @@ test('doesn’t send a waiting event after the consent was withdrawn', async () 
   const { services, allow } = await createShopper({ all: { track: true } }, true);
   await services.track('Sale', { total: 2 });
   allow(false);
-  await services.sendAllowedNow();
+  await services.sendAllowedAndDropOthersNow();
   expect(respond).not.toHaveBeenCalled();
 });
 
@@ -95,13 +101,13 @@ test('sends an event again to a service that has failed, without delaying the ot
     async (address) => new Response('{}', { status: address.includes('/analytics') ? 503 : 200 }),
   );
   await services.track('Sale', { total: 2 });
-  await services.sendAllowedNow();
-  await services.sendAllowedNow();
+  await services.sendAllowedAndDropOthersNow();
+  await services.sendAllowedAndDropOthersNow();
   expect(receiversOf(...events)).toEqual(allServices.slice(1));
   expect(app.report).toHaveBeenCalledOnce();
   respond.mockImplementation(async () => Response.json({}));
-  await services.sendAllowedNow();
-  await services.sendAllowedNow();
+  await services.sendAllowedAndDropOthersNow();
+  await services.sendAllowedAndDropOthersNow();
   expect(receiversOf(...events)).toEqual(allServices);
 });
 
@@ -109,7 +115,7 @@ test('sends the latest events to all services when the app closes, even if some 
   const { services } = await createShopper({ all: { track: true } }, true);
   respond.mockImplementation(() => new Promise(() => {}));
   void services.track('Sale', { total: 2 });
-  void services.sendAllowedNow();
+  void services.sendAllowedAndDropOthersNow();
   const requestedServices = () =>
     respond.mock.calls.map(([address]) => address.replace('https://others.example/', '')).sort();
   await expect.poll(requestedServices).toEqual(allServices);
@@ -118,7 +124,7 @@ test('sends the latest events to all services when the app closes, even if some 
 test('sends many events with few requests', async () => {
   const { services } = await createShopper({ analytics: { track: true } }, true);
   for (let count = 0; count < 50; count++) void services.track('Sale', { count });
-  await services.sendAllowedNow();
+  await services.sendAllowedAndDropOthersNow();
   expect(sent.map(({ properties }) => properties)).toEqual(Array.from({ length: 50 }, (_, count) => ({ count })));
   expect(respond.mock.calls.length).toBeLessThan(5);
 });
@@ -133,9 +139,9 @@ test.each([
   respond.mockImplementation(async () => new Response(body, { status }));
   await services.startOrStopServicesIdentifyUserAndOpenCampaignPage();
   await services.track('Sale', { total: 2 });
-  for (let times = 0; times < 3; times++) await services.sendAllowedNow();
+  for (let times = 0; times < 3; times++) await services.sendAllowedAndDropOthersNow();
   respond.mockClear();
-  await services.sendAllowedNow();
+  await services.sendAllowedAndDropOthersNow();
   expect(respond).not.toHaveBeenCalled();
 });
 
@@ -145,7 +151,7 @@ test('requires consent if the list of countries is invalid', async () => {
     false,
   );
   await services.track('Sale', { total: 2 });
-  await services.sendAllowedNow();
+  await services.sendAllowedAndDropOthersNow();
   expect(respond).not.toHaveBeenCalled();
 });
 
@@ -154,7 +160,7 @@ test('sends events even if the rules for one of them are invalid', async () => {
   const { services } = await createShopper({ all: { track: true, ...invalidRules } }, true);
   await services.track('Sale', { total: 2 });
   await services.track('View', { page: 'cola' });
-  await services.sendAllowedNow();
+  await services.sendAllowedAndDropOthersNow();
   expect(receiversOf(...events, 'logPurchase')).toEqual(['analytics', ...allServices, 'notification']);
 });
 
@@ -165,8 +171,8 @@ test.each([
   const settings = { identifyAsTransactional: true, obfuscateIdentifyWhenDeny: true };
   const { services, app } = await createShopper({ all: settings }, isAllowed);
   await signIn(app);
-  await services.identifyUserWhereAllowedOrForget();
-  await services.sendAllowedNow();
+  await services.identifyUserWhereAllowedOrForgetIfSignedOut();
+  await services.sendAllowedAndDropOthersNow();
   const identified = sent.find(({ operation }) => operation === 'identify');
   expect(identified).toMatchObject({ userId: 'u1', traits });
   expect(identified?.traits).not.toHaveProperty('phone');
@@ -199,10 +205,10 @@ test('tells the attribution service each change of the shopper, and the push add
   const { services, app } = await createShopper({}, true);
   for (const who of ['ana', 'ben', 'ana']) {
     await signIn(app, who);
-    await services.identifyUserWhereAllowedOrForget();
+    await services.identifyUserWhereAllowedOrForgetIfSignedOut();
   }
   await services.registerPushTokenWhereAllowed('address');
-  await services.sendAllowedNow();
+  await services.sendAllowedAndDropOthersNow();
   const calls = sent.filter(({ operation }) => operation === 'setCustomerUserId');
   expect(calls.map(({ userId }) => userId)).toEqual(['ana', 'ben', 'ana']);
   expect(new Set(sent.map(({ id }) => id)).size).toBe(sent.length);
@@ -211,10 +217,11 @@ test('tells the attribution service each change of the shopper, and the push add
 
 test('tells the fraud detection service that the shopper has signed out', async () => {
   const { services, app } = await createShopper({}, true);
-  await services.clearRiskAccountAndSendAllowedNow();
+  await services.clearRiskAccount();
   await signIn(app);
-  await services.identifyUserWhereAllowedOrForget();
-  await services.clearRiskAccountAndSendAllowedNow();
+  await services.identifyUserWhereAllowedOrForgetIfSignedOut();
+  await services.clearRiskAccount();
+  await services.sendAllowedAndDropOthersNow();
   const calls = sent.flatMap(({ operation, accountId }) =>
     /AccountId/.test(operation) ? [[operation, accountId]] : [],
   );
@@ -228,7 +235,7 @@ test('tells no service who has signed in without consent', async () => {
   const { services, app } = await createShopper({ fraud_detection: { privacyConsentRequired: true } }, false);
   await signIn(app);
   await services.startOrStopServicesIdentifyUserAndOpenCampaignPage();
-  await services.sendAllowedNow();
+  await services.sendAllowedAndDropOthersNow();
   expect(respond).not.toHaveBeenCalled();
 });
 
@@ -244,7 +251,7 @@ test('sends purchases and attributes to the engagement service', async () => {
     likes: ['a', 'b'],
     no: null,
   });
-  await services.sendAllowedNow();
+  await services.sendAllowedAndDropOthersNow();
   expect(
     sent.map(({ operation, productId, price, quantity, key, value }) => [
       operation,
@@ -288,7 +295,7 @@ test('sends errors and waiting times without secrets, and none from before the c
   await services.startOrStopServicesIdentifyUserAndOpenCampaignPage();
   incidents.recordError(new Error('token=hush&page=1'));
   incidents.startTimer('US_/orders?id=hush')();
-  await services.sendAllowedNow();
+  await services.sendAllowedAndDropOthersNow();
   const [logs = '', spans = ''] = sent.flatMap(({ operation, body }) =>
     operation === 'telemetry' ? String(body) : [],
   );

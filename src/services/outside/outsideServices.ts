@@ -40,17 +40,17 @@ export class OutsideServices {
    */
   async startOrStopServicesIdentifyUserAndOpenCampaignPage(): Promise<void> {
     await this.waitAndReportErrors([
-      this.deviceRisk.fetchRiskIdOrRemoveIfForbidden(),
+      this.deviceRisk.fetchMissingRiskIdOrRemoveIfForbidden(),
       this.monitoring.startOrStopByConsent(),
       this.attribution.startIfAllowedAndOpenCampaignPage(),
     ]);
-    await this.identifyUserWhereAllowedOrForget();
+    await this.identifyUserWhereAllowedOrForgetIfSignedOut();
   }
 
   /** Reports an event to those of the analytics, engagement and attribution services that are allowed to receive it. */
   track(event: string, properties: JsonMap, options: TrackOptions = {}): Promise<void> {
     const delivery = this.waitAndReportErrors([
-      this.analytics.track(event, properties, options),
+      this.analytics.trackIfAllowed(event, properties, options),
       this.engagement.queueEventIfRulesOrConsentAllow(event, properties),
       this.attribution.queueEventIfRulesOrConsentAllow(event, properties),
     ]);
@@ -59,15 +59,15 @@ export class OutsideServices {
   }
 
   /** Tells each service who is signed in, as far as the shopper's consent and the shop's settings allow. */
-  async identifyUserWhereAllowedOrForget(): Promise<void> {
+  async identifyUserWhereAllowedOrForgetIfSignedOut(): Promise<void> {
     const tokens = await this.dependencies.session.readStoredTokens();
     // Monitoring adds the user to all its reports, so it must forget a shopper who has signed out.
     if (!tokens) return this.monitoring.omitUserFromLaterReports();
     const traits = await readTraits(tokens.token, this.dependencies);
     await this.waitAndReportErrors([
-      this.analytics.sendTraitsAndIdentifyInBackendIfAllowed(traits),
-      this.engagement.identifyIfAllowedAndSendTraits(traits),
-      this.attribution.identifyIfAllowedAndSendTraits(traits),
+      this.analytics.queueTraitsThenIdentifyInBackendIfAllowed(traits),
+      this.engagement.identifyAndSendTraitsIfSettingsOrConsentAllow(traits),
+      this.attribution.identifyAndQueueTraitsAsFarAsAllowed(traits),
       this.deviceRisk.sendAccountIfAllowed(traits),
       this.monitoring.addUserToLaterReportsIfAllowed(traits),
     ]);
@@ -76,33 +76,32 @@ export class OutsideServices {
   /** Gives the phone's push token to the services that are allowed to receive it. */
   registerPushTokenWhereAllowed(token: string): Promise<void> {
     return this.waitAndReportErrors([
-      this.engagement.sendPushTokenAndSubscribeIfMayIdentify(token),
-      this.attribution.registerPushTokenIfAllowed(token),
+      this.engagement.sendPushTokenAndSubscribeIfAllowed(token),
+      this.attribution.registerPushTokenIfSettingsOrConsentAllow(token),
     ]);
   }
 
   /** Sends changed data about the shopper to the services, such as an email address that a page has reported. */
-  async sendAllTraitsWithChangesAsAllowed(changes: Partial<UserTraits>): Promise<void> {
+  async sendTraitsWithChangesAsConsentAndSettingsAllow(changes: Partial<UserTraits>): Promise<void> {
     const tokens = await this.dependencies.session.readStoredTokens();
     const traits = copyWith(await readTraits(tokens?.token ?? '', this.dependencies), changes);
     await this.waitAndReportErrors([
-      this.analytics.queueTraitsMaskedWithoutConsent(traits),
-      this.engagement.queueTraitsMaskedWithoutConsent(traits),
-      this.attribution.queueTraitsMaskedWithoutConsent(traits),
+      this.analytics.queueTraitsAsConsentAndSettingsAllow(traits),
+      this.engagement.sendTraitsIfSettingsOrConsentAllow(traits),
+      this.attribution.queueTraitsAsConsentAndSettingsAllow(traits),
     ]);
   }
 
-  /** Called when the shopper signs out. The fraud detection forgets the account, and all waiting messages are sent. */
-  async clearRiskAccountAndSendAllowedNow(): Promise<void> {
+  /** Makes the fraud detection service forget the account on this phone, because the shopper signs out. */
+  async clearRiskAccount(): Promise<void> {
     await this.deviceRisk.clearAccount().catch(this.dependencies.report);
-    await this.sendAllowedNow();
   }
 
   /** Sends all waiting messages, because the app may be about to close. */
-  async sendAllowedNow(): Promise<void> {
+  async sendAllowedAndDropOthersNow(): Promise<void> {
     await this.eventsDelivered;
     const services = [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];
-    await this.waitAndReportErrors(services.map((service) => service.sendAllowedNow()));
+    await this.waitAndReportErrors(services.map((service) => service.sendAllowedAndDropOthersNow()));
   }
 
   /** Waits for calls to several services. If one fails, the error is reported, and the others go on. */

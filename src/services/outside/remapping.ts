@@ -33,7 +33,7 @@ type Properties = Record<string, unknown>;
  * Copies the values at the path `propertyName` of an event to the place that the rule specifies, converted to the
  * rule's type.
  */
-export function addConvertedCopiesOfProperty(event: Properties, rule: RemappingRule): void {
+export function addConvertedValuesToTargetProperty(event: Properties, rule: RemappingRule): void {
   const path = rule.propertyName.split('/');
   const lastKey = path.at(-1) ?? '';
   for (const parent of findParents(event, path)) {

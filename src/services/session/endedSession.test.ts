@@ -5,7 +5,7 @@ import { createStandaloneScope } from '../../engine/pages/testing';
 import { testApp } from '../testing';
 import { offerSignInAfterSessionEnd } from './endedSession';
 import { takeStoredFormOfSameShopperAndPage } from './storedForm';
-import { saveTokens } from './tokens';
+import { saveTokensAndSignedInShopper } from './tokens';
 
 const tokens = (tokenJourney: string, sub = 'ana') => {
   const token = new UnsecuredJWT({ sub, exp: Date.now() / 1000 + 3600 }).encode();
@@ -25,7 +25,7 @@ async function createShopper(journey: string) {
   const show = vi.spyOn(app.messages, 'showOrPostpone').mockReturnValue();
   return {
     ...app,
-    signIn: (name?: string) => saveTokens(app.device, tokens(journey, name)),
+    signIn: (name?: string) => saveTokensAndSignedInShopper(app.device, tokens(journey, name)),
     startJourney: (name: string) => app.run('action:open_oauth_journey', { journey: name, 'additional-shop': '7' }),
     /** The messages on the next page, with the parameters of the button that signs in. */
     async nextPageMessages() {

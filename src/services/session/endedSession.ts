@@ -9,9 +9,9 @@ import { parseJsonOrThrow } from '../../records/values';
 import type { AppServices } from '../appServices';
 import { readSignInSettingsAfterDueRefresh } from './authorizationServer';
 import { readClaims } from './claims';
-import { clearTabAndRestartAfterSignOut, signOutAndRestart } from './signOut';
+import { clearTabDataAndRestartAfterSignOut, signOutAndRestart } from './signOut';
 import { type StoredForm, storedFormKey } from './storedForm';
-import { parametersForAllJourneys } from './storedJourney';
+import { pickParametersForLaterJourneys } from './storedJourney';
 
 /**
  * The storage key of the parameters that a page has passed to the sign-in. They are deleted when the session ends, so
@@ -30,7 +30,10 @@ export async function rememberUnlistedSignInJourneyIfSignedOut(parameters: Texts
   const { journey = '' } = parameters;
   const { journeys } = await readSignInSettingsAfterDueRefresh(app);
   if (Object.values(journeys).includes(journey) || (await app.session.isSignedIn())) return;
-  app.device.store.write(signInParametersKey, JSON.stringify({ journey, ...parametersForAllJourneys(parameters) }));
+  app.device.store.write(
+    signInParametersKey,
+    JSON.stringify({ journey, ...pickParametersForLaterJourneys(parameters) }),
+  );
 }
 
 /**
@@ -69,9 +72,9 @@ async function storeEndedSession({ session, device, report }: AppServices): Prom
  * Signs out in this tab, because the shopper was signed out in another one. If the session has ended by itself, stores
  * the page for the next sign-in.
  */
-export function signOutLikeOtherTab(app: AppServices): Promise<ActionResult> {
+export function signOutAfterOtherTabAndKeepPageIfSessionExpired(app: AppServices): Promise<ActionResult> {
   const endedSession = parseTexts(app.device.store.read(endedSessionKey));
-  const signOut = () => clearTabAndRestartAfterSignOut(app);
+  const signOut = () => clearTabDataAndRestartAfterSignOut(app);
   // If no ended session is stored, the shopper has signed out on purpose, so nothing is kept.
   return endedSession ? keepPageAndFormDuring(signOut, endedSession.shopper, app) : signOut();
 }

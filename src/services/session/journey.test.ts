@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { failedResult } from '../../engine/actions/response';
 import { delay } from '../../platform/timeLimits';
 import { testApp } from '../testing';
-import { finishReturnedJourneyOrOpenJourneyOrUrl } from './journey';
+import { continueReturnedSignInOrOpenJourneyOrUrl } from './journey';
 import { startExchangeAfterReturnFromSignIn } from './journeyReturn';
 import { storeMatchingResponseAndGoBack } from './storedJourney';
 
@@ -25,7 +25,7 @@ async function createShopper(parameters: Parameters, country = 'US') {
   vi.stubGlobal('fetch', server);
   app.navigation.openPageUnlessJustOpened({ path: '/cart', address: '/cart', parameters: {} });
   const startJourney = () =>
-    finishReturnedJourneyOrOpenJourneyOrUrl({ parameters: { journey: 'sign_in_', ...parameters } }, app);
+    continueReturnedSignInOrOpenJourneyOrUrl({ parameters: { journey: 'sign_in_', ...parameters } }, app);
   /** The browser doesn't keep the page in memory, so the app starts again after the journey. */
   const startJourneyWithReload = async () => {
     app.device.visitSiteAndWaitForReturn.mockReturnValueOnce(new Promise(() => {}));

@@ -2,7 +2,7 @@ import { type ActionResult, emptyResult, failedResult, unansweredResult } from '
 import { omitSecrets } from '../../network/parameters';
 import { readStoredLocale } from '../../platform/settings';
 import type { ActionRequest } from '../actions/actionHandler';
-import { callGivenUrlOrReloadPage, reloadCurrentPage } from '../actions/loadPage';
+import { callUrlOrReloadPageAndSignOutIfNeeded, reloadCurrentPage } from '../actions/loadPage';
 import type { AppServices } from '../appServices';
 import { rememberUnlistedSignInJourneyIfSignedOut } from './endedSession';
 import { signInOrOpenNextJourney } from './journeyEnd';
@@ -16,7 +16,7 @@ import { Journey, storeJourney } from './storedJourney';
  * the browser has closed the app in the meantime, `finishSignInOrTimeOutAndOpenPages` handles the response at the next
  * start.
  */
-export async function finishReturnedJourneyOrOpenJourneyOrUrl(
+export async function continueReturnedSignInOrOpenJourneyOrUrl(
   request: ActionRequest,
   app: AppServices,
 ): Promise<ActionResult> {
@@ -41,7 +41,7 @@ async function openJourneyOrUrl(request: ActionRequest, app: AppServices): Promi
 
 /** Reloads the page. The action still fails, because the shopper hasn't signed in. */
 async function reloadPageAndReturnFailure(request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  const result = await callGivenUrlOrReloadPage(request, app);
+  const result = await callUrlOrReloadPageAndSignOutIfNeeded(request, app);
   return result.outcome === 'done' ? { ...result, outcome: 'refused' } : result;
 }
 

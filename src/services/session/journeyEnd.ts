@@ -5,8 +5,8 @@ import { appText } from '../../platform/texts/appText';
 import type { AppServices } from '../appServices';
 import { readSignInSettingsAfterDueRefresh } from './authorizationServer';
 import { readClaims } from './claims';
-import { startSessionAndChooseNextPage } from './startSession';
-import { type Journey, parametersForAllJourneys } from './storedJourney';
+import { startSessionFetchAddressAndChooseNextPage } from './startSession';
+import { type Journey, pickParametersForLaterJourneys } from './storedJourney';
 import type { TokenRecord } from './tokens';
 
 /**
@@ -70,7 +70,7 @@ async function openJourneyForErrorOrRepeat(
     journey: (error && journeys[error]) || (parameters.journey ?? ''),
     skeleton: 'spinner',
     ...(preventZone && { 'additional-prevent-zone': '1' }),
-    ...parametersForAllJourneys(parameters),
+    ...pickParametersForLaterJourneys(parameters),
   };
   app.runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: nextParameters });
 }
@@ -88,7 +88,7 @@ async function startSessionOrFailWithoutTokens(
   const { journeys } = await readSignInSettingsAfterDueRefresh(app);
   const wasSignedIn = await session.isSignedIn();
   try {
-    const result = await startSessionAndChooseNextPage(tokens, parameters.redirectPath, app);
+    const result = await startSessionFetchAddressAndChooseNextPage(tokens, parameters.redirectPath, app);
     let hasNewTokens = tokens !== undefined;
     // During the onboarding, shoppers enter details that only renewed tokens contain.
     const hasEnteredDetails = parameters.journey === journeys.onboarding && wasSignedIn;

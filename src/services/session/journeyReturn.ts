@@ -5,7 +5,7 @@ import type { AppServices } from '../appServices';
 import { requestTokens } from './authorizationServer';
 import { type JourneyOutcome, signInOrOpenNextJourney } from './journeyEnd';
 import { createAdditionalParameters, createReturnUrl } from './journeyRequest';
-import { type Journey, missingParameter, takeSignInJourneyAndItsResponse } from './storedJourney';
+import { type Journey, missingParameter, takeStoredSignInJourneyAndResponse } from './storedJourney';
 
 export interface JourneyWithPendingResult {
   readonly journey: Journey;
@@ -17,7 +17,7 @@ export interface JourneyWithPendingResult {
  * from a journey such as signing in. Returns undefined if no response is stored.
  */
 export function startExchangeAfterReturnFromSignIn(app: AppServices): JourneyWithPendingResult | undefined {
-  const answered = takeSignInJourneyAndItsResponse(app.device);
+  const answered = takeStoredSignInJourneyAndResponse(app.device);
   if (!answered) return undefined;
   const { journey, response } = answered;
   return { journey, result: exchangeAndEndJourney(journey, response, app) };

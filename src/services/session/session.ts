@@ -34,7 +34,7 @@ export class Session {
 
   /** Returns the headers that tell the shop's backend who is signed in. An expired token is renewed first. */
   async createTokenHeaders(): Promise<Texts> {
-    const tokens = this.hasNoStoredSession() ? undefined : await this.findTokensWithoutWaitingIfHidden();
+    const tokens = this.hasNoStoredSession() ? undefined : await this.renewExpiredTokensOrUseCachedIfHidden();
     return tokens ? { 'x-token': tokens.token, 'x-token-type': tokens.tokenType } : {};
   }
 
@@ -69,7 +69,7 @@ export class Session {
    * Deletes the tokens, and starts to revoke them at the authorization server. Doesn't wait for the server, so that
    * shoppers can sign out while offline. Resolves to false if there were no tokens, or if they can't be read.
    */
-  async deleteTokensAndStartRevoking(): Promise<boolean> {
+  async deleteAndStartRevokingTokensIfAny(): Promise<boolean> {
     if (this.hasNoStoredSession()) return false;
     const { device, report } = this.dependencies;
     const { migrateAndReadCompleteTokens, deleteTokens } = await import('./tokens');
@@ -95,20 +95,20 @@ export class Session {
    * Returns the stored tokens. If the app is hidden before they are read, returns the latest tokens in memory: the app
    * may be about to close, and a request that still waits for the stored tokens would never be sent.
    */
-  private findTokensWithoutWaitingIfHidden(): Promise<TokenRecord | undefined> {
+  private renewExpiredTokensOrUseCachedIfHidden(): Promise<TokenRecord | undefined> {
     return new Promise((resolve, reject) => {
       const unsubscribe = this.dependencies.device.runNowIfHiddenAndWheneverHidden(() => {
         const tokens = this.readCachedTokens();
         if (tokens) resolve(tokens);
       });
-      this.readTokensAndRenewIfExpired().finally(unsubscribe).then(resolve, reject);
+      this.readTokensAndTryRenewalIfExpired().finally(unsubscribe).then(resolve, reject);
     });
   }
 
   /**
    * Returns the stored tokens. If they have expired, tries to renew them first, and returns the old ones if that fails.
    */
-  private async readTokensAndRenewIfExpired(): Promise<TokenRecord | undefined> {
+  private async readTokensAndTryRenewalIfExpired(): Promise<TokenRecord | undefined> {
     const { device, report } = this.dependencies;
     const { migrateAndReadCompleteTokens, needsRenewalBeforeUse } = await import('./tokens');
     const tokens = await migrateAndReadCompleteTokens(device);

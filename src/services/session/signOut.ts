@@ -24,7 +24,7 @@ export async function signOutAndRestart(app: AppServices): Promise<ActionResult>
  * Called after the shopper has signed out in another tab. That tab has already deleted the shopper's data on the phone,
  * so this tab only clears its own data and restarts.
  */
-export async function clearTabAndRestartAfterSignOut(app: AppServices): Promise<ActionResult> {
+export async function clearTabDataAndRestartAfterSignOut(app: AppServices): Promise<ActionResult> {
   closeOverlaysAndForgetTabs(app);
   await startSendingQueuedEvents(app);
   clearTabStoreTemplatesAndStates(app);
@@ -46,7 +46,7 @@ async function chooseFirstPageAndStartServices(app: AppServices): Promise<Action
 export async function deleteShopperData(app: AppServices, { keepConfiguration = false } = {}): Promise<void> {
   const { session, device, report } = app;
   // The settings tell whether anybody is signed in, so this call starts before they are cleared.
-  const deletingTokens = session.deleteTokensAndStartRevoking();
+  const deletingTokens = session.deleteAndStartRevokingTokensIfAny();
   // Clear the tab and the settings before the first `await`. Otherwise a shopper who signs in again at once would lose
   // the settings of the new session.
   clearTabStoreTemplatesAndStates(app);

@@ -2,19 +2,23 @@ import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import { isTrue, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { fetchAddressOnceAndCheckIfOnboarded, fetchDeliveryAddressOrOpenPage, hasAddress } from '../start/onboarding';
+import {
+  fetchAddressOrOpenItsPageAndCheckIfOnboarded,
+  fetchDeliveryAddressOrOpenPage,
+  hasAddress,
+} from '../start/onboarding';
 import { readClaims } from './claims';
 import { clearAllButPersistentSettings } from './signOut';
-import { saveTokens, type TokenRecord } from './tokens';
+import { saveTokensAndSignedInShopper, type TokenRecord } from './tokens';
 
 /** Stores the tokens of a sign-in, and returns where the app goes next. */
-export async function startSessionAndChooseNextPage(
+export async function startSessionFetchAddressAndChooseNextPage(
   tokens: TokenRecord | undefined,
   redirectPath: string | undefined,
   app: AppServices,
 ): Promise<ActionResult> {
   const { navigation, device } = app;
-  const wasOnboarded = await fetchAddressOnceAndCheckIfOnboarded(app);
+  const wasOnboarded = await fetchAddressOrOpenItsPageAndCheckIfOnboarded(app);
   if (!tokens) return { ...emptyResult, reload: true };
   await replaceSession(tokens, app);
   const { hasOpenedPage } = hasAddress(app) ? { hasOpenedPage: false } : await fetchDeliveryAddressOrOpenPage(app);
@@ -36,10 +40,10 @@ async function replaceSession(tokens: TokenRecord, { session, device }: AppServi
   const isOtherShopper = previousTokens && readClaims(previousTokens.token).sub !== readClaims(tokens.token).sub;
   if (isOtherShopper) {
     // The address and the settings of the previous shopper must not be used for the new one.
-    await session.deleteTokensAndStartRevoking();
+    await session.deleteAndStartRevokingTokensIfAny();
     clearAllButPersistentSettings(device.store, { keepConfiguration: true });
   }
-  await saveTokens(device, tokens);
+  await saveTokensAndSignedInShopper(device, tokens);
   // The cached responses were meant for somebody who was not signed in, or for another shopper.
   await device.fileCache.deleteAllAndRefuseOlder();
 }
@@ -54,5 +58,9 @@ export async function renewSessionAndChooseNextPageIfDue(
   const isDue = isForced || isTrue(device.store.read(sessionKey));
   if (!isDue || !(await session.isSignedIn())) return emptyResult;
   const isRenewed = await session.renewTokens().catch(report);
-  return startSessionAndChooseNextPage(isRenewed ? await session.readStoredTokens() : undefined, redirectPath, app);
+  return startSessionFetchAddressAndChooseNextPage(
+    isRenewed ? await session.readStoredTokens() : undefined,
+    redirectPath,
+    app,
+  );
 }

@@ -24,7 +24,7 @@ export const Journey = record('Journey', {
 export type Journey = RecordOf<typeof Journey>;
 
 /** Returns the parameters of a journey that also apply to all later journeys. */
-export function parametersForAllJourneys(parameters: Journey['parameters']): Journey['parameters'] {
+export function pickParametersForLaterJourneys(parameters: Journey['parameters']): Journey['parameters'] {
   const lasting = /^(additional-.*|prompt_values|redirectPath|ui_locales|countryErrorFallbackPath)$/s;
   return Object.fromEntries(Object.entries(parameters).filter(([key]) => lasting.test(key)));
 }
@@ -63,7 +63,7 @@ export async function storeMatchingResponseAndGoBack(
  * Returns the journey with its response, and deletes both. Returns undefined if the shopper has come back without a
  * response. The journey is then kept, because the shopper may press the browser's forward button and still sign in.
  */
-export function takeSignInJourneyAndItsResponse({
+export function takeStoredSignInJourneyAndResponse({
   tabStore,
   store,
 }: Stores): { journey: Journey; response: URLSearchParams } | undefined {

@@ -62,7 +62,7 @@ export async function migrateAndReadCompleteTokens(device: Device): Promise<Toke
 }
 
 /** Stores the tokens of a session, and who is signed in. Does nothing if these tokens are already stored. */
-export function saveTokens(device: Device, tokens: TokenRecord): Promise<void> {
+export function saveTokensAndSignedInShopper(device: Device, tokens: TokenRecord): Promise<void> {
   return withLock('tokens', async () => {
     if (!deepEqual(await migrateAndReadCompleteTokens(device), tokens))
       await writeTokensShopperAndClockDifference(device, tokens);

@@ -11,7 +11,7 @@ import { trackInstallationUpdateAndStart } from './lifecycleEvents';
 const services: readonly ((app: AppServices) => Promise<unknown>)[] = [
   startStoringSections,
   renewAgingTokens,
-  startAllowedServicesAndTrackAppStart,
+  startOrStopServicesTrackAppStartAndRenewPush,
   sendUnsentContactChoicesIfAny,
 ];
 
@@ -45,11 +45,11 @@ async function renewAgingTokens({ session, device }: AppServices): Promise<void>
  * Starts the outside services and push messages as far as the shopper allows them, and stops the others. Also called
  * when the shopper has changed their consent.
  */
-export async function startAllowedServicesAndTrackAppStart(app: AppServices): Promise<void> {
+export async function startOrStopServicesTrackAppStartAndRenewPush(app: AppServices): Promise<void> {
   const outsideServices = await app.outsideServices();
   await outsideServices?.startOrStopServicesIdentifyUserAndOpenCampaignPage();
   if (await app.session.isSignedIn()) app.device.store.write('is_identified', 'true');
   if (outsideServices) await trackInstallationUpdateAndStart(app);
   // Load the code for push messages only if the shopper was ever asked about them. Most shoppers never were.
-  if (app.device.store.read(pushKey)) await (await import('../actions/push')).renewOrPausePushIfWanted(app);
+  if (app.device.store.read(pushKey)) await (await import('../actions/push')).renewWantedPushOrPauseIfForbidden(app);
 }

@@ -44,13 +44,13 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
  * Reports "App Opened" when the shopper comes back to the app, unless the shopper only left it to sign in or to answer
  * a permission dialog.
  */
-export function sendAppOpenedEventIfDue(app: AppServices): void {
+export function sendAppOpenedEventUnlessOfflineOrBriefReturn(app: AppServices): void {
   const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn || lifecycle.isAskingPermission) return;
   if (lifecycle.claimLifecycleEventUnlessRecent()) trackLifecycleEvent('App Opened', app);
 }
 
-export function sendAppLeftEventIfDue(app: AppServices): void {
+export function sendAppLeftEventUnlessOfflineOrRecent(app: AppServices): void {
   const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn) return;
   if (lifecycle.claimLifecycleEventUnlessRecent()) trackLifecycleEvent('App Backgrounded', app);
@@ -64,9 +64,10 @@ export async function startSendingQueuedEvents(
   { outsideServices, report }: AppServices,
   { isSignOut = false } = {},
 ): Promise<void> {
-  const flushing = outsideServices().then((services) =>
-    isSignOut ? services?.clearRiskAccountAndSendAllowedNow() : services?.sendAllowedNow(),
-  );
+  const flushing = outsideServices().then(async (services) => {
+    if (isSignOut) await services?.clearRiskAccount();
+    await services?.sendAllowedAndDropOthersNow();
+  });
   await Promise.race([flushing.catch(report), delay(0)]);
 }
 

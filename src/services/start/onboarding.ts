@@ -6,7 +6,7 @@ import { timeLimits } from '../../platform/timeLimits';
 import type { AppServices } from '../appServices';
 
 /** Whether the shop knows where to deliver, or lets the shopper look around without an address. */
-export async function fetchAddressOnceAndCheckIfOnboarded(app: AppServices): Promise<boolean> {
+export async function fetchAddressOrOpenItsPageAndCheckIfOnboarded(app: AppServices): Promise<boolean> {
   const { store } = app.device;
   const needsCheck = !isTrue(store.read('addressSynced')) && (await app.session.isSignedIn());
   if (needsCheck) await (latestChecks.get(app.device) ?? fetchDeliveryAddressOrOpenPage(app));

@@ -5,7 +5,11 @@ import { clearAllButPersistentSettings } from '../session/signOut';
 import { testApp } from '../testing';
 import { AppLifecycle } from './appLifecycle';
 import { chooseFirstPathAndCorrectItAfterRefresh } from './chooseFirstPathAndCorrectItAfterRefresh';
-import { sendAppLeftEventIfDue, sendAppOpenedEventIfDue, trackInstallationUpdateAndStart } from './lifecycleEvents';
+import {
+  sendAppLeftEventUnlessOfflineOrRecent,
+  sendAppOpenedEventUnlessOfflineOrBriefReturn,
+  trackInstallationUpdateAndStart,
+} from './lifecycleEvents';
 import { fetchDeliveryAddressOrOpenPage, skipDeliveryAddressChecksForNow } from './onboarding';
 import { chooseFirstPagePathForShopper, replaceOnlyPageIfWrong } from './startRoute';
 
@@ -107,17 +111,17 @@ test('reports each lifecycle event once, and none for a permission dialog', asyn
   await trackInstallationUpdateAndStart({ ...app, lifecycle: new AppLifecycle() });
   app.sections.readAfterDueRefresh.mockResolvedValue({ shouldTrackAllEvents: true });
   for (let times = 0; times < 2; times++) await trackInstallationUpdateAndStart(app);
-  sendAppLeftEventIfDue(app);
+  sendAppLeftEventUnlessOfflineOrRecent(app);
   await later();
-  sendAppLeftEventIfDue(app);
+  sendAppLeftEventUnlessOfflineOrRecent(app);
   await later();
   await lifecycle.markAskingPermissionDuring(() => Promise.reject(new Error('No'))).catch(() => {});
-  sendAppOpenedEventIfDue(app);
+  sendAppOpenedEventUnlessOfflineOrBriefReturn(app);
   await later();
-  sendAppOpenedEventIfDue(app);
+  sendAppOpenedEventUnlessOfflineOrBriefReturn(app);
   await later();
   device.isOnline.mockReturnValue(false);
-  sendAppLeftEventIfDue(app);
+  sendAppLeftEventUnlessOfflineOrRecent(app);
   expect(track.mock.calls.map(([event]) => event)).toEqual([
     'App Installed',
     'App Opened',

@@ -24,12 +24,12 @@ const LastFirstPage = record('LastFirstPage', {
  * Returns the first page as the shopper last saw it. When the app starts again, it shows this page until the backend
  * has responded.
  */
-export function readStoredFirstPageOfShopper(address: string, store: KeyValueStore): JsonMap | undefined {
-  return readStartPageAddressIfSameShopper(store) === address ? readLastFirstPage(store)?.document : undefined;
+export function readStoredStartPageIfSameShopper(address: string, store: KeyValueStore): JsonMap | undefined {
+  return readStartPageAddressIfSameShopperAndLocale(store) === address ? readLastFirstPage(store)?.document : undefined;
 }
 
 /** Returns the path and query of the page on which the app last started, if the shopper is still the same. */
-export function readStartPageAddressIfSameShopper(store: KeyValueStore): string | undefined {
+export function readStartPageAddressIfSameShopperAndLocale(store: KeyValueStore): string | undefined {
   const { address, owner } = readLastFirstPage(store) ?? {};
   return owner === serializeShopperAndLocale(store) ? address : undefined;
 }

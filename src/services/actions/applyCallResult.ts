@@ -48,7 +48,7 @@ const navigationSteps: readonly Step[] = [
 ];
 
 /** Updates the app with the result of a call. Resolves when the next page is open, or when the reload has begun. */
-export async function openPagesAndShowMessagesOfResult(callResult: CallResult, app: AppServices): Promise<void> {
+export async function applyCallResult(callResult: CallResult, app: AppServices): Promise<void> {
   const run = (step: Step) => step(callResult, app).catch(app.report);
   for (const step of steps) void run(step);
   await Promise.all(navigationSteps.map(run));

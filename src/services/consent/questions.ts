@@ -14,7 +14,7 @@ interface Question {
  * Asks a question when the shopper is on the first page of the shop and nothing covers that page. Several questions are
  * asked one after the other. Resolves when the question was answered, or is no longer due.
  */
-export function askOnceOnStartPageIfStillDue(question: Question, app: AppServices): Promise<void> {
+export function askOnStartPageAfterOtherQuestionsIfDue(question: Question, app: AppServices): Promise<void> {
   const { openQuestions } = app.lifecycle;
   const sameQuestion = openQuestions.get(question.id);
   if (sameQuestion) return sameQuestion;

@@ -14,7 +14,7 @@ import { Edit, RoundTrip } from '../../engine/state/timeline';
 import { delay } from '../../platform/timeLimits';
 import { isPage } from '../navigation/navigation';
 import { testApp } from '../testing';
-import { openPagesAndShowMessagesOfResult } from './openPagesAndShowMessagesOfResult';
+import { applyCallResult } from './applyCallResult';
 
 interface Options extends Partial<Omit<ActionCall, 'page'>> {
   readonly page?: number;
@@ -32,7 +32,7 @@ async function applyToPages(
   await import('../messages/MessageDialog');
   for (const path of pages) app.navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
   const call = { ...createActionCallFromItem({ action, type, parameters }, app.engine.states), ...more };
-  openPagesAndShowMessagesOfResult(
+  applyCallResult(
     { result: { ...emptyResult, ...result }, call, page: app.navigation.pagesInStack.at(page)?.id ?? 'gone' },
     app,
   );
@@ -108,7 +108,7 @@ test('a loading page doesn’t reload itself, and a redirect loop ends', async (
   const applyRedirect = async () => {
     const { path, id = '' } = app.navigation.current ?? {};
     const result = { ...emptyResult, render: {}, goTo: path === '/a' ? '/b' : '/a' };
-    await openPagesAndShowMessagesOfResult({ result, call, page: id }, app);
+    await applyCallResult({ result, call, page: id }, app);
     return app.navigation.current?.id !== id;
   };
   const redirects = [];
@@ -139,10 +139,7 @@ test('keeps the theme until a page without a theme arrives', async () => {
   expect(app.navigation.current?.theme).toEqual({ name: 'night', mode: 'dark' });
   const answer = (result: Partial<ActionResult>) => {
     const call = createActionCallFromItem({ action: 'like', type: 'get', parameters: {} }, app.engine.states);
-    openPagesAndShowMessagesOfResult(
-      { result: { ...emptyResult, ...result }, call, page: app.navigation.current?.id ?? '' },
-      app,
-    );
+    applyCallResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.current?.id ?? '' }, app);
     return app.navigation.current?.theme;
   };
   expect(answer({})).toEqual({ name: 'night', mode: 'dark' });
@@ -153,7 +150,7 @@ test('the first bottom bar defines the tabs', async () => {
   const bar = (url: string) => ({ bottomBar: { type: 'navBottomBar', parameters: { actions: [{ url }, {}] } } });
   const app = await applyToPages(['/home'], { render: bar('/home') });
   const call = createActionCallFromItem({ action: 'like', type: 'get', parameters: {} }, app.engine.states);
-  openPagesAndShowMessagesOfResult({ result: { ...emptyResult, render: bar('/other') }, call, page: '' }, app);
+  applyCallResult({ result: { ...emptyResult, render: bar('/other') }, call, page: '' }, app);
   expect(app.navigation.bottomBarRoutes).toEqual(['/home']);
 });
 
@@ -250,7 +247,7 @@ test.each<[what: string, first: Partial<ActionResult>, isSeen: boolean, more: ob
     ...more,
     edit,
   };
-  await openPagesAndShowMessagesOfResult({ result: { ...emptyResult, message: '$15 less' }, call, page: '' }, app);
+  await applyCallResult({ result: { ...emptyResult, message: '$15 less' }, call, page: '' }, app);
   const read = [];
   for (let notice = app.messages.current(); notice; notice = app.messages.current()) {
     read.push(notice.message);
@@ -275,7 +272,7 @@ test('confirms an order when the page after it doesn’t exist', async () => {
       { action: 'order', type, parameters: { openPageSuccess } },
       app.engine.states,
     );
-    return openPagesAndShowMessagesOfResult(
+    return applyCallResult(
       { result: { ...emptyResult, ...result }, call, page: app.navigation.current?.id ?? '' },
       app,
     );
@@ -295,9 +292,9 @@ test('a response doesn’t close the dialog of another page', async () => {
   app.navigation.openOverlay({ view: () => null });
   const call = createActionCallFromItem({ action: 'like', type: 'post', parameters: {} }, app.engine.states);
   const result = { ...emptyResult, closeModal: true };
-  openPagesAndShowMessagesOfResult({ result, call, page: app.navigation.pagesInStack[0]?.id ?? '' }, app);
+  applyCallResult({ result, call, page: app.navigation.pagesInStack[0]?.id ?? '' }, app);
   expect(app.navigation.stack).toHaveLength(3);
-  openPagesAndShowMessagesOfResult({ result, call, page: app.navigation.current?.id ?? '' }, app);
+  applyCallResult({ result, call, page: app.navigation.current?.id ?? '' }, app);
   expect(app.navigation.stack).toHaveLength(2);
 });
 
@@ -316,7 +313,7 @@ test('"closeModal" closes all overlays except for those that the shopper has ope
     roundTrip,
   };
   const result = { ...emptyResult, closeModal: true };
-  await openPagesAndShowMessagesOfResult({ result, call, page: navigation.current?.id ?? '' }, { ...app, navigation });
+  await applyCallResult({ result, call, page: navigation.current?.id ?? '' }, { ...app, navigation });
   expect(navigation.stack.slice(1).map(({ id }) => id)).toEqual(['note']);
 });
 
@@ -331,10 +328,7 @@ test.each([
   CauseChain.startAtUserInput();
   navigation.openOverlay({ view: () => null });
   const call = { ...createActionCallFromItem({ action: 'find', type, parameters: {} }, app.engine.states), roundTrip };
-  await openPagesAndShowMessagesOfResult(
-    { result: { ...emptyResult, goTo: '/offer' }, call, page: navigation.current?.id ?? '' },
-    app,
-  );
+  await applyCallResult({ result: { ...emptyResult, goTo: '/offer' }, call, page: navigation.current?.id ?? '' }, app);
   expect(navigation.current?.path).toBe(path);
 });
 
@@ -350,7 +344,7 @@ test.each<[result: Partial<ActionResult>, open: readonly string[]]>([
   const call = createActionCallFromItem({ action: 'like', type: 'post', parameters: {} }, app.engine.states);
   const overlayMessage = OverlayMessage.read({ type: 'dialog', message: 'Sold out' });
   const page = navigation.current?.id ?? '';
-  await openPagesAndShowMessagesOfResult({ result: { ...emptyResult, ...result, overlayMessage }, call, page }, app);
+  await applyCallResult({ result: { ...emptyResult, ...result, overlayMessage }, call, page }, app);
   const entries = () => navigation.stack.map((entry) => (isPage(entry) ? entry.path : 'dialog'));
   await expect.poll(entries).toEqual(open);
 });
