@@ -38,17 +38,20 @@ const IconButtonStyleOverrides = record('IconButtonStyleOverrides', {
   iconColor: bound.oneOf(color)(),
   /** The colour of the icon during a tap, in the variants "primary" and "secondary". */
   iconColorBeingPressed: bound.oneOf(color)(),
-  /** The colour of the icon in the variants "primary" and "secondary". */
+  /** The colour of the icon in the variants "primary" and "secondary", except during a tap. */
   iconColorNotBeingPressed: bound.oneOf(color)(),
-  /** The colour of the border in the variant "secondary". */
+  /** The colour of the border in the variant "secondary", except during a tap. */
   borderColorNotBeingPressedSecondary: bound.oneOf(color)(),
   /** The colour of the border during a tap, in the variant "secondary". */
   borderColorBeingPressedSecondary: bound.oneOf(color)(),
-  /** The background colour, also during a tap and while the button is disabled. */
+  /**
+   * The background colour in all variants and states. If it is set, `backgroundColorBeingPressed` and
+   * `backgroundColorNotBeingPressed` have no effect.
+   */
   backgroundColor: bound.oneOf(color)(),
   /** The background colour during a tap, in the variant "secondary". */
   backgroundColorBeingPressed: bound.oneOf(color)(),
-  /** The background colour in the variant "secondary". */
+  /** The background colour in the variant "secondary", except during a tap. */
   backgroundColorNotBeingPressed: bound.oneOf(color)(),
   /** The colour of the highlighted loading dot in all variants except "primary". */
   loadingDotColorHighlightMono: bound.oneOf(color)(),

@@ -21,13 +21,11 @@ interface TooltipContent extends ChartItem {
   readonly y: number;
 }
 
-interface ChartTooltip {
-  /** Shows the name and the value of a bar or section where the shopper has tapped the chart. */
-  show(item: ChartItem, event: SyntheticEvent): void;
-  draw(): ReactNode;
-}
-
-export function useChartTooltip(): ChartTooltip {
+/**
+ * Lets a chart show the name and the value of the bar or section that the shopper taps. `show` opens the tooltip at the
+ * position of the tap. The chart draws the tooltip with `draw`.
+ */
+export function useChartTooltip(): { show(item: ChartItem, event: SyntheticEvent): void; draw(): ReactNode } {
   const overlay = useOverlay();
   const [content, setContent] = useState<TooltipContent>();
   return {
@@ -47,7 +45,7 @@ function findTapPosition({ currentTarget, nativeEvent }: SyntheticEvent) {
   return { x: x + width / 2, y: y + height / 2 };
 }
 
-/** The tooltip closes when the shopper taps, scrolls or presses a key. */
+/** The box with the name and the value. It closes when the shopper taps, scrolls or presses a key. */
 function TooltipBox({ category, value, color, x, y }: TooltipContent): ReactNode {
   const style = useStyle(DataVisTooltipStyle);
   const { close } = useNodeScope().layer;

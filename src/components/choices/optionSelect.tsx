@@ -11,6 +11,7 @@ import { bound, ignoreBinding } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition } from '../../engine/nodes/node';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
+import { combineCleanups } from '../../engine/state/listeners';
 import { nested, type RecordOf, record } from '../../records/record';
 import { formatWithoutQuotes } from '../../records/values';
 import { type Input, type SentValues, useInput } from '../input';
@@ -158,23 +159,24 @@ function GroupedOption({ group, ...props }: OptionProps & { readonly group: Opti
   return <RadioOption {...props} group={group} />;
 }
 
-/**
- * A radio button that deselects other components with the same `formId` or key. These components can be anywhere on the
- * page, so they have no common parent that could create the group. Instead, the first component that is drawn creates
- * the group in the page's memory, where the others find it.
- */
+/** A radio button that deselects all other options on the page that have the same `formId` or key. */
 function OptionGroupedByFormId(props: OptionProps) {
   const { value, properties, self } = props;
   const { formId, selectedValue } = properties;
   const page = useNodeScope();
+  // The options can be anywhere on the page, so they have no common parent that could create the group. Instead, the
+  // first option creates the group in the page's memory, where the other options find it.
   const group = page.memory.getOrCreate(
     `exclusive group ${formId || self.identity}`,
     () => new OptionsWithSameFormId(formId, page),
   );
-  // The option is added during rendering and not in an effect, because `RadioOption` reads the selected value from the
-  // group as soon as it is drawn. If React renders the option twice, the second call changes nothing.
-  group.addOptionAndAdoptDocument(value, self.document, selectedValue === value);
-  useLayoutEffect(() => group.mountOption(value), [group, value]);
+  // This call can't wait for an effect: `RadioOption` reads the selected value from the group during the same render.
+  // Rendering the option twice is harmless, because the second call changes nothing.
+  group.addOrUpdateOption(value, self.document, selectedValue === value);
+  useLayoutEffect(
+    () => combineCleanups([group.choice.connectToPage(), group.registerOptionOnScreen(value)]),
+    [group, value],
+  );
   return <RadioOption {...props} group={group} />;
 }
 

@@ -1,6 +1,6 @@
 import type { NodeScope } from '../../engine/nodes/nodeScope';
 import type { JsonMap } from '../../records/codecs';
-import { Input } from '../input';
+import { Input, type SentValues } from '../input';
 
 let groupCount = 0;
 
@@ -10,33 +10,31 @@ let groupCount = 0;
  */
 export class OptionsWithSameFormId {
   /** The `name` attribute of the radio buttons. */
-  readonly name = `separate-options-${groupCount++}`;
+  readonly name = `options-with-same-form-id-${groupCount++}`;
   /** The value of the selected option. */
   readonly choice: Input<string>;
   /** The values of all options on the page, including those in closed trays. */
-  private readonly values = new Set<string>();
-  /** The values of the options on the screen. */
-  private readonly mountedValues: string[] = [];
+  private readonly valuesOnPage = new Set<string>();
+  /** The values of the options that are on the screen now. */
+  private readonly valuesOnScreen: string[] = [];
   /** The value of the option that the document selects. Empty if there is none. */
   private valueSelectedInDocument = '';
 
-  constructor(formId: string, page: NodeScope) {
+  constructor(
+    private readonly formId: string,
+    page: NodeScope,
+  ) {
     this.choice = new Input(page, {
       document: undefined,
       readGivenValue: () => this.valueSelectedInDocument,
-      // Like all controls, the group also sends its value as "value". If the selected option is gone, null removes the
-      // parameter from the request.
-      toSentValues: (value) => (this.values.has(value) ? { [formId]: value, value } : { [formId]: null }),
-      removeValuesGoneFromPage: (isOnPage) => {
-        for (const value of this.values)
-          if (!this.mountedValues.includes(value) && !isOnPage(value)) this.values.delete(value);
-      },
+      toSentValues: (value) => this.toSentValues(value),
+      removeValuesGoneFromPage: (isOnPage) => this.removeOptionsGoneFromPage(isOnPage),
     });
   }
 
-  /** Called whenever an option is drawn, before the option reads `choice`. */
-  addOptionAndAdoptDocument(value: string, document: JsonMap | undefined, isSelectedInDocument: boolean): void {
-    this.values.add(value);
+  /** Called whenever an option is drawn, because its document may have changed. */
+  addOrUpdateOption(value: string, document: JsonMap | undefined, isSelectedInDocument: boolean): void {
+    this.valuesOnPage.add(value);
     if (isSelectedInDocument) this.valueSelectedInDocument = value;
     else if (this.valueSelectedInDocument === value) this.valueSelectedInDocument = '';
     // Each option has its own document, but `choice` can have only one: that of the option that was drawn last.
@@ -45,12 +43,21 @@ export class OptionsWithSameFormId {
   }
 
   /** Called when an option appears on the screen. Returns a function to call when the option disappears. */
-  mountOption(value: string): () => void {
-    const unmountChoice = this.choice.connectToPage();
-    this.mountedValues.push(value);
-    return () => {
-      this.mountedValues.splice(this.mountedValues.indexOf(value), 1);
-      unmountChoice();
-    };
+  registerOptionOnScreen(value: string): () => void {
+    this.valuesOnScreen.push(value);
+    return () => void this.valuesOnScreen.splice(this.valuesOnScreen.indexOf(value), 1);
+  }
+
+  private toSentValues(selectedValue: string): SentValues {
+    // The selected option may have been removed from the page. Null then removes the parameter from the request.
+    if (!this.valuesOnPage.has(selectedValue)) return { [this.formId]: null };
+    // Like all controls, the group also sends its value as "value".
+    return { [this.formId]: selectedValue, value: selectedValue };
+  }
+
+  private removeOptionsGoneFromPage(isOnPage: (value: string) => boolean): void {
+    for (const value of this.valuesOnPage) {
+      if (!this.valuesOnScreen.includes(value) && !isOnPage(value)) this.valuesOnPage.delete(value);
+    }
   }
 }

@@ -160,7 +160,7 @@ export const rating = component(
   },
 );
 
-/** A node from the document that replaces a star. */
+/** A symbol from the document, which the rating shows instead of a star. */
 function NodeSymbol({ node }: { readonly node: NodeDefinition }): ReactNode {
   return (
     <ScaledToBox className={css.symbol}>

@@ -45,7 +45,7 @@ export function formatWhileTyping(input: Input, options: TypingOptions): () => v
   listen('beforeinput', formatted.handleBeforeInput);
   listen('keydown', formatted.handleUndoShortcut);
   listen('input', formatted.handleInput);
-  listen('compositionend', formatted.handleCompositionEnd);
+  listen('compositionend', formatted.handleCompletedEdit);
   return () => controller.abort();
 }
 
@@ -89,23 +89,25 @@ class FormattedInput {
 
   readonly handleInput = ({ isComposing }: InputEvent): void => {
     if (isComposing) this.options.onTyped(this.format(readTextWithCaret(this.input)).text);
-    else this.formatAndStoreUndoStep();
+    else this.handleCompletedEdit();
   };
 
-  readonly handleCompositionEnd = (): void => this.formatAndStoreUndoStep();
+  /** Called after each edit, but not while an input method is composing a word. */
+  readonly handleCompletedEdit = (): void => {
+    this.formatInput();
+    if (this.input.value !== this.previous.text) this.addUndoStep(this.previous);
+    this.previous = readTextWithCaret(this.input);
+    this.options.onTyped(this.input.value);
+  };
 
-  private format(now: TextWithCaret): TextWithCaret {
-    return this.options.format()?.whileTyping(now, this.previous) ?? now;
-  }
-
-  /** Formats the text, and adds the edit to the undo history. */
-  private formatAndStoreUndoStep(): void {
+  private formatInput(): void {
     const typed = readTextWithCaret(this.input);
     const formatted = this.format(typed);
     if (formatted.text !== typed.text) this.writeAndDisableBrowserUndo(formatted);
-    if (formatted.text !== this.previous.text) this.addUndoStep(this.previous);
-    this.previous = readTextWithCaret(this.input);
-    this.options.onTyped(this.input.value);
+  }
+
+  private format(now: TextWithCaret): TextWithCaret {
+    return this.options.format()?.whileTyping(now, this.previous) ?? now;
   }
 
   private addUndoStep(text: TextWithCaret): void {

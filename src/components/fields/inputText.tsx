@@ -17,7 +17,7 @@ import { readFieldLabelAndMessageStyles } from './fieldTextStyles';
 import css from './inputText.module.css';
 import { focusFieldByEnterKeyHintOrBlur, keyboardAttributes, toEnterKeyHint } from './keyboard';
 import { olderInputText, toSearchOrTextAreaNodeIfNeeded } from './olderInputText';
-import type { TextFieldModel } from './textFieldModel';
+import type { TextFieldModel, TextRules } from './textFieldModel';
 import { useTextFieldConnectedToPage } from './useTextFieldConnectedToPage';
 
 type Properties = Resolved<RecordOf<typeof InputTextDefinition>>;
@@ -90,32 +90,35 @@ export const inputText = component(
   { older: olderInputText, chooseOtherComponent: toSearchOrTextAreaNodeIfNeeded },
 );
 
-/**
- * Creates the model of the field's text, and connects it with the actions of the document. `onChanged` and `onBlur`
- * respond to the shopper, and their requests validate the form. `onSaved`, `onValid` and `onInvalid` respond to a
- * validation, so they must not start another validation.
- */
 function useInputTextModel(properties: Properties, self: Self<Properties>): TextFieldModel {
-  const { formId, onValid, onInvalid } = properties;
-  useMarkParameterSecret(formId, properties.obscure);
+  const { formId, enabled, validators } = properties;
+  const textInsteadOfInitial = useReadOnlyProductValue(properties);
+  useKeepParameterSecret(formId, properties.obscure);
   return useTextFieldConnectedToPage(self, {
     ...properties,
-    // A disabled field has no errors, because the shopper couldn't correct them.
-    validators: properties.enabled ? properties.validators : undefined,
     property: 'initialValue',
-    textInsteadOfInitial: useReadOnlyProductValue(properties),
+    textInsteadOfInitial,
+    // A disabled field has no errors, because the shopper couldn't correct them.
+    validators: enabled ? validators : undefined,
     toRequestValues: (text) => ({ [formId]: text, value: text }),
-    onTyped: (textField) => textField.runActionWithText(properties.onChanged),
+    ...createCallbacksThatRunActions(properties),
+  });
+}
+
+/** Returns callbacks that run the actions of the document when something happens to the text field. */
+function createCallbacksThatRunActions({ onChanged, onFocusChange, onBlur, onSaved, onValid, onInvalid }: Properties) {
+  return {
+    onTyped: (textField) => textField.runActionWithText(onChanged),
     onFocusChange(hasFocus, textField) {
       // This action gets "true" or "false" instead of the text.
-      properties.onFocusChange?.(undefined, String(hasFocus));
-      if (!hasFocus) textField.runActionWithText(properties.onBlur);
+      onFocusChange?.(undefined, String(hasFocus));
+      if (!hasFocus) textField.runActionWithText(onBlur);
     },
-    onSaved: (text) => runWithoutValidation(properties.onSaved, text),
-    // A tap on "Send" validates the text, and then runs `onSaved` and the action of the button. The timeout makes
-    // `onValid` run after these two actions, so that it can't interfere with sending the form.
+    onSaved: (text) => runWithoutValidation(onSaved, text),
+    // When the shopper taps "Send", the text is validated first. Then `onSaved` and the action of the button run. The
+    // timeout lets `onValid` run after these two, so that it can't interfere with sending the form.
     onValidated: (isValid) => setTimeout(() => runWithoutValidation(isValid ? onValid : onInvalid)),
-  });
+  } satisfies TextRules;
 }
 
 /**
@@ -136,8 +139,8 @@ function useReadOnlyProductValue({ readOnly, keyProvider = '' }: Properties): st
   return isShown ? toReadableTextOrEmpty(value) : undefined;
 }
 
-/** Marks the parameter as secret, so that a password is never shown or stored with the other parameters of the page. */
-function useMarkParameterSecret(name: string, isSecret: boolean): void {
+/** Marks a parameter that contains a password as secret, so that its value is sent, but never shown or stored. */
+function useKeepParameterSecret(name: string, isSecret: boolean): void {
   const { inputValues } = useNodeScope();
   useLayoutEffect(() => {
     if (isSecret) inputValues.markSecret(name);

@@ -19,19 +19,22 @@ export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[
   const masks = unsortedMasks.toSorted((one, other) => one.format.length - other.format.length);
   const longestMask = masks.at(-1) as Mask;
   return (now, previous) => {
+    // The text before the edit was formatted with one of the masks. That mask tells which characters were typed.
     const previousMask = masks.find((mask) => mask.fitsFormatSoFar(previous.text));
     const edit = previousMask
       ? readEditOfMaskedText(previousMask, now, previous)
       : readUnformattedText(longestMask, now);
-    const beforeCaret = edit.keptBefore + cutAddedCharactersToFit(edit, longestMask);
-    // The edit may have made the text too long for its previous mask, or short enough for a shorter mask.
-    const typedLength = beforeCaret.length + edit.keptAfter.length;
-    const nextMask = masks.find(({ maxTypedLength }) => maxTypedLength >= typedLength) ?? longestMask;
-    return nextMask.formatWithCaret(beforeCaret, edit.keptAfter);
+    const typedBeforeCaret = edit.keptBefore + cutAddedCharactersToFit(edit, longestMask);
+    const typedLength = typedBeforeCaret.length + edit.keptAfter.length;
+    const shortestFittingMask = masks.find(({ maxTypedLength }) => maxTypedLength >= typedLength) ?? longestMask;
+    return shortestFittingMask.formatWithCaret(typedBeforeCaret, edit.keptAfter);
   };
 }
 
-/** An edit of a text field. The kept characters don't include the fixed characters of the format. */
+/**
+ * An edit of a text field with a format. `keptBefore` and `keptAfter` only contain characters that the shopper has typed,
+ * not the fixed characters of the format.
+ */
 interface MaskedEdit {
   /** The typed characters before the added text. */
   readonly keptBefore: string;
@@ -117,14 +120,17 @@ export class Mask {
   }
 
   /**
-   * Removes the characters that the format has inserted, such as separators. `position` is the place of the text's
-   * first character in the format.
+   * Removes separators and other characters that the format has inserted. The text is a part of the formatted text, and
+   * begins at the index `position`.
    */
   removeFixedCharacters(text: string, position: number): string {
     return [...text].filter((_, index) => this.isPlaceholder(position + index)).join('');
   }
 
-  /** Returns the characters of a typed or pasted text that can fill placeholders. */
+  /**
+   * Returns the characters of a typed or pasted text that can fill placeholders. `position` is the index at which the
+   * text was inserted.
+   */
   keepCharactersForPlaceholders(text: string, position: number): string {
     // A pasted text may already be formatted. The "55" of "+55 (11) 98765-4321" is then part of the format. A single
     // character is never part of the format: after "+55 (", a 5 begins the area code.

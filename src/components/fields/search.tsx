@@ -162,7 +162,7 @@ export const search = component(
           }}
         >
           {properties.options && (
-            <SearchPlaces
+            <SearchCategorySelect
               options={properties.options}
               onItemSelected={properties.onItemSelected}
               disabled={disabled}
@@ -259,13 +259,16 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
   return { textField, submit, clear };
 }
 
-interface SearchPlacesProps extends Pick<Properties, 'onItemSelected' | 'disabled'> {
+interface SearchCategorySelectProps extends Pick<Properties, 'onItemSelected' | 'disabled'> {
   readonly options: NonNullable<Properties['options']>;
   readonly self: Self;
 }
 
-/** The list of the parts of the shop to search in. The list is a `<select>`, so that the phone shows its own menu. */
-function SearchPlaces({ options, disabled, onItemSelected, self }: SearchPlacesProps): ReactNode {
+/**
+ * Lets shoppers choose where to search, for example in "Products" or in "Shops". The list is a `<select>`, so that the
+ * phone shows its own menu.
+ */
+function SearchCategorySelect({ options, disabled, onItemSelected, self }: SearchCategorySelectProps): ReactNode {
   const readInitialIndex = () => 0;
   const toRequestValues = (index: number) => ({ selectedItem: String(index) });
   // The search text is already stored under the identity of the component, so the selection needs another one.

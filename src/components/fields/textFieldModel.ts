@@ -42,7 +42,7 @@ export class TextFieldModel implements FormField {
   private hasFocus = false;
   /** Whether the text has changed since the field got the focus. */
   private hasChangedSinceFocus = false;
-  /** Writes the text into the page's state, if the field is connected with an entry of the state. */
+  /** Writes the text into the page's state. Undefined if the field isn't connected with an entry of the state. */
   private storeInPageState: ((text: string, edit: Edit) => void) | undefined;
   private errorTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly listeners = new Listeners();
@@ -76,9 +76,9 @@ export class TextFieldModel implements FormField {
     input.value = this.text;
     const stopFormatting = formatWhileTyping(input, {
       format: () => this.rules.format,
-      onTyped: (text) => this.markTypingAndStoreText(text),
+      onTyped: (text) => this.handleTypedText(text),
     });
-    const handleFocus = () => this.finishTextOnBlurAndReportFocus(input === document.activeElement);
+    const handleFocus = () => this.handleFocusChange(input === document.activeElement);
     input.addEventListener('focus', handleFocus);
     input.addEventListener('blur', handleFocus);
     return () => {
@@ -90,7 +90,10 @@ export class TextFieldModel implements FormField {
     };
   };
 
-  /** Keeps the text in sync with an entry of the page's state. Returns a function that ends the synchronization. */
+  /**
+   * Connects the field with an entry of the page's state: a change of the text also changes the entry, and the other way
+   * round. Returns a function that ends the connection.
+   */
   connectToStateEntry(state: ContextState, path: string): () => void {
     // Typing must not draw other components again for each letter, so they aren't notified. Conditions in the document
     // still read the new text when they are evaluated the next time.
@@ -107,7 +110,7 @@ export class TextFieldModel implements FormField {
     if (text === this.text) return;
     this.text = text;
     if (this.element) this.element.value = text;
-    if (this.shownError !== undefined) this.showError();
+    if (this.shownError !== undefined) this.updateShownError();
     this.listeners.notify();
   }
 
@@ -128,8 +131,9 @@ export class TextFieldModel implements FormField {
     return this.findError() === undefined;
   }
 
+  /** Called for an invalid field when the shopper has tried to submit the form. */
   showError(): void {
-    this.setShownError(this.findError());
+    this.updateShownError();
   }
 
   /** Runs an action of the document and sends the text with it. */
@@ -142,7 +146,7 @@ export class TextFieldModel implements FormField {
   }
 
   runValidationAndSaveActions(isSaved: boolean): void {
-    this.findErrorAndReportValidity();
+    this.validateAndNotify();
     if (isSaved) this.rules.onSaved?.(this.text);
   }
 
@@ -151,17 +155,17 @@ export class TextFieldModel implements FormField {
    * focus. Shoppers who come back can continue typing.
    */
   readonly finishTyping = (): void => {
-    if (this.hasChangedSinceFocus) this.finishTextOnBlurAndReportFocus(false);
+    if (this.hasChangedSinceFocus) this.handleFocusChange(false);
   };
 
-  private markTypingAndStoreText(text: string): void {
+  private handleTypedText(text: string): void {
     this.hasChangedSinceFocus = true;
     // After switching to another app and back, shoppers can continue typing without a new "focus" event.
     this.hasFocus ||= this.element === document.activeElement;
     this.storeAndValidateNewText(text);
   }
 
-  /** Called when the shopper or `applyFinalFormat` has changed the text. */
+  /** Called when the shopper has changed the text, or when `applyFinalFormat` has corrected it. */
   private storeAndValidateNewText(typed: string): void {
     const text = this.rules.validator?.convertExpectedDigits(typed) ?? typed;
     if (text === this.text) return;
@@ -185,14 +189,14 @@ export class TextFieldModel implements FormField {
    * once.
    */
   private validateAndDelayNewError(): void {
-    const error = this.findErrorAndReportValidity();
+    const error = this.validateAndNotify();
     const isErrorShown = this.shownError !== undefined;
     if (error === undefined || isErrorShown) this.setShownError(error);
     else this.showErrorAfter(errorDelayMs);
   }
 
-  /** Validates the text, and tells `onValidated` whether it is valid. Doesn't show the error. */
-  private findErrorAndReportValidity(): string | undefined {
+  /** Returns the error message of the text, and tells `onValidated` whether the text is valid. */
+  private validateAndNotify(): string | undefined {
     const error = this.findError();
     this.rules.onValidated?.(error === undefined);
     return error;
@@ -200,7 +204,12 @@ export class TextFieldModel implements FormField {
 
   private showErrorAfter(delayMs: number): void {
     clearTimeout(this.errorTimer);
-    this.errorTimer = setTimeout(() => this.showError(), delayMs);
+    this.errorTimer = setTimeout(() => this.updateShownError(), delayMs);
+  }
+
+  /** Shows the error message of the current text. If the text is valid, the previous message disappears. */
+  private updateShownError(): void {
+    this.setShownError(this.findError());
   }
 
   private setShownError(error: string | undefined): void {
@@ -214,7 +223,7 @@ export class TextFieldModel implements FormField {
     return this.rules.validator?.findError(this.text);
   }
 
-  private finishTextOnBlurAndReportFocus(hasFocus: boolean): void {
+  private handleFocusChange(hasFocus: boolean): void {
     // Browsers also send "blur" and "focus" when the shopper switches to another app and back, although the field keeps
     // the focus.
     if (hasFocus === this.hasFocus) return;
@@ -227,7 +236,10 @@ export class TextFieldModel implements FormField {
     this.rules.onFocusChange?.(hasFocus, this);
   }
 
-  /** Applies the rules that only count when the shopper has finished typing, such as a minimum. */
+  /**
+   * Applies the rules that only count when the shopper has finished typing. Example: with a minimum of 10, the text "5"
+   * becomes "10".
+   */
   private applyFinalFormat(): void {
     const text = this.rules.format?.afterTyping(this.text) ?? this.text;
     if (!this.element || text === this.element.value) return;

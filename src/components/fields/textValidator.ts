@@ -43,9 +43,9 @@ export function createTextValidator(
     // the password wouldn't match.
     const isPasswordWithLetters = isSecret && /\D/.test(toLatinDigits(typed));
     if (isPasswordWithLetters) return false;
-    // `rulesNeedLatinDigits` compares the parts of the text that a rule allows. A validation rule has no partial result:
-    // it allows the whole text or nothing.
-    return rulesNeedLatinDigits(typed, (convert) => (isBrokenBy(convert(typed)) ? '' : convert(typed)));
+    // A validation rule allows either the whole text or nothing.
+    const findAllowedText = (text: string) => (isBrokenBy(text) ? '' : text);
+    return rulesNeedLatinDigits(typed, (convert) => findAllowedText(convert(typed)));
   };
   const findError = (typed: string) => {
     const brokenRule = rules.find((rule) =>

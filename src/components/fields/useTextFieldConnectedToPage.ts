@@ -1,7 +1,7 @@
 import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import { createReportWithParentKey, type JsonMap } from '../../records/codecs';
-import { type Input, type SentValues, useInputWithoutRedraw } from '../input';
+import { type SentValues, useInputWithoutRedraw } from '../input';
 import { useDocumentErrorReporter } from '../useReportFaultOfDocument';
 import { createTextFormat } from './formatters';
 import type { KeyboardType } from './keyboard';
@@ -32,25 +32,21 @@ interface Options<P> extends Omit<TextRules, 'format' | 'validator'> {
 const numericKeyboards: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 'datetime']);
 
 /**
- * Returns the model of a text field. `<input ref={textField.attach} />` connects it with the element. Typing doesn't
- * render the component again, only a new error message does.
+ * Returns the model of a text field, and connects the model with the form and the state of the page. The component
+ * passes `ref={textField.attach}` to its `<input>`. Typing doesn't render the component again, only a new error message
+ * does.
  */
 export function useTextFieldConnectedToPage<P>(self: Self<P>, options: Options<P>): TextFieldModel {
   const { property, textInsteadOfInitial, toRequestValues, obscure: isSecret } = options;
   const readText = (latest: P) => textInsteadOfInitial ?? String(latest[property] ?? '');
-  const value = useInputWithoutRedraw(self, readText, toRequestValues, { isText: true, isSecret });
-  const formatAndValidator = useFormatAndValidator(self, options);
-  const textField = useUpdatedModel(value, { ...options, ...formatAndValidator });
+  const input = useInputWithoutRedraw(self, readText, toRequestValues, { isText: true, isSecret });
+  const rules: TextRules = { ...options, ...useFormatAndValidator(self, options) };
+  const [textField] = useState(() => new TextFieldModel(input, rules));
+  // A new document may have other rules, or another text.
+  useLayoutEffect(() => textField.setValueAndRules(input, rules));
   useConnectionWithPage(textField, self, property);
   // Renders the component again when the error message changes.
   useSyncExternalStore(textField.subscribe, () => textField.shownError);
-  return textField;
-}
-
-/** Creates the model once, and updates it after each render, because a new document may bring other rules or values. */
-function useUpdatedModel(value: Input<string>, rules: TextRules): TextFieldModel {
-  const [textField] = useState(() => new TextFieldModel(value, rules));
-  useLayoutEffect(() => textField.setValueAndRules(value, rules));
   return textField;
 }
 
@@ -62,7 +58,8 @@ function useConnectionWithPage<P>(textField: TextFieldModel, self: Self<P>, prop
   const { outbox, states } = useNodeScope();
   useFormField(textField);
   useLayoutEffect(() => outbox.leaveListeners.add(textField.finishTyping), [outbox, textField]);
-  // If the document binds the property to an entry of the page's state, the text field and the entry stay in sync.
+  // If the document binds the property to an entry of the page's state, the entry follows the text, and the text follows
+  // the entry.
   const state = states.findStateEvenOfUndrawnNode(self.context?.id);
   const path = self.statePathOf(property);
   useLayoutEffect(() => {
