@@ -2,10 +2,10 @@ import * as tokens from '../src/design/tokens';
 import { parameter } from '../src/engine/actions/parameters';
 import { ActionDefinition } from '../src/engine/actions/records';
 import {
-  convertToTextOrThrow,
+  convertToTextOrJsonOrThrow,
   readBooleanOrTrueTextOrThrow,
-  readDurationMsOrThrow,
   readMapOrParseJsonOrThrow,
+  readWholeMillisecondsOrThrow,
   truncateToIntegerOrThrow,
 } from '../src/engine/nodes/convert';
 import { bound } from '../src/engine/nodes/fields';
@@ -140,12 +140,12 @@ const recordPages = new Map([
 
 /** The names of simple types, by the function that reads their values. */
 const typeNames = new Map<unknown, string>([
-  [convertToTextOrThrow, 'string'],
+  [convertToTextOrJsonOrThrow, 'string'],
   [text.read, 'string'],
   [real.read, 'number'],
   [truncateToIntegerOrThrow, 'integer'],
   [integer.read, 'integer'],
-  [readDurationMsOrThrow, 'milliseconds'],
+  [readWholeMillisecondsOrThrow, 'milliseconds'],
   [milliseconds.read, 'milliseconds'],
   [seconds.read, 'seconds'],
   [boolean.read, 'boolean'],

@@ -1,5 +1,5 @@
 import { createDeveloperLogs, type DeveloperTools } from '../developer/developerTools';
-import { addOrReplaceTemplates, type StoredTemplate } from '../engine/nodes/templates';
+import { addOrReplaceTemplatesAndNotify, type StoredTemplate } from '../engine/nodes/templates';
 import type { Exchange, NetworkDependencies } from '../network/dependencies';
 import { createNetwork } from '../network/network';
 import { appInfo } from '../platform/appInfo';
@@ -83,7 +83,7 @@ export function createBaseServices(logError: (error: unknown) => void): BaseServ
     extraHeaders: async () => ({ ...(await serviceHeaders()), ...(await session.createTokenHeaders()) }),
     renewSession: (refused) => session.renewTokens(refused),
     track: (...event) => void tracker.then((track) => track(...event)),
-    addTemplates: (added) => addOrReplaceTemplates(templates, added),
+    addTemplates: (added) => addOrReplaceTemplatesAndNotify(templates, added),
     onNewVersion: () => void loadRoutesUnlessNewerThan(resources).catch(report),
     onExchange(exchange) {
       incidents.recordRequest(exchange);

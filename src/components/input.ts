@@ -354,16 +354,16 @@ export function useInput<P, T>(
   self: Self<P>,
   readValue: (properties: P) => T,
   toSentValues: (value: T) => SentValues = () => ({}),
-  identity = self.identity,
+  stableId = self.stableId,
 ): Input<T> {
-  const input = useInputWithoutRedraw(self, readValue, toSentValues, { identity });
+  const input = useInputWithoutRedraw(self, readValue, toSentValues, { stableId });
   useSyncExternalStore(input.subscribe, input.current);
   return input;
 }
 
 interface ControlTraits extends Pick<InputOptions<unknown>, 'isText' | 'isSecret'> {
   /** Identifies the control on its page. Default: the name that the document gives the component. */
-  readonly identity?: string | undefined;
+  readonly stableId?: string | undefined;
 }
 
 /**
@@ -374,7 +374,7 @@ export function useInputWithoutRedraw<P, T>(
   self: Self<P>,
   readValue: (properties: P) => T,
   toSentValues: (value: T) => SentValues,
-  { identity = self.identity, isText = false, isSecret = false }: ControlTraits = {},
+  { stableId = self.stableId, isText = false, isSecret = false }: ControlTraits = {},
 ): Input<T> {
   const page = useNodeScope();
   restoreInputs(page);
@@ -386,11 +386,11 @@ export function useInputWithoutRedraw<P, T>(
     document,
     hasValueInDocument: () => findPropertiesWithValue().some((name) => document?.[name] !== undefined),
     isStateChangedByUser: () => hasUserChangedState(page, self, findPropertiesWithValue()),
-    isNameless: identity === undefined,
+    isNameless: stableId === undefined,
     isText,
     isSecret,
   };
-  const { value: input } = useRememberedValue('inputs', { identity, context, node }, () => new Input(page, options), {
+  const { value: input } = useRememberedValue('inputs', { stableId, context, node }, () => new Input(page, options), {
     isTouched: ({ edit }) => edit !== undefined,
     givenBy: findPropertiesWithValue,
   });

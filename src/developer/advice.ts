@@ -6,7 +6,7 @@ import { ActionResponse } from '../engine/actions/response';
 import { isAppActionUrl } from '../engine/actions/roles';
 import type { ComponentType } from '../engine/nodes/componentRegistry';
 import { type OlderForm, readMergedWithOlderForm } from '../engine/nodes/readMergedWithOlderForm';
-import { containsValueEqualToText } from '../engine/nodes/templates';
+import { containsTextInDocumentOrFilledTemplates } from '../engine/nodes/templates';
 import { hasKnownNodeOrEmptyBody, PageScaffold, readPageOrSingleNode } from '../engine/pages/pageScaffold';
 import { assignments } from '../engine/state/operators';
 import { AppConfiguration } from '../network/configuration';
@@ -230,7 +230,7 @@ export class ResponseChecker {
   private forgetIdsOfReplacedNodes(updates: readonly JsonMap[]): void {
     for (const update of updates) {
       const id = targetNodeIdOf(update);
-      if (containsValueEqualToText([], update.widget, String(id))) continue;
+      if (containsTextInDocumentOrFilledTemplates([], update.widget, String(id))) continue;
       // If two nodes had the same id, only one of them was replaced. The other one keeps the id.
       const hadDuplicate = this.duplicateNodeIds.delete(id);
       if (!hadDuplicate) this.nodeIds.delete(id);

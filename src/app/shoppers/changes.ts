@@ -1,4 +1,4 @@
-import { prefixWithHouse, type Values } from './shopDocuments';
+import { prependHouseName, type Values } from './shopDocuments';
 
 /** A new value of a control, or a press of the button "order" or "add". */
 export interface Change {
@@ -23,5 +23,5 @@ export function readChange(url: string, parameters: Values): Change {
   if (url === '/add') return createChange('add', key);
   const controlName = url.slice(1);
   if (controlName === 'order') return createChange('order', parameters.order);
-  return createChange(prefixWithHouse(controlName, house), parameters[controlName] ?? parameters.value);
+  return createChange(prependHouseName(controlName, house), parameters[controlName] ?? parameters.value);
 }

@@ -4,14 +4,14 @@ import { ActionDefinition } from '../../engine/actions/records';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
 import { delay, reactionTimeMs } from '../../platform/timeLimits';
-import { setUpFakeTimersAndDocument } from './setUpFakeTimersAndDocument';
+import { setUpFakeTimersAndDocumentForEachTest } from './setUpFakeTimersAndDocumentForEachTest';
 import { ShopDocumentBuilder } from './shopDocuments';
 import { createSimulatedDevice, startApp } from './simulatedApp';
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
 
 vi.mock('react', async (original) => ({ ...(await original()), ...(await import('./hooks')).hooks }));
-setUpFakeTimersAndDocument();
+setUpFakeTimersAndDocumentForEachTest();
 
 const kind = { pages: 'one' } as const;
 /** How long the shop needs to send a page. */
@@ -23,7 +23,7 @@ class SlowShop extends SimulatedShop {
   choiceMs = 2000;
   readonly orderedDays: (string | undefined)[] = [];
 
-  override async handleRequest({ url, method, parameters }: BackendCall): Promise<ActionResult> {
+  override async answerRequestOrLoseIt({ url, method, parameters }: BackendCall): Promise<ActionResult> {
     if (method !== 'post') {
       const render = new ShopDocumentBuilder(kind, this, '').buildPage('/home', {}, 0);
       await delay(pageMs);

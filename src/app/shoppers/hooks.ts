@@ -49,11 +49,11 @@ export class RenderedComponent<Props = never> {
     effect.dependencies = dependencies;
   }
 
-  cleanUpEffectsAboutToRun(): void {
+  runPendingEffectCleanups(): void {
     for (const { pendingCallback, cleanUp } of this.effects) if (pendingCallback) cleanUp?.();
   }
 
-  runPendingEffects(): void {
+  runPendingEffectCallbacks(): void {
     for (const effect of this.effects) {
       const { pendingCallback } = effect;
       effect.pendingCallback = undefined;
@@ -70,9 +70,9 @@ export class RenderedComponent<Props = never> {
  * Runs the effects of components that were rendered together; children come before their parents. As in React, all
  * cleanups run before any new effect.
  */
-export function cleanUpAndRunPendingEffects(components: readonly RenderedComponent[]): void {
-  for (const component of components) component.cleanUpEffectsAboutToRun();
-  for (const component of components) component.runPendingEffects();
+export function runPendingCleanupsThenCallbacks(components: readonly RenderedComponent[]): void {
+  for (const component of components) component.runPendingEffectCleanups();
+  for (const component of components) component.runPendingEffectCallbacks();
 }
 
 /** Replacements for those React hooks that the engine and the simulated components use. */

@@ -4,14 +4,14 @@ import { type ActionResult, emptyResult, failedResult } from '../../engine/actio
 import type { BackendCall } from '../../network/network';
 import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
-import { setUpFakeTimersAndDocument } from './setUpFakeTimersAndDocument';
+import { setUpFakeTimersAndDocumentForEachTest } from './setUpFakeTimersAndDocumentForEachTest';
 import { createSetReaction } from './shopDocuments';
 import { createSimulatedDevice, startApp } from './simulatedApp';
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
 
 vi.mock('react', async (original) => ({ ...(await original()), ...(await import('./hooks')).hooks }));
-setUpFakeTimersAndDocument();
+setUpFakeTimersAndDocumentForEachTest();
 
 const input = '[var:system:inputResult]';
 
@@ -57,7 +57,7 @@ class PricedShop extends SimulatedShop {
   isByTap = false;
   orderedState = '';
 
-  override async handleRequest({ method, url, parameters }: BackendCall): Promise<ActionResult> {
+  override async answerRequestOrLoseIt({ method, url, parameters }: BackendCall): Promise<ActionResult> {
     const page = { ...emptyResult, render: cartPage(this.amount, this.price, this.isByTap) };
     await delay(100);
     if (method === 'get') return page;

@@ -2,8 +2,8 @@ import { changeId } from './changes';
 import {
   calculateCartState,
   controlNamesByPath,
-  prefixWithHouse,
-  removeHousePrefix,
+  prependHouseName,
+  removeHouseName,
   searchControls,
   type Values,
 } from './shopDocuments';
@@ -40,7 +40,7 @@ function describeReplacedChoice(
   // A choice in the tray or on another page may not have reached this page yet, so a difference is no fault.
   if (location !== path || value === shownValue) return [];
   // "wrap" is set by a button, not an input, so its value is lost when the page is closed.
-  if (removeHousePrefix(name) === 'wrap') return [];
+  if (removeHouseName(name) === 'wrap') return [];
   // The page may show another value if the chosen one was refused or lost, or replaced on another phone.
   if (value !== expectedChoices.get(name) || shop.changedOnOtherPhone.has(name)) return [];
   return [`${path} shows ${name} ${shownValue}, and ${value} was chosen`];
@@ -117,7 +117,7 @@ function describeWrongValue(
   const isCoveredByTray = prefixOfOpenTray !== '' && !isVisible;
   if (isCoveredByTray) return [];
   // If the shopper orders for several houses, each house has its own values.
-  const name = prefixWithHouse(controlName, house);
+  const name = prependHouseName(controlName, house);
   const expectedValue = expectedValues[name];
   const shownValue = screen.readControl(controlName);
   // A refused note stays in its field, so that the shopper can correct it.
@@ -127,7 +127,7 @@ function describeWrongValue(
 }
 
 /** Describes the choices that the shop should have stored, and hasn't. */
-export function describeExpectedChoicesMissingInShop(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
+export function describeChoicesShopShouldHaveStored(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
   return [...shop.memory.expectedChoices]
     .filter(([name, value]) => shop.storedValues[name] !== value && !mayBeMissingInShop(name, value, screen, shop))
     .map(([name, value]) => `the shop has never heard of ${name} ${value}`);

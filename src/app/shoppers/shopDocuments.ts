@@ -40,12 +40,12 @@ const houses = ['elm', 'oak'];
  * Returns the name under which the shop stores a control's value. The "day" in the cart of the house "elm" is stored as
  * "elm day".
  */
-export function prefixWithHouse(controlName: string, house?: string): string {
+export function prependHouseName(controlName: string, house?: string): string {
   return house ? `${house} ${controlName}` : controlName;
 }
 
-export function removeHousePrefix(controlName: string): string {
-  return controlName.replace(/.* /, '');
+export function removeHouseName(storedName: string): string {
+  return storedName.replace(/.* /, '');
 }
 
 /** Whether the value is only sent together with an order, and not when the shopper changes it. */
@@ -60,7 +60,7 @@ export function isSentOnlyWithOrder(controlName: string, house?: string): boolea
 export function getInitialShopValues({ pages, changesPrices }: ShopperKind): Values {
   const valueOwners = pages === 'carts' ? [undefined, ...houses] : [undefined];
   const values = valueOwners.flatMap((house) =>
-    Object.entries(initialControlValues).map(([name, value]) => [prefixWithHouse(name, house), value]),
+    Object.entries(initialControlValues).map(([name, value]) => [prependHouseName(name, house), value]),
   );
   return { ...Object.fromEntries(values), ...(changesPrices && { price: '10', soldOut: '' }) };
 }
@@ -83,7 +83,7 @@ export function getAllPageLocations(kind: ShopperKind): readonly PageLocation[] 
   );
 }
 
-export function hasOnePage(kind: ShopperKind): boolean {
+export function isSinglePageShop(kind: ShopperKind): boolean {
   return Object.keys(controlNamesByPath[kind.pages]).length === 1;
 }
 
@@ -102,7 +102,7 @@ export function calculateCartState(
   { calculates }: ShopperKind,
   house?: string,
 ): Readonly<Record<string, unknown>> {
-  const [day, size, wrap] = ['day', 'size', 'wrap'].map((name) => storedValues[prefixWithHouse(name, house)]);
+  const [day, size, wrap] = ['day', 'size', 'wrap'].map((name) => storedValues[prependHouseName(name, house)]);
   if (!calculates) return { day, size, wrap };
   const [cola, beer] = [Number(storedValues.cola), Number(storedValues.beer)];
   const total = cola + beer;
@@ -176,7 +176,7 @@ export class ShopDocumentBuilder {
     private readonly house?: string,
   ) {}
 
-  buildPage(path: string, searchValues: Values, pressNumber: number): JsonMap {
+  buildPage(path: string, searchValues: Values, addButtonKey: number): JsonMap {
     const { storedValues } = this.shop;
     const controlNames = (controlNamesByPath[this.kind.pages][path] ?? []).filter(
       (name) => name !== storedValues.soldOut,
@@ -185,10 +185,10 @@ export class ShopDocumentBuilder {
     const searchNames = controlNames.filter((name) => searchControls.includes(name));
     const body = [
       this.buildCartStateNode(),
-      ...controlNames.map((name) => this.buildControlInBoxIfUnnamed(name, values)),
+      ...controlNames.map((name) => this.buildControl(name, values)),
       ...(this.kind.hasTrays ? [this.buildTrayWithControlsAndOrderButton(controlNames)] : []),
-      this.buildOrderButtonShowing(controlNames),
-      this.buildAddButton(pressNumber),
+      this.buildOrderButtonLabelledWithValues(controlNames),
+      this.buildAddButton(addButtonKey),
       ...searchNames.map((name) => this.buildSearchResultNode(name, values)),
     ];
     return { body };
@@ -204,7 +204,7 @@ export class ShopDocumentBuilder {
         const nodeIds = this.isAlsoInTray(name) ? [name, trayPrefix + name] : [name];
         return nodeIds.map((nodeId) => ({
           targetNodeId: nodeId,
-          widget: this.buildControlInBoxIfUnnamed(name, storedValues, nodeId),
+          widget: this.buildControl(name, storedValues, nodeId),
         }));
       });
   }
@@ -221,8 +221,8 @@ export class ShopDocumentBuilder {
     }));
   }
 
-  buildAddButtonUpdate(pressNumber: number): NodeUpdate {
-    return { targetNodeId: 'add', widget: this.buildAddButton(pressNumber) };
+  buildAddButtonUpdate(addButtonKey: number): NodeUpdate {
+    return { targetNodeId: 'add', widget: this.buildAddButton(addButtonKey) };
   }
 
   /** Builds the node that declares the page's state and, on some pages, the observer that calculates the totals. */
@@ -248,8 +248,8 @@ export class ShopDocumentBuilder {
   private buildTrayWithControlsAndOrderButton(pageControlNames: readonly string[]): WrittenNode {
     const controls = pageControlNames
       .filter((name) => this.isAlsoInTray(name))
-      .map((name) => this.buildControlInBoxIfUnnamed(name, this.shop.storedValues, trayPrefix + name));
-    const orderButton = this.buildOrderButtonShowing(pageControlNames, `${trayPrefix}order`);
+      .map((name) => this.buildControl(name, this.shop.storedValues, trayPrefix + name));
+    const orderButton = this.buildOrderButtonLabelledWithValues(pageControlNames, `${trayPrefix}order`);
     return this.buildNode('tray', 'tray', { content: [...controls, orderButton] });
   }
 
@@ -266,17 +266,17 @@ export class ShopDocumentBuilder {
   }
 
   /** Builds a control. If the shop's controls have no names, the control is in a box, which has the name instead. */
-  private buildControlInBoxIfUnnamed(controlName: string, values: Values, nodeId = controlName): JsonMap {
-    const { type, key, parameters } = this.buildControlWithoutBox(controlName, values);
-    const isNamed = !this.kind.hasUnnamedControls || controlsOutsideTrays.includes(controlName);
+  private buildControl(controlName: string, values: Values, nodeId = controlName): JsonMap {
+    const { type, key, parameters } = this.buildControlWithOwnId(controlName, values);
+    const isNamed = !this.kind.hasControlsWithoutIds || controlsOutsideTrays.includes(controlName);
     if (isNamed) return { type, key, parameters: { ...parameters, nodeId } };
     const content = [{ type, parameters: { ...parameters, nodeId: undefined, formId: undefined } }];
     return this.buildNode('box', `box of ${controlName}`, { nodeId, name: controlName, content });
   }
 
-  /** Builds the control itself. `buildControlInBoxIfUnnamed` may put it in a box. */
-  private buildControlWithoutBox(controlName: string, values: Values): WrittenNode {
-    const value = values[prefixWithHouse(controlName, this.house)];
+  /** Builds the control itself. `buildControl` may put it in a box. */
+  private buildControlWithOwnId(controlName: string, values: Values): WrittenNode {
+    const value = values[prependHouseName(controlName, this.house)];
     switch (controlName) {
       case 'cola':
       case 'beer':
@@ -289,14 +289,14 @@ export class ShopDocumentBuilder {
       case 'note':
         return this.buildNode('field', 'note', { formId: 'note', value, onChanged: this.buildActionOnChange('note') });
       default:
-        return this.buildSearchControl(controlName, value);
+        return this.buildControlThatStartsSearch(controlName, value);
     }
   }
 
   private buildQuantityPicker(productName: string, amount: number, price: string | undefined): WrittenNode {
     const reactions = this.buildStateChangesOnNewAmount(productName, price);
     return this.buildNode('quantity', productName, {
-      identifier: prefixWithHouse(productName, this.house),
+      identifier: prependHouseName(productName, this.house),
       hType: this.appName,
       initialValue: amount,
       debounceMs: 500,
@@ -334,7 +334,7 @@ export class ShopDocumentBuilder {
     });
   }
 
-  private buildSearchControl(controlName: string, value: string | undefined): WrittenNode {
+  private buildControlThatStartsSearch(controlName: string, value: string | undefined): WrittenNode {
     const type = controlName === 'search' ? 'field' : 'choice';
     return this.buildNode(type, controlName, {
       formId: controlName,
@@ -369,18 +369,24 @@ export class ShopDocumentBuilder {
   }
 
   /** Builds the "Add" button. The shop accepts each key only once, so each new version of the button has a new key. */
-  private buildAddButton(pressNumber: number): WrittenNode {
-    const onTap = { type: 'post', url: '/add', parameters: this.addHouseIfAny({ key: String(pressNumber) }) };
+  private buildAddButton(idempotencyKey: number): WrittenNode {
+    const onTap = {
+      type: 'post',
+      url: '/add',
+      parameters: this.addHouseParameterIfSet({ key: String(idempotencyKey) }),
+    };
     return this.buildNode('button', 'add', { value: 'Add a lemon', onTap });
   }
 
   /** Builds an order button. Its text contains the values of the given controls, such as "Order 3 yes". */
-  private buildOrderButtonShowing(controlNames: readonly string[], nodeId = 'order'): WrittenNode {
+  private buildOrderButtonLabelledWithValues(controlNames: readonly string[], nodeId = 'order'): WrittenNode {
     const { storedValues } = this.shop;
-    const orderedNames = [...controlNames.map((name) => prefixWithHouse(name, this.house)), 'price'];
+    const orderedNames = [...controlNames.map((name) => prependHouseName(name, this.house)), 'price'];
     const value = `Order ${orderedNames.map((name) => storedValues[name] ?? '').join(' ')}`;
     const sendContextData = String(this.kind.calculates !== undefined);
-    const parameters = storedValues.price ? { price: storedValues.price, sendContextData } : this.addHouseIfAny();
+    const parameters = storedValues.price
+      ? { price: storedValues.price, sendContextData }
+      : this.addHouseParameterIfSet();
     const onTap = { type: 'post', url: '/order', parameters };
     return this.buildNode('button', 'order', { nodeId, formId: 'order', value, onTap });
   }
@@ -392,7 +398,13 @@ export class ShopDocumentBuilder {
   ): object {
     if (isSentOnlyWithOrder(controlName, this.house)) return { type: 'internal', ...more };
     const queue = this.getQueueName(controlName);
-    return { type: 'post', url: `/${controlName}`, parameters: this.addHouseIfAny(parameters), queue, ...more };
+    return {
+      type: 'post',
+      url: `/${controlName}`,
+      parameters: this.addHouseParameterIfSet(parameters),
+      queue,
+      ...more,
+    };
   }
 
   private getQueueName(controlName: string): string | undefined {
@@ -402,7 +414,7 @@ export class ShopDocumentBuilder {
     return queues === 'amounts' && productNames.includes(controlName) ? 'cart' : undefined;
   }
 
-  private addHouseIfAny(parameters?: Values): Values | undefined {
+  private addHouseParameterIfSet(parameters?: Values): Values | undefined {
     return this.house ? { ...parameters, house: this.house } : parameters;
   }
 

@@ -13,7 +13,7 @@ export interface ShopperKind {
    * Whether the controls have no `formId` or `nodeId`, so that the app can only recognise them by the URL of their
    * action.
    */
-  readonly hasUnnamedControls?: boolean;
+  readonly hasControlsWithoutIds?: boolean;
   /** Whether somebody else changes the same shop's data on another phone. */
   readonly hasOtherPhone?: boolean;
   /**
@@ -77,9 +77,9 @@ export const shopperKinds: Readonly<Record<string, ShopperKind>> = {
   shopEnded: { pages: 'three', appInBackground: 'may end' },
   pageWithTray: { pages: 'one', hasTrays: true },
   pageWithTrayInQueues: { pages: 'one', hasTrays: true, queues: 'own' },
-  pageWithTrayNameless: { pages: 'one', hasTrays: true, hasUnnamedControls: true },
+  pageWithTrayNameless: { pages: 'one', hasTrays: true, hasControlsWithoutIds: true },
   shopWithTrays: { pages: 'three', hasTrays: true },
-  shopWithTraysNameless: { pages: 'three', hasTrays: true, hasUnnamedControls: true },
+  shopWithTraysNameless: { pages: 'three', hasTrays: true, hasControlsWithoutIds: true },
   carts: { pages: 'carts', hasOtherPhone: true },
   cartsWithTrays: { pages: 'carts', hasTrays: true, hasOtherPhone: true },
   cartsInQueue: { pages: 'carts', hasTrays: true, queues: 'one' },

@@ -5,7 +5,7 @@ import {
   chipNames,
   initialControlValues,
   isSentOnlyWithOrder,
-  prefixWithHouse,
+  prependHouseName,
   productNames,
   type Values,
 } from './shopDocuments';
@@ -72,8 +72,12 @@ export class ShopperMemory {
   constructor(private readonly log: SimulationLog) {}
 
   /** Remembers a choice, which the page must show from now on and the shop must store. */
-  recordChoice(controlName: string, value: string, { house, path, prefixOfOpenTray }: SimulatedScreen): void {
-    const name = prefixWithHouse(controlName, house);
+  recordChoiceForLaterChecks(
+    controlName: string,
+    value: string,
+    { house, path, prefixOfOpenTray }: SimulatedScreen,
+  ): void {
+    const name = prependHouseName(controlName, house);
     this.latestChoices.set(name, { value, location: prefixOfOpenTray + path });
     // If the day was set to 7 and the size shows 7, the app has mixed up two controls. Only numbers can reveal this,
     // because each number is chosen only once, while several controls may have the value "yes".

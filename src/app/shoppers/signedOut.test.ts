@@ -3,14 +3,14 @@ import { Random } from '../../../tests/random';
 import { type ActionResult, emptyResult, endedSessionResult, failedResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
 import { delay } from '../../platform/timeLimits';
-import { setUpFakeTimersAndDocument } from './setUpFakeTimersAndDocument';
+import { setUpFakeTimersAndDocumentForEachTest } from './setUpFakeTimersAndDocumentForEachTest';
 import { ShopDocumentBuilder } from './shopDocuments';
 import { createSimulatedDevice, startApp } from './simulatedApp';
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
 
 vi.mock('react', async (original) => ({ ...(await original()), ...(await import('./hooks')).hooks }));
-setUpFakeTimersAndDocument();
+setUpFakeTimersAndDocumentForEachTest();
 
 const kind = { pages: 'one' } as const;
 
@@ -21,7 +21,7 @@ const kind = { pages: 'one' } as const;
 class QuietShop extends SimulatedShop {
   refuses = false;
 
-  override async handleRequest({ method, parameters }: BackendCall): Promise<ActionResult> {
+  override async answerRequestOrLoseIt({ method, parameters }: BackendCall): Promise<ActionResult> {
     const isChange = method === 'post';
     const hadSession = this.isSignedIn;
     const render = new ShopDocumentBuilder(kind, this, '').buildPage('/home', {}, 0);

@@ -27,8 +27,8 @@ import {
   resendStoredChangesAndShowStoredMessages,
   storeUnconfirmedChangesAndMessagesWhileHidden,
 } from '../unconfirmedChanges';
-import { MessageReader } from './messageReader';
 import { simulatedComponents } from './simulatedComponents';
+import { SimulatedMessageReader } from './simulatedMessageReader';
 import { SimulatedScreen } from './simulatedScreen';
 import type { Client, SimulatedShop } from './simulatedShop';
 import type { SimulationLog } from './simulationLog';
@@ -101,7 +101,7 @@ export class SimulatedApp {
     this.dispatcher = new ActionDispatcher(this.services);
     this.queue = new CallQueue(this.execute, this.report, undefined, this.logObstacle);
     this.pages = new OpenPages(this.navigation, (page) => this.createPage(page));
-    new MessageReader(this.services.messages, shop, this.client, log).startReadingNotices();
+    new SimulatedMessageReader(this.services.messages, shop, this.client, log).startReadingNotices();
   }
 
   get screen(): SimulatedScreen {
@@ -125,7 +125,7 @@ export class SimulatedApp {
     this.finishTransitionAfterAnimation();
   }
 
-  closeTop(): void {
+  closeTopPageOrOverlay(): void {
     this.navigation.closeTopPageOrOverlayWithoutAskingGuards();
     this.finishTransitionAfterAnimation();
   }
@@ -177,7 +177,7 @@ export class SimulatedApp {
    * reality the app is gone, so the request is never sent and gets no response.
    */
   private readonly requestWhileAlive = (call: BackendCall): Promise<ActionResult> =>
-    this.client.isAlive ? this.shop.handleRequest(call, this.client) : new Promise(() => {});
+    this.client.isAlive ? this.shop.answerRequestOrLoseIt(call, this.client) : new Promise(() => {});
 
   private readonly execute: Execute = (calls) => {
     const isSignOut = calls[0]?.url === 'action:logout';
@@ -213,7 +213,7 @@ export class SimulatedApp {
       layer: navigation.createLayerHandle(id),
       showOverlay: (overlay) => navigation.openOverlay(mountWithoutReact(overlay), id),
       report: ({ error }) => this.report(error),
-      applyResultBeyondPage: (result, call) => this.recordAndApplyResult(result, call, id),
+      applyResultBeyondPage: (result, call) => this.recordResultAndShowItsPagesAndMessages(result, call, id),
       createErrorPage: () => ({ body: [{ type: 'button', key: 'sorry' }] }),
       showAlert: () => {},
       loadPlaceholder: async () => undefined,
@@ -223,7 +223,11 @@ export class SimulatedApp {
     return controller;
   }
 
-  private async recordAndApplyResult(result: ActionResult, call: ActionCall, pageId: string): Promise<void> {
+  private async recordResultAndShowItsPagesAndMessages(
+    result: ActionResult,
+    call: ActionCall,
+    pageId: string,
+  ): Promise<void> {
     if (!this.client.isAlive) return;
     this.shop.memory.recordResult(call, result);
     const isPageOutdated = this.pages.topPage?.isUpToDate === false;

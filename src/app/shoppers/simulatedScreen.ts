@@ -7,12 +7,12 @@ import {
 import type { NodeDefinition } from '../../engine/nodes/node';
 import { type NodeScope, NodeScopeContext, reportFaultOnce } from '../../engine/nodes/nodeScope';
 import { Stateful } from '../../engine/nodes/Stateful';
-import { containsValueEqualToText } from '../../engine/nodes/templates';
+import { containsTextInDocumentOrFilledTemplates } from '../../engine/nodes/templates';
 import type { PageController } from '../../engine/pages/PageController';
 import type { PageScaffold } from '../../engine/pages/pageScaffold';
 import type { ContextState } from '../../engine/state/contextState';
-import { cleanUpAndRunPendingEffects, RenderedComponent } from './hooks';
-import { initialControlValues, prefixWithHouse, trayPrefix, type Values } from './shopDocuments';
+import { RenderedComponent, runPendingCleanupsThenCallbacks } from './hooks';
+import { initialControlValues, prependHouseName, trayPrefix, type Values } from './shopDocuments';
 import type { ShownControl } from './simulatedComponents';
 
 /** The properties with which a component is rendered: its node, and the record that was read from this node. */
@@ -49,8 +49,8 @@ class RenderedNode {
    */
   renderIfNewOrRequested(node: NodeDefinition): readonly RenderedComponent[] {
     if (node !== this.properties?.node) {
-      this.properties = { node, record: this.readRecord(node) };
-      this.renderStateIfDeclared(this.properties);
+      this.properties = { node, record: this.readPropertiesAndReportErrors(node) };
+      this.renderStateWrapperIfStateDeclared(this.properties);
       this.renderComponent(this.properties);
       return [this.component, this.stateWrapper];
     }
@@ -60,7 +60,7 @@ class RenderedNode {
     return [this.component];
   }
 
-  private renderStateIfDeclared({ node, record }: RenderedProperties): void {
+  private renderStateWrapperIfStateDeclared({ node, record }: RenderedProperties): void {
     const { context, stateObservers: observers } = record;
     if (context) this.stateWrapper.render({ node, context, observers, children: null });
   }
@@ -72,12 +72,12 @@ class RenderedNode {
   }
 
   /** Cleans up in the same order as React: first the parent, which is the state wrapper, then its child. */
-  unmount(): void {
+  cleanUpEffects(): void {
     this.stateWrapper.cleanUpAllEffects();
     this.component.cleanUpAllEffects();
   }
 
-  private readRecord(node: NodeDefinition): AnyDefinition {
+  private readPropertiesAndReportErrors(node: NodeDefinition): AnyDefinition {
     const { scope } = this;
     const report = (error: unknown) => reportFaultOnce(scope, node, error);
     return findComponentAndReadNode(scope.components, node, [], report).record;
@@ -113,7 +113,7 @@ export class SimulatedScreen {
     const isSameInTray = (name: string) =>
       !this.hasControl(name, trayPrefix) || this.readControl(name, trayPrefix) === this.readControl(name, '');
     const names = Object.keys(initialControlValues).filter((name) => this.hasControl(name, '') && isSameInTray(name));
-    return Object.fromEntries(names.map((name) => [prefixWithHouse(name, this.house), this.readControl(name, '')]));
+    return Object.fromEntries(names.map((name) => [prependHouseName(name, this.house), this.readControl(name, '')]));
   }
 
   get cartState(): ContextState | undefined {
@@ -146,7 +146,7 @@ export class SimulatedScreen {
   }
 
   /** Returns the idempotency key that the next press of a button sends. */
-  getKeyOfNextPress(buttonName: string): string {
+  getIdempotencyKeyOfNextPress(buttonName: string): string {
     return this.nodes.get(buttonName)?.control?.pressKey ?? '';
   }
 
@@ -156,7 +156,7 @@ export class SimulatedScreen {
 
   unmount(): void {
     this.isClosed = true;
-    for (const node of this.nodes.values()) node.unmount();
+    for (const node of this.nodes.values()) node.cleanUpEffects();
   }
 
   /** Like React, renders once at the end of the current task, even if several things have changed. */
@@ -176,7 +176,7 @@ export class SimulatedScreen {
     // Nodes that have disappeared clean up before the effects of the others run. Otherwise, they could undo what an
     // effect of their successor has just done.
     this.unmountAllExcept(renderings.map(({ name }) => name));
-    cleanUpAndRunPendingEffects(renderings.flatMap(({ components }) => components));
+    runPendingCleanupsThenCallbacks(renderings.flatMap(({ components }) => components));
     if (page !== this.page) this.stopSendingValuesOfInputsGoneFrom(page);
     this.page = page;
   }
@@ -186,7 +186,7 @@ export class SimulatedScreen {
    * app. The simulated pages use no templates, so the page itself contains the names of all its controls.
    */
   private stopSendingValuesOfInputsGoneFrom(page: PageScaffold | undefined): void {
-    const isOnPage = (text: string) => containsValueEqualToText([], page, text);
+    const isOnPage = (text: string) => containsTextInDocumentOrFilledTemplates([], page, text);
     this.controller.scope.inputValues.removeInputsGoneFromPage(isOnPage);
   }
 
@@ -212,7 +212,7 @@ export class SimulatedScreen {
   private unmountAllExcept(remainingNames: readonly string[]): void {
     for (const [name, node] of this.nodes) {
       if (remainingNames.includes(name)) continue;
-      node.unmount();
+      node.cleanUpEffects();
       this.nodes.delete(name);
     }
   }

@@ -10,11 +10,11 @@ import {
   chipNames,
   createSetReaction,
   getInitialShopValues,
-  hasOnePage,
   initialControlValues,
+  isSinglePageShop,
   listSearchControls,
-  prefixWithHouse,
-  removeHousePrefix,
+  prependHouseName,
+  removeHouseName,
   respondsToSearchWithPage,
   ShopDocumentBuilder,
   searchControls,
@@ -76,7 +76,7 @@ export class SimulatedShop {
   /** Called just before the app receives a refusal. */
   onRefusal = () => {};
   private lastArrivalTime = 0;
-  private pressCount = 0;
+  private lastAddButtonKey = 0;
 
   constructor(
     readonly kind: ShopperKind,
@@ -100,7 +100,7 @@ export class SimulatedShop {
    * Delivers a request from the app to the shop, and returns the shop's response. If the simulated network loses the
    * request or the response, returns an error.
    */
-  async handleRequest(call: BackendCall, client: Client): Promise<ActionResult> {
+  async answerRequestOrLoseIt(call: BackendCall, client: Client): Promise<ActionResult> {
     const { random, kind } = this;
     this.requestCount++;
     const request = readRequest(call, client);
@@ -112,20 +112,21 @@ export class SimulatedShop {
     await this.waitUntilRequestArrives(isFastPage);
     // The run of the app that sent this request has ended, so nothing waits for the response.
     if (this.isOvertakenByNewerAppRun(request)) return new Promise(() => {});
-    return this.answerOrFailByChance(request, isFastPage);
+    return this.storeChangesAndAnswerOrFail(request, isFastPage);
   }
 
   /**
    * Answers a request that has reached the shop. Keep the order of the steps: each draws random numbers, so in another
    * order, the same seed would lead to a different simulation.
    */
-  private answerOrFailByChance(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
+  private storeChangesAndAnswerOrFail(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
     if (this.kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
     if (!this.isSignedIn) return this.respondThatSessionEnded(request);
     this.checkOrderHasCurrentSum(request.call);
     if (this.isRefusedByChanceOrForReason(request)) {
       // A real shop refuses an amount because the price or the stock has changed, so one of them changes first.
-      if (this.kind.changesPrices && request.call.url === '/amount') this.raisePriceOrSellOut(request.changes);
+      if (this.kind.changesPrices && request.call.url === '/amount')
+        this.changePriceOrStockToExplainRefusal(request.changes);
       return this.refuseRequest(request);
     }
     const response = this.storeChangesAndCreateResponse(request);
@@ -220,10 +221,10 @@ export class SimulatedShop {
 
   /** Whether the total price that was sent with an order is right. Most orders are sent without a total price. */
   private isSumMissingOrCurrent(contextData: string | undefined): boolean {
-    return contextData === undefined || readSentSum(contextData) === this.currentSum;
+    return contextData === undefined || readSentSum(contextData) === this.sumOfStoredAmounts;
   }
 
-  private get currentSum(): unknown {
+  private get sumOfStoredAmounts(): unknown {
     return calculateCartState(this.storedValues, this.stock, this.kind).sum;
   }
 
@@ -235,7 +236,7 @@ export class SimulatedShop {
     if (url !== '/order' || this.kind.calculates !== 'by observers') return;
     const { price, contextData } = parameters;
     if (price === this.storedValues.price && !this.isSumMissingOrCurrent(contextData))
-      this.log.addFault(`an order has the sum ${readSentSum(contextData)}, and not ${this.currentSum}`);
+      this.log.addFault(`an order has the sum ${readSentSum(contextData)}, and not ${this.sumOfStoredAmounts}`);
   }
 
   /** Refuses a request. The response may contain the page with the values that the shop has stored. */
@@ -254,11 +255,11 @@ export class SimulatedShop {
     return this.respondLater(request, 'refusal comes for', delayMs, { ...page, outcome: 'refused' });
   }
 
-  /** Raises the price, or marks the first product in `amounts` as sold out. */
-  private raisePriceOrSellOut(amounts: readonly Change[]): void {
-    const productNames = amounts.map(({ name }) => name);
+  /** Raises the price, or marks the first product in `refusedAmounts` as sold out. */
+  private changePriceOrStockToExplainRefusal(refusedAmounts: readonly Change[]): void {
+    const productNames = refusedAmounts.map(({ name }) => name);
     const { soldOut = '', price } = this.storedValues;
-    // If a product in `amounts` is already sold out, that is the reason for the refusal, so nothing else has to change.
+    // If a product in `refusedAmounts` is already sold out, that is the reason for the refusal, so nothing else has to change.
     if (productNames.includes(soldOut)) return;
     const [productName = ''] = productNames;
     // At most one product is sold out, so that the shopper can still buy the other one.
@@ -269,18 +270,18 @@ export class SimulatedShop {
   }
 
   private storeChangesAndCreateResponse(request: ShopRequest): Partial<ActionResult> {
-    if (!request.isChange) return this.createPageOrSearchResults(request);
+    if (!request.isChange) return this.createPageOrSearchResultsIfRequested(request);
     for (const change of request.changes) {
       const isOrder = change.name === 'order' || change.name === 'add';
       if (isOrder) this.receiveAndCheckOrder(change);
-      else this.storeChoice(change, request.client);
+      else this.storeChoiceAndForgetRefusal(change, request.client);
     }
     const response = this.sellStockAndCreateRandomResponse(request);
     this.log.add(`    takes ${request.description}, says ${Object.keys(response)}`);
     return response;
   }
 
-  private storeChoice({ id, name, value }: Change, client: Client): void {
+  private storeChoiceAndForgetRefusal({ id, name, value }: Change, client: Client): void {
     this.latestClients.set(name, client);
     this.storedValues = { ...this.storedValues, [name]: value };
     this.refusedChanges.delete(id);
@@ -306,8 +307,8 @@ export class SimulatedShop {
 
   private checkShopperSawOrderedValues(id: string, order: Order, parameters: Values): void {
     for (const [controlName, shownValue] of Object.entries(order.shownValues)) {
-      const unseenValue = this.findOrderedValueShopperDidNotSee(shownValue, parameters, controlName);
-      if (unseenValue === undefined || this.mayOrderContainUnseenValue(unseenValue, order, controlName)) continue;
+      const unseenValue = this.findStoredOrSentValueDifferentFromShown(shownValue, parameters, controlName);
+      if (unseenValue === undefined || this.isUnseenValueAllowedInOrder(unseenValue, order, controlName)) continue;
       this.log.addFault(`${id} has ${controlName} ${unseenValue}, which was shown as ${shownValue}`);
     }
   }
@@ -315,7 +316,7 @@ export class SimulatedShop {
   private storeChoicesSentWithOrder({ controlsSentWithOrder }: Order, parameters: Values): void {
     const { unsentChoices } = this.memory;
     for (const name of controlsSentWithOrder) {
-      const value = parameters[removeHousePrefix(name)];
+      const value = parameters[removeHouseName(name)];
       if (value === undefined) continue;
       this.storedValues = { ...this.storedValues, [name]: value };
       if (unsentChoices.get(name) === value) unsentChoices.delete(name);
@@ -323,22 +324,22 @@ export class SimulatedShop {
   }
 
   /** Returns the value that an order contains for a control, if it differs from the value that the shopper saw. */
-  private findOrderedValueShopperDidNotSee(
+  private findStoredOrSentValueDifferentFromShown(
     shownValue: string,
-    parameters: Values,
+    sentValues: Values,
     controlName: string,
   ): string | undefined {
     const storedValue = this.storedValues[controlName];
-    const sentValue = parameters[removeHousePrefix(controlName)];
+    const sentValue = sentValues[removeHouseName(controlName)];
     // If the order contains a note, the note that the shop has stored doesn't matter.
-    const ignoresStoredValue = removeHousePrefix(controlName) === 'note' && sentValue !== undefined;
+    const ignoresStoredValue = removeHouseName(controlName) === 'note' && sentValue !== undefined;
     const orderedValues = ignoresStoredValue ? [sentValue] : [storedValue, sentValue];
     return orderedValues.find((value) => value !== undefined && value !== shownValue);
   }
 
   /** Whether there is a good reason why an order contains this value although the control showed another one. */
-  private mayOrderContainUnseenValue(value: string, { shownValues, buttonText }: Order, controlName: string): boolean {
-    const name = removeHousePrefix(controlName);
+  private isUnseenValueAllowedInOrder(value: string, { shownValues, buttonText }: Order, controlName: string): boolean {
+    const name = removeHouseName(controlName);
     const orderedChange = changeId(controlName, value);
     const shownChange = changeId(controlName, shownValues[controlName] ?? '');
     // The page can't know what somebody has changed on another phone since the page was loaded.
@@ -357,11 +358,11 @@ export class SimulatedShop {
   private sellStockAndCreateRandomResponse(request: ShopRequest): Partial<ActionResult> {
     const { kind, random } = this;
     if (request.call.url === '/add')
-      return { partialUpdates: [this.createDocumentBuilder(request).buildAddButtonUpdate(++this.pressCount)] };
+      return { partialUpdates: [this.createDocumentBuilder(request).buildAddButtonUpdate(++this.lastAddButtonKey)] };
     if (kind.searchResponse) return random.of(this.listPossibleResponsesUndoingSearch(request));
     // Other customers also buy products, so the stock gets smaller.
     if (kind.calculates && random.chance(0.2)) this.stock--;
-    return random.of(this.listPossibleResponsesToCartChange(request));
+    return random.of(this.listPossiblePageUpdatesAfterCartChange(request));
   }
 
   /** Creates responses after which the page shows the whole list, as if the shopper hadn't searched. */
@@ -377,23 +378,27 @@ export class SimulatedShop {
    * Creates the responses that a shop may give to a change of the cart. Real shops differ: some send nothing, some send
    * the whole page, and others update a part of it.
    */
-  private listPossibleResponsesToCartChange(request: ShopRequest): readonly Partial<ActionResult>[] {
+  private listPossiblePageUpdatesAfterCartChange(request: ShopRequest): readonly Partial<ActionResult>[] {
     const { kind } = this;
     const builder = this.createDocumentBuilder(request);
     const changedControls = request.changes
-      .map(({ name }) => removeHousePrefix(name))
+      .map(({ name }) => removeHouseName(name))
       .filter((name) => name in initialControlValues);
     // The copy of a control in the tray must be updated, too, or the page and its tray would show different values.
     const minimalResponse = kind.hasTrays ? { partialUpdates: builder.buildControlUpdates(changedControls) } : {};
     const mayContainPage = kind.pages !== 'three' || kind.mayRespondWithPage;
-    const isOrderAmongPages = request.call.url === '/order' && !hasOnePage(kind);
+    const isOrderAmongPages = request.call.url === '/order' && !isSinglePageShop(kind);
     return [
       // The minimal response is listed several times, so that it is chosen more often.
       ...[minimalResponse, minimalResponse],
       ...(mayContainPage ? [{ render: this.createPage(request) }] : []),
       ...(kind.calculates
         ? this.listPossibleResponsesWithTotals(builder, changedControls)
-        : [minimalResponse, { reload: true }, this.createUpdatesForRandomAndChangedControls(request, changedControls)]),
+        : [
+            minimalResponse,
+            { reload: true },
+            this.createUpdatesForRandomAndOutdatedControls(request, changedControls),
+          ]),
       // After an order, a shop may close the page, or make the pages below it reload.
       ...(isOrderAmongPages ? [{ closePage: true }, { invalidateStack: true }] : []),
     ];
@@ -415,7 +420,7 @@ export class SimulatedShop {
   }
 
   /** Creates updates for random controls, and for all controls that would otherwise show old values. */
-  private createUpdatesForRandomAndChangedControls(
+  private createUpdatesForRandomAndOutdatedControls(
     request: ShopRequest,
     changedControls: readonly string[],
   ): Partial<ActionResult> {
@@ -423,7 +428,7 @@ export class SimulatedShop {
     const house = readHouse(request.call);
     const mustBeUpdated = (name: string) =>
       (this.kind.hasTrays && changedControls.includes(name)) ||
-      this.changedOnOtherPhone.has(prefixWithHouse(name, house));
+      this.changedOnOtherPhone.has(prependHouseName(name, house));
     const updatedControls = Object.keys(initialControlValues).filter(
       (name) => this.random.chance(0.5) || mustBeUpdated(name),
     );
@@ -434,7 +439,7 @@ export class SimulatedShop {
   }
 
   /** Responds to a request that changes nothing: with a page, with the results of a search, or with nothing. */
-  private createPageOrSearchResults(request: ShopRequest): Partial<ActionResult> {
+  private createPageOrSearchResultsIfRequested(request: ShopRequest): Partial<ActionResult> {
     const { url, parameters } = request.call;
     const { searchResponse } = this.kind;
     if (url.startsWith(pageUrlPrefix)) return { render: this.createPage(request) };
@@ -456,8 +461,8 @@ export class SimulatedShop {
   private createPage(request: ShopRequest): JsonMap {
     const { url, fromPath = '', parameters } = request.call;
     const path = url.startsWith(pageUrlPrefix) ? url.replace(pageUrlPrefix, '') : fromPath;
-    const searchValues = readSearchValues(this.appliesSearchValuesToPage(url) ? parameters : {});
-    return this.createDocumentBuilder(request).buildPage(path, searchValues, ++this.pressCount);
+    const searchValues = readSearchValues(this.filtersPageInResponseTo(url) ? parameters : {});
+    return this.createDocumentBuilder(request).buildPage(path, searchValues, ++this.lastAddButtonKey);
   }
 
   /**
@@ -465,7 +470,7 @@ export class SimulatedShop {
    * only the responses to a search or to a request for the page are filtered. The response to any other change, such as
    * a new favourite, contains the whole list.
    */
-  private appliesSearchValuesToPage(requestUrl: string): boolean {
+  private filtersPageInResponseTo(requestUrl: string): boolean {
     const isSearchOrPageRequest = requestUrl.startsWith('/find') || requestUrl.startsWith(pageUrlPrefix);
     return this.kind.searchResponse === undefined || isSearchOrPageRequest;
   }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import { setUpFakeTimersAndDocument } from './setUpFakeTimersAndDocument';
+import { setUpFakeTimersAndDocumentForEachTest } from './setUpFakeTimersAndDocumentForEachTest';
 import { shopperKinds } from './shopperKinds';
-import { simulateShopper } from './simulateShopper';
+import { simulateShopperAndCheckApp } from './simulateShopperAndCheckApp';
 
 /*
  * Random shoppers use the engine with fake timers and without a browser, more than a hundred of them each second. They
@@ -36,7 +36,7 @@ declare module 'vitest' {
 
 vi.mock('react', async (original) => ({ ...(await original()), ...(await import('./hooks')).hooks }));
 
-setUpFakeTimersAndDocument();
+setUpFakeTimersAndDocumentForEachTest();
 
 // Each kind has its own range of seeds, so that no two kinds do the same.
 const shoppers = Object.entries(shopperKinds).map(([name, kind], place) => [name, kind, place * 1e7] as const);
@@ -44,7 +44,7 @@ const shoppers = Object.entries(shopperKinds).map(([name, kind], place) => [name
 test.for(shoppers.filter(([name]) => !KIND || name === KIND))('%s', async ([, kind, others], { task }) => {
   const found = new Map<string, number[]>();
   for (const seed of seeds) {
-    const { faults, lines } = await simulateShopper(others + seed, kind);
+    const { faults, lines } = await simulateShopperAndCheckApp(others + seed, kind);
     if (seeds.length === 1) console.log(lines.join('\n'));
     const fault = faults[0]?.replace(/\d+/g, 'N');
     if (fault) found.set(fault, [...(found.get(fault) ?? []), seed]);

@@ -7,7 +7,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { border, color, elevation, radius, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
-import { bound, ignoreBinding } from '../../engine/nodes/fields';
+import { bound, readFixedOrStartValue } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition } from '../../engine/nodes/node';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
@@ -24,46 +24,46 @@ import { useAlwaysValidFormField } from './useAlwaysValidFormField';
 
 const OptionSelectStyleOverrides = record('OptionSelectStyleOverrides', {
   /** In pixels. */
-  minHeight: ignoreBinding(bound.real)(),
+  minHeight: readFixedOrStartValue(bound.real)(),
   /** Has no effect. */
-  icon: ignoreBinding(bound.text)(),
-  padding: ignoreBinding(bound.oneOf(space))(),
+  icon: readFixedOrStartValue(bound.text)(),
+  padding: readFixedOrStartValue(bound.oneOf(space))(),
   /** The space below the option. */
-  spacingBottom: ignoreBinding(bound.oneOf(space))(),
+  spacingBottom: readFixedOrStartValue(bound.oneOf(space))(),
   /** Has no effect. */
-  innerPadding: ignoreBinding(bound.oneOf(space))(),
+  innerPadding: readFixedOrStartValue(bound.oneOf(space))(),
   /** The background colour. The name is misspelled. */
-  backgorund: ignoreBinding(bound.oneOf(color))(),
+  backgorund: readFixedOrStartValue(bound.oneOf(color))(),
   /** Has no effect. */
-  iconColor: ignoreBinding(bound.oneOf(color))(),
+  iconColor: readFixedOrStartValue(bound.oneOf(color))(),
   /** Has no effect. */
-  selectedIconColor: ignoreBinding(bound.oneOf(color))(),
-  borderColor: ignoreBinding(bound.oneOf(color))(),
-  borderColorSelected: ignoreBinding(bound.oneOf(color))(),
-  borderSize: ignoreBinding(bound.oneOf(border))(),
+  selectedIconColor: readFixedOrStartValue(bound.oneOf(color))(),
+  borderColor: readFixedOrStartValue(bound.oneOf(color))(),
+  borderColorSelected: readFixedOrStartValue(bound.oneOf(color))(),
+  borderSize: readFixedOrStartValue(bound.oneOf(border))(),
   /** The width of the border during a tap. */
-  borderSizeTapping: ignoreBinding(bound.oneOf(border))(),
-  borderRadius: ignoreBinding(bound.oneOf(radius))(),
+  borderSizeTapping: readFixedOrStartValue(bound.oneOf(border))(),
+  borderRadius: readFixedOrStartValue(bound.oneOf(radius))(),
   /** Has no effect. */
-  iconSize: ignoreBinding(bound.oneOf(iconSize))(),
+  iconSize: readFixedOrStartValue(bound.oneOf(iconSize))(),
   /** The shadow. It is only shown if the option's own `elevation` is true. */
-  elevation: ignoreBinding(bound.oneOf(elevation))(),
+  elevation: readFixedOrStartValue(bound.oneOf(elevation))(),
 });
 
 const OptionSelectDefinition = record('OptionSelectDefinition', {
   ...header,
   /** The content of the option. */
-  child: ignoreBinding(bound.node)(),
+  child: readFixedOrStartValue(bound.node)(),
   /**
    * With the variant "single": the value that is sent when the option is selected. With "multiple": true if the option
    * is initially selected.
    */
-  value: ignoreBinding(bound.any)(),
+  value: readFixedOrStartValue(bound.any)(),
   /**
    * Only for the variant "single": the value that is initially selected. The option is selected if its own `value`
    * equals `selectedValue`.
    */
-  selectedValue: ignoreBinding(bound.text)(),
+  selectedValue: readFixedOrStartValue(bound.text)(),
   /**
    * The action that runs when the option is selected or deselected. The backend can select another option by returning
    * the options with a different `selectedValue`.
@@ -72,23 +72,23 @@ const OptionSelectDefinition = record('OptionSelectDefinition', {
   /**
    * Only for the variant "multiple": whether the option is initially selected. A `value` of true has the same effect.
    */
-  selected: ignoreBinding(bound.boolean)(false),
+  selected: readFixedOrStartValue(bound.boolean)(false),
   /** Adds a shadow. */
-  elevation: ignoreBinding(bound.boolean)(false),
+  elevation: readFixedOrStartValue(bound.boolean)(false),
   /** If true, the option is only as wide as its content. */
-  shrinkWrap: ignoreBinding(bound.boolean)(true),
+  shrinkWrap: readFixedOrStartValue(bound.boolean)(true),
   /** If false, shoppers can't change the option. */
-  enabled: ignoreBinding(bound.boolean)(true),
+  enabled: readFixedOrStartValue(bound.boolean)(true),
   /** "single" is a radio button: only one option with the same `formId` can be selected. "multiple" is a check box. */
-  variant: ignoreBinding(bound.oneOf(optionSelectVariant))('single'),
+  variant: readFixedOrStartValue(bound.oneOf(optionSelectVariant))('single'),
   /** "positive" and "negative" show an icon instead of the radio button or check box. */
-  kind: ignoreBinding(bound.oneOf(optionSelectKind))('defaultState'),
+  kind: readFixedOrStartValue(bound.oneOf(optionSelectKind))('defaultState'),
   /**
    * The name under which the value is sent to the backend. With the variant "multiple", the value is "true" or "false".
    */
-  formId: ignoreBinding(bound.text)(''),
+  formId: readFixedOrStartValue(bound.text)(''),
   /** The size of the rounded corners. */
-  corner: ignoreBinding(bound.oneOf(size))('medium'),
+  corner: readFixedOrStartValue(bound.oneOf(size))('medium'),
   styleOverrides: nested(OptionSelectStyleOverrides)(),
 });
 
@@ -120,7 +120,7 @@ export const optionSelect = component(OptionSelectDefinition, (properties, self)
   if (isMultiple) return <CheckboxOption {...props} />;
   if (group) return <GroupedOption {...props} group={group} />;
   // Without a key or `formId`, there are no other options that this one could deselect.
-  return self.identity === undefined ? <UngroupedOption {...props} /> : <OptionGroupedByFormId {...props} />;
+  return self.stableId === undefined ? <UngroupedOption {...props} /> : <OptionGroupedByFormId {...props} />;
 });
 
 interface OptionProps {
@@ -167,7 +167,7 @@ function OptionGroupedByFormId(props: OptionProps) {
   // The options can be anywhere on the page, so they have no common parent that could create the group. Instead, the
   // first option creates the group in the page's memory, where the other options find it.
   const group = page.memory.getOrCreate(
-    `exclusive group ${formId || self.identity}`,
+    `exclusive group ${formId || self.stableId}`,
     () => new OptionsWithSameFormId(formId, page),
   );
   // This call can't wait for an effect: `RadioOption` reads the selected value from the group during the same render.

@@ -37,14 +37,14 @@ export const optionSelectGroup = component(
   ({ children, variant, kind, semanticLabel }, self) => {
     // A group without a key is identified by the form ids of its options.
     const names = children.flatMap(({ parameters }) => parameters.formId ?? []);
-    const identity = self.identity ?? (names.length > 0 ? JSON.stringify(names) : undefined);
+    const stableId = self.stableId ?? (names.length > 0 ? JSON.stringify(names) : undefined);
     const name = useId();
     const formIds = useMemo(() => mapOptionValuesToFormFieldIds(children), [children]);
     const choice = useInput(
       self,
       (latest) => latest.selectedValue,
       (selectedValue) => createValuesClearingOtherOptions(selectedValue, formIds),
-      identity,
+      stableId,
     );
     const isMultiple = variant === 'multiple';
     const role = isMultiple ? 'group' : 'radiogroup';

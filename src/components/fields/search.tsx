@@ -7,7 +7,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { fontFamily } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
-import { bound, memberOrMissing } from '../../engine/nodes/fields';
+import { bound, memberOrMissingIfUnknown } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import { appText } from '../../platform/texts/appText';
@@ -40,7 +40,7 @@ const SearchOption = record('SearchOption', {
   /** Has no effect. */
   key: text(),
   /** Has no effect. */
-  textOverflow: memberOrMissing(textOverflow)(),
+  textOverflow: memberOrMissingIfUnknown(textOverflow)(),
 });
 
 const SearchStyleOverrides = record('SearchStyleOverrides', {
@@ -271,9 +271,9 @@ interface SearchCategorySelectProps extends Pick<Properties, 'onItemSelected' | 
 function SearchCategorySelect({ options, disabled, onItemSelected, self }: SearchCategorySelectProps): ReactNode {
   const readInitialIndex = () => 0;
   const toRequestValues = (index: number) => ({ selectedItem: String(index) });
-  // The search text is already stored under the identity of the component, so the selection needs another one.
-  const identity = self.identity && `${self.identity} options`;
-  const selection = useInput(self, readInitialIndex, toRequestValues, identity);
+  // The search text is already stored under the `stableId` of the component, so the selection needs another one.
+  const stableId = self.stableId && `${self.stableId} options`;
+  const selection = useInput(self, readInitialIndex, toRequestValues, stableId);
   const { searchFeldOptionsWidgetStyle: style } = useStyle(SearchStyle);
   // Documents have no label for the whole list, so the first option provides it.
   const label = options[0]?.semanticLabel ?? options[0]?.label;

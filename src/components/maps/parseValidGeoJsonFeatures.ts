@@ -77,7 +77,7 @@ function createPin(point: Position, { asset, styleOverrides, name }: JsonMap): P
 }
 
 /** Stands in for the state of a page: a GeoJSON string has no actions, and no values that are bound to a state. */
-const noState = { readStateValue: () => undefined, createTrigger: () => () => {}, report() {} };
+const noState = { readCurrentStateValue: () => undefined, createFunctionThatRuns: () => () => {}, report() {} };
 
 function parseRings(value: unknown): readonly (readonly Position[])[] {
   return requireList(value).map(parsePositions);

@@ -19,7 +19,7 @@ interface Props {
 
 /** An area that opens a tray when it is tapped. In the tray, shoppers select an item from a list. */
 export function SelectorTrayOpener({ content, testId, children, ...sheetProps }: Props): ReactNode {
-  const tray = useTray({ identity: testId }, { trayType: 'pulldown', openerTestId: testId });
+  const tray = useTray({ stableId: testId }, { trayType: 'pulldown', openerTestId: testId });
   const drawableContent = useDrawableNodeOrReport(content);
   return (
     <>

@@ -6,7 +6,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { type ColorToken, color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
-import { bound, memberOrMissing } from '../../engine/nodes/fields';
+import { bound, memberOrMissingIfUnknown } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition } from '../../engine/nodes/node';
 import { appText } from '../../platform/texts/appText';
@@ -51,14 +51,14 @@ const SideNavDefinition = record('SideNavDefinition', {
 
 const SideNavItemStyleOverrides = record('SideNavItemStyleOverrides', {
   /** Has no effect. */
-  iconColor: memberOrMissing(color)(),
+  iconColor: memberOrMissingIfUnknown(color)(),
   fontSize: real(),
   fontFamily: text(),
-  fontColor: memberOrMissing(color)(),
-  itemColorSelected: memberOrMissing(color)(),
-  itemColorNotSelected: memberOrMissing(color)(),
-  iconColorSelected: memberOrMissing(color)(),
-  iconColorNotSelected: memberOrMissing(color)(),
+  fontColor: memberOrMissingIfUnknown(color)(),
+  itemColorSelected: memberOrMissingIfUnknown(color)(),
+  itemColorNotSelected: memberOrMissingIfUnknown(color)(),
+  iconColorSelected: memberOrMissingIfUnknown(color)(),
+  iconColorNotSelected: memberOrMissingIfUnknown(color)(),
 });
 
 const SideNavItemDefinition = record('SideNavItemDefinition', {

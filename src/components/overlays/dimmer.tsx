@@ -3,16 +3,16 @@ import { lightOrDark } from '../../design/enumerations';
 import { DimmerStyle } from '../../design/styles/overlays';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
-import { memberOrMissing } from '../../engine/nodes/fields';
+import { memberOrMissingIfUnknown } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf } from '../../records/codecs';
 import { record } from '../../records/record';
 
 const DimmerDefinition = record('DimmerDefinition', {
   ...header,
-  color: memberOrMissing(lightOrDark)('dark'),
+  color: memberOrMissingIfUnknown(lightOrDark)('dark'),
   /** How strongly the layer hides what is behind it. */
-  intensity: memberOrMissing(oneOf(['intense', 'medium', 'light', 'semi']))('intense'),
+  intensity: memberOrMissingIfUnknown(oneOf(['intense', 'medium', 'light', 'semi']))('intense'),
 });
 
 /** A semi-transparent layer. It fills a stack, or the free space of a row or column. */

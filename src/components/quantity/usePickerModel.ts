@@ -69,8 +69,8 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
   const properties = useMemo(() => ({ ...documentProperties, parameters: document }), [documentProperties, document]);
   const page = useNodeScope();
   const surroundings = useSurroundingProductAndList();
-  const identity = documentProperties.identifier ? pickerIdentity(documentProperties) : undefined;
-  const component = { identity, context, node };
+  const stableId = documentProperties.identifier ? pickerIdentity(documentProperties) : undefined;
+  const component = { stableId, context, node };
   const createModel = () => new modelClass(properties, page, surroundings);
   const remembered = useRememberedValue('pickers', component, createModel, {
     isTouched: ({ pickers, hasEverRunActions = false }) =>

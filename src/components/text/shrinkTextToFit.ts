@@ -1,4 +1,4 @@
-import { subscribeToRowsFarFromScreen } from '../../engine/nodes/RestingRows';
+import { subscribeToRowsLeavingOrNearingScreen } from '../../engine/nodes/RowsRenderedNearScreen';
 import { type FittedText, fitTexts, type TextLimits, undoFitting } from './fitTexts';
 
 /**
@@ -60,7 +60,7 @@ function observeTexts(): ResizeObserver {
   // The width of a text changes when its font loads. Each font is handled when it arrives, without waiting for the
   // others.
   for (const font of document.fonts) void font.loaded.then(refitAllTexts, () => {});
-  subscribeToRowsFarFromScreen(pauseOrResumeTexts);
+  subscribeToRowsLeavingOrNearingScreen(pauseOrResumeTexts);
   // The browser calls observers in the order in which they were created, so all texts are reported before the `ruler`.
   const textObserver = new ResizeObserver(handleTextResizes);
   rulerObserver = new ResizeObserver(handleRulerReport);

@@ -9,7 +9,7 @@ import { type ItemGroup, ItemGroups } from './itemGroups';
 import { LoadingPart, MissingPart } from './MissingPart';
 import { getRecordedReadErrors, isInvalidNodePlaceholder, type NodeDefinition, nodes } from './node';
 import { type NodeScope, NodeScopeContext, reportFaultOnce } from './nodeScope';
-import { RestingRows } from './RestingRows';
+import { RowsRenderedNearScreen } from './RowsRenderedNearScreen';
 import { hasBindingsOrActionsOutsideNodes } from './resolveProperties';
 import { Stateful } from './Stateful';
 import { useStableNodeKeys } from './stableNodeKeys';
@@ -90,8 +90,8 @@ function GroupedItems({ items, rowsClass, columns, grows }: GroupedItemsProps): 
   const [smallGroups] = useState(() => new ItemGroups());
   const [largeGroups] = useState(() => new ItemGroups());
   return useMemo(() => {
-    const drawnGroups = drawGroups(smallGroups.updateGroups(items, columns), rowsClass, grows);
-    return drawGroups(largeGroups.updateGroups(drawnGroups), rowsClass, grows);
+    const drawnGroups = drawGroups(smallGroups.groupItemsAndKeepPreviousGroups(items, columns), rowsClass, grows);
+    return drawGroups(largeGroups.groupItemsAndKeepPreviousGroups(drawnGroups), rowsClass, grows);
   }, [smallGroups, largeGroups, items, columns, rowsClass, grows]);
 }
 
@@ -106,7 +106,9 @@ function drawGroups(
     const isFirstGroup = id === 0;
     if (!rowsClass || isFirstGroup) return <Items key={id} items={items} />;
     const isLastGroup = index === groups.length - 1;
-    return <RestingRows key={id} rows={items} className={rowsClass} grows={isLastGroup && areMoreItemsComing} />;
+    return (
+      <RowsRenderedNearScreen key={id} rows={items} className={rowsClass} grows={isLastGroup && areMoreItemsComing} />
+    );
   });
 }
 

@@ -34,7 +34,7 @@ export interface Self<Properties = unknown> {
    * A name that distinguishes the component from the others on its page, even if it moves. Undefined when the document
    * gives neither a key nor a `formId`.
    */
-  readonly identity: string | undefined;
+  readonly stableId: string | undefined;
   readonly context: NodeContext | undefined;
   /**
    * Returns the name of the state entry to which a property is bound. Inputs also store the shopper's input in this
@@ -131,7 +131,7 @@ class LiveRecord implements PropertySource {
   };
 
   readonly current = (): unknown => {
-    const stateValues = this.paths.map((path) => this.readStateValue(path));
+    const stateValues = this.paths.map((path) => this.readCurrentStateValue(path));
     const hasChanged = stateValues.some((value, index) => value !== this.lastStateValues[index]);
     if (this.resolved && !hasChanged) return this.resolved;
     // The first values come with the document. All later ones are caused by a change of the state.
@@ -141,14 +141,14 @@ class LiveRecord implements PropertySource {
     return this.resolved;
   };
 
-  readStateValue(path: string): unknown {
+  readCurrentStateValue(path: string): unknown {
     return this.state?.get(path);
   }
 
   readonly report = (error: unknown): void => reportFaultOnce(this.scope, this.node ?? this.record, error);
 
   /** Returns the function that the component calls to run an action of its document, for example after a tap. */
-  createTrigger(action: ActionDefinition): Trigger {
+  createFunctionThatRuns(action: ActionDefinition): Trigger {
     const run: Trigger = (values, input, options) => {
       const { record, scope, control, cause } = this;
       const contextId = record.context?.id;
@@ -178,7 +178,7 @@ class ComponentSelf implements Self {
     this.document = node?.parameters;
   }
 
-  get identity(): string | undefined {
+  get stableId(): string | undefined {
     return identityOf({ key: this.key, scrollKey: undefined, parameters: this.document ?? {} });
   }
 

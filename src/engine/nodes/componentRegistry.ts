@@ -4,7 +4,7 @@ import { copyWith, type Fields, type RecordOf, type RecordType } from '../../rec
 import { createSharedLoaderWithRetries, type LoadingCode } from './createSharedLoaderWithRetries';
 import type { header, NodeDefinition } from './node';
 import { type OlderForm, readMergedWithOlderForm } from './readMergedWithOlderForm';
-import { replaceInnerTemplatesWithCopies, type StoredTemplate } from './templates';
+import { replaceTemplatesWithFilledCopies, type StoredTemplate } from './templates';
 
 /** The fields that the record of every component has. */
 export type AnyDefinition = RecordOf<RecordType<typeof header>>;
@@ -130,7 +130,7 @@ export function findComponentAndReadNode<C extends ComponentType>(
   const component = forcedComponent ?? registry.findLoaded(type);
   if (!component) throw new Error(`There is no component of the type "${type}".`);
   const parameters = node.enableTemplates
-    ? replaceInnerTemplatesWithCopies(templates, node.parameters)
+    ? replaceTemplatesWithFilledCopies(templates, node.parameters)
     : node.parameters;
   const replacement = component.chooseOtherComponent?.(parameters, report);
   if (replacement) {

@@ -12,7 +12,7 @@ export function createConvertingCodec<T>(read: (value: unknown) => T): Codec<T> 
   return { read, write: (value) => value, format: formatWithoutQuotes };
 }
 
-export function convertToTextOrThrow(value: unknown): string {
+export function convertToTextOrJsonOrThrow(value: unknown): string {
   if (typeof value === 'string') return value;
   if (typeof value === 'number' || typeof value === 'boolean') return String(value);
   if (Array.isArray(value)) return formatWithoutQuotes(value);
@@ -26,7 +26,7 @@ export function convertToTextOrThrow(value: unknown): string {
  */
 export function toReadableTextOrEmpty(value: unknown): string {
   const isSource = typeof value === 'object' && value !== null;
-  return isSource || (typeof value === 'number' && !Number.isFinite(value)) ? '' : convertToTextOrThrow(value);
+  return isSource || (typeof value === 'number' && !Number.isFinite(value)) ? '' : convertToTextOrJsonOrThrow(value);
 }
 
 /** Cuts off the decimals of a number. A string must contain a whole number. */
@@ -35,7 +35,7 @@ export function truncateToIntegerOrThrow(value: unknown): number {
 }
 
 /** Reads a duration in milliseconds. */
-export function readDurationMsOrThrow(value: unknown): number {
+export function readWholeMillisecondsOrThrow(value: unknown): number {
   return milliseconds.read(truncateToIntegerOrThrow(value));
 }
 

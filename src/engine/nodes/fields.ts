@@ -16,11 +16,11 @@ import {
 import { type RecordOf, record } from '../../records/record';
 import { parseNumber } from '../../records/values';
 import {
-  convertToTextOrThrow,
+  convertToTextOrJsonOrThrow,
   createConvertingCodec,
   readBooleanOrTrueTextOrThrow,
-  readDurationMsOrThrow,
   readMapOrParseJsonOrThrow,
+  readWholeMillisecondsOrThrow,
   truncateToIntegerOrThrow,
 } from './convert';
 import { node, nodes } from './node';
@@ -40,10 +40,10 @@ export const bound = {
    * For texts that shoppers don't read, such as the value of an option or the data of a barcode. An object is converted
    * to its JSON string.
    */
-  name: bindable(createConvertingCodec(convertToTextOrThrow)),
+  name: bindable(createConvertingCodec(convertToTextOrJsonOrThrow)),
   real: bindable(real),
   integer: bindable(createConvertingCodec(truncateToIntegerOrThrow)),
-  milliseconds: bindable(createConvertingCodec(readDurationMsOrThrow)),
+  milliseconds: bindable(createConvertingCodec(readWholeMillisecondsOrThrow)),
   boolean: bindable(createConvertingCodec(readBooleanOrTrueTextOrThrow)),
   map: bindable(createConvertingCodec(readMapOrParseJsonOrThrow)),
   any: bindable(anyValue),
@@ -53,7 +53,9 @@ export const bound = {
   maps: bindableList(createConvertingCodec(readMapOrParseJsonOrThrow)),
   nodes: bindable(nodes, 'values'),
   textMap: bindable(
-    mapOf(withFieldFactory(createConvertingCodec((value) => (value === null ? null : convertToTextOrThrow(value))))),
+    mapOf(
+      withFieldFactory(createConvertingCodec((value) => (value === null ? null : convertToTextOrJsonOrThrow(value)))),
+    ),
   ),
   offset: bindable<Offset>(Offset),
   /** A colour, given as the name of its design token or as a name from older documents. */
@@ -73,7 +75,7 @@ export const bound = {
  * A property that accepts a binding but ignores changes of the state. It keeps the `value` that the document gives next
  * to the `reactivePath`.
  */
-export function ignoreBinding<T>(codec: FieldCodec<Bindable<T>>): FieldCodec<T> {
+export function readFixedOrStartValue<T>(codec: FieldCodec<Bindable<T>>): FieldCodec<T> {
   return withFieldFactory<T>({
     ...codec,
     read: (value, report) => fixedOrStartValue(codec.read(value, report)) as T,
@@ -104,7 +106,7 @@ export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
  * A field whose value is one of the names of an enumeration. It can't be bound to the state, and an unknown name counts
  * as missing.
  */
-export function memberOrMissing<N extends string>(enumeration: Enumeration<N>): FieldCodec<N> {
+export function memberOrMissingIfUnknown<N extends string>(enumeration: Enumeration<N>): FieldCodec<N> {
   return withFieldFactory(createLenientCodec(enumeration));
 }
 

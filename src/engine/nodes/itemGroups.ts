@@ -25,7 +25,7 @@ export class ItemGroups {
    * joins the group above if there is room, or else begins a new group. A group is the same object until one of its
    * items changes, so that React can skip it. In a grid with several `columns`, a group consists of whole rows.
    */
-  updateGroups(items: readonly ReactElement[], columns = 1): readonly ItemGroup[] {
+  groupItemsAndKeepPreviousGroups(items: readonly ReactElement[], columns = 1): readonly ItemGroup[] {
     const previousIds = findPreviousGroupIds(this.groups, items, maxGroupRows * columns);
     const continuedIds = new Set<number>();
     const groups: { readonly id: number; readonly items: ReactElement[] }[] = [];

@@ -58,10 +58,10 @@ type Given<V> = V extends Trigger | readonly unknown[]
 
 export interface PropertySource {
   /** Returns an entry of the component's state, or undefined if the state has no such entry. */
-  readStateValue(path: string): unknown;
+  readCurrentStateValue(path: string): unknown;
   /** Reports a state value of the wrong type. The property that is bound to this value then counts as missing. */
   report(error: unknown): void;
-  createTrigger(action: ActionDefinition): Trigger;
+  createFunctionThatRuns(action: ActionDefinition): Trigger;
 }
 
 /**
@@ -99,7 +99,7 @@ function resolveValue(value: unknown, source: PropertySource, field?: Field<unkn
   if (value instanceof ReactiveValue) return resolveBinding(value, source, field, path);
   if (Array.isArray(value)) return resolveItems(value, source, field, path);
   const type = recordTypeOf(value);
-  if (type === asAnyRecordType(ActionDefinition)) return source.createTrigger(value as ActionDefinition);
+  if (type === asAnyRecordType(ActionDefinition)) return source.createFunctionThatRuns(value as ActionDefinition);
   return resolveFields(value as Readonly<Record<string, unknown>>, type, source, path);
 }
 
@@ -170,7 +170,7 @@ function readBoundValue(
   source: PropertySource,
   path: string,
 ) {
-  const stateValue = source.readStateValue(reactivePath);
+  const stateValue = source.readCurrentStateValue(reactivePath);
   if (stateValue === undefined) return value;
   return stateValue === null
     ? undefined

@@ -14,7 +14,10 @@ export type StoredTemplate = RecordOf<typeof StoredTemplate>;
 const listenersByTemplates = new WeakMap<readonly StoredTemplate[], Listeners>();
 
 /** Stores templates. A template replaces the one with the same name and version. */
-export function addOrReplaceTemplates(storedTemplates: StoredTemplate[], added: readonly StoredTemplate[]): void {
+export function addOrReplaceTemplatesAndNotify(
+  storedTemplates: StoredTemplate[],
+  added: readonly StoredTemplate[],
+): void {
   for (const template of added) {
     const index = storedTemplates.findIndex(({ identity }) => deepEqual(identity, template.identity));
     if (index < 0) storedTemplates.push(template);
@@ -153,7 +156,7 @@ export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
 }
 
 /** Whether the text is a value anywhere in the document or in the templates that the document uses. */
-export function containsValueEqualToText(
+export function containsTextInDocumentOrFilledTemplates(
   storedTemplates: readonly StoredTemplate[],
   document: unknown,
   text: string,
@@ -164,7 +167,9 @@ export function containsValueEqualToText(
   if ((!hasParts || /^[[{]/.test(text)) && formatWithoutQuotes(document) === text) return true;
   if (!hasParts) return false;
   const copies = getFilledTemplateCopiesOrEmpty(storedTemplates, document);
-  return [...Object.values(document), ...copies].some((part) => containsValueEqualToText(storedTemplates, part, text));
+  return [...Object.values(document), ...copies].some((part) =>
+    containsTextInDocumentOrFilledTemplates(storedTemplates, part, text),
+  );
 }
 
 function definitionOf(documentOrNode: object): NodeDefinition {
@@ -176,7 +181,7 @@ function definitionOf(documentOrNode: object): NodeDefinition {
  * Replaces each template in a node's parameters with the copies created from it. Only needed for nodes with
  * `enableTemplates`. Doesn't search inside list items, because each item is a node with its own `enableTemplates`.
  */
-export function replaceInnerTemplatesWithCopies(
+export function replaceTemplatesWithFilledCopies(
   storedTemplates: readonly StoredTemplate[],
   parameters: JsonMap,
 ): JsonMap {
@@ -184,7 +189,7 @@ export function replaceInnerTemplatesWithCopies(
   // The template stands in place of a single object, such as a `child`, so only its first copy can be used.
   if (copies) return copies[0] ?? {};
   const replaced = mapValues(parameters, (value) => {
-    if (isMap(value)) return replaceInnerTemplatesWithCopies(storedTemplates, value);
+    if (isMap(value)) return replaceTemplatesWithFilledCopies(storedTemplates, value);
     const isListWithTemplates = Array.isArray(value) && value.some(isTemplate);
     if (!isListWithTemplates) return value;
     return value.flatMap((item) => findCopiesOfTemplate(storedTemplates, item) ?? [item]);

@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { findLastInnermostRowGroup } from './RestingRows';
+import { findLastInnermostRowGroup } from './RowsRenderedNearScreen';
 import { findScrollerAroundListNode } from './scroller';
 
 /** The number of nodes that is enough to fill the screen of any phone. */

@@ -2,7 +2,7 @@ import { useEffectEvent, useLayoutEffect, useState } from 'react';
 import { type Self, useNodeScope } from './component';
 
 /** A component, with the information that distinguishes it from other components. */
-export type IdentifiableComponent = Pick<Self, 'identity'> & Partial<Pick<Self, 'node' | 'context'>>;
+export type IdentifiableComponent = Pick<Self, 'stableId'> & Partial<Pick<Self, 'node' | 'context'>>;
 
 interface Options<T> {
   /** Whether the shopper has changed the value. Only changed values are remembered. */
@@ -85,11 +85,11 @@ class RememberedValue<T> {
  * from others.
  */
 export function findComponentName(
-  { identity, node, context }: IdentifiableComponent,
+  { stableId, node, context }: IdentifiableComponent,
   givenBy?: Options<never>['givenBy'],
 ): string {
   const readOtherProperties = () =>
     givenBy && { ...node?.parameters, ...Object.fromEntries(givenBy().map((property) => [property, null])) };
-  const name = identity ?? node?.parameters.nodeId ?? readOtherProperties();
+  const name = stableId ?? node?.parameters.nodeId ?? readOtherProperties();
   return name === undefined ? '' : JSON.stringify([node?.type, name, context?.id]);
 }

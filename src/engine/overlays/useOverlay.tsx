@@ -84,7 +84,7 @@ function OverlayContent({ overlay, layer, children }: OverlayContentProps): Reac
   );
 }
 
-const unidentifiedComponent = { identity: undefined };
+const unidentifiedComponent = { stableId: undefined };
 
 /**
  * Returns the overlay of a component: a new one, or the one that the component had before. A new version of the page

@@ -25,7 +25,7 @@ interface Props {
 export function Drawer({ node, side = 'start', onChange, opener: givenOpener }: Props): ReactNode {
   const ownOpener = useRef<HTMLButtonElement>(null);
   const opener = givenOpener ?? ownOpener;
-  const overlay = useOverlay({ identity: `drawer ${side}` }, () => onChange?.(false));
+  const overlay = useOverlay({ stableId: `drawer ${side}` }, () => onChange?.(false));
   // The drawer opens when the code for the components in `node` is loaded.
   const open = () => overlay.open({ modal: true, closesOnNavigation: true, onOpen: () => onChange?.(true) }, node);
   useEdgeSwipe(opener, side, open);

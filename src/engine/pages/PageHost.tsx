@@ -12,7 +12,7 @@ import { setPageResizesForKeyboard, setStatusBarColor } from '../../platform/bro
 import { delay } from '../../platform/timeLimits';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { NodeScopeContext, type ShownPage } from '../nodes/nodeScope';
-import { containsValueEqualToText } from '../nodes/templates';
+import { containsTextInDocumentOrFilledTemplates } from '../nodes/templates';
 import { textFieldSelector } from '../overlays/focus';
 import { findPageScrollerInside } from './findPageScrollerInside';
 import { hideNumbers } from './hideNumbers';
@@ -39,7 +39,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
 
   useLayoutEffect(() => {
     const { inputValues, templates } = controller.scope;
-    inputValues.removeInputsGoneFromPage((text) => containsValueEqualToText(templates, page, text));
+    inputValues.removeInputsGoneFromPage((text) => containsTextInDocumentOrFilledTemplates(templates, page, text));
   }, [controller, page]);
 
   useLayoutEffect(() => (cachedCopy && screen.current ? hideNumbers(screen.current) : undefined), [cachedCopy]);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { NodeDefinition } from '../nodes/node';
-import { getFilledTemplateCopiesOrThrow, replaceInnerTemplatesWithCopies, StoredTemplate } from '../nodes/templates';
+import { getFilledTemplateCopiesOrThrow, replaceTemplatesWithFilledCopies, StoredTemplate } from '../nodes/templates';
 import type { PageScaffold } from './pageScaffold';
 import { readPageOrSingleNode } from './pageScaffold';
 import { replaceNode as replaceIn } from './replaceNode';
@@ -86,7 +86,7 @@ test.each(['on the page', 'inside a node with templates'])(
     const copies = (page: PageScaffold) => {
       const [shown] = page.body as [NodeDefinition];
       const all = isInner
-        ? replaceInnerTemplatesWithCopies(templates, shown.parameters).children
+        ? replaceTemplatesWithFilledCopies(templates, shown.parameters).children
         : getFilledTemplateCopiesOrThrow(templates, shown);
       return all as { parameters: Record<'price' | 'note', { key: string }> }[];
     };

@@ -5,14 +5,14 @@ import { reactionTimeMs } from '../../platform/timeLimits';
 import { deepEqual } from '../../records/values';
 import { changeId } from './changes';
 import {
+  describeChoicesShopShouldHaveStored,
   describeDifferencesFromShop,
-  describeExpectedChoicesMissingInShop,
   describeShownValuesShopperDidNotChoose,
 } from './screenChecks';
 import {
   controlNamesByPath,
   getAllPageLocations,
-  hasOnePage,
+  isSinglePageShop,
   type PageLocation,
   productNames,
   trayPrefix,
@@ -28,7 +28,7 @@ import { SimulationLog } from './simulationLog';
  * Simulates a random shopper on a bad network, then restores the network and checks that the app and the shop agree.
  * Repeats this up to three times. The same seed always leads to the same actions.
  */
-export async function simulateShopper(seed: number, kind: ShopperKind): Promise<SimulationLog> {
+export async function simulateShopperAndCheckApp(seed: number, kind: ShopperKind): Promise<SimulationLog> {
   const log = new SimulationLog();
   const shop = new SimulatedShop(kind, new Random(seed), log);
   const shopper = new SimulatedShopper(new Random(-seed), kind, shop, log);
@@ -37,11 +37,11 @@ export async function simulateShopper(seed: number, kind: ShopperKind): Promise<
     await shopper.actRandomlyOnBadNetwork();
     await shopper.restoreNetworkAndSessionAndRetry();
     await shopper.checkAppIsQuietWithNothingLeftToSend();
-    await shopper.closeAndCheckAllPages();
+    await shopper.comparePagesWithShopWhileGoingBack();
     shopper.ignoreEarlierChangesInLaterChecks();
     // Only shops with a single page use the stock in their totals. After a reload, the page must still know the stock.
-    if (hasOnePage(kind) && log.faults.length === 0) await shopper.reloadPageAndCompareWithShop();
-    if (kind.changesPrices) await shopper.placeOrderAndCheckShopAcceptedIt();
+    if (isSinglePageShop(kind) && log.faults.length === 0) await shopper.reloadPageAndCompareWithShop();
+    if (kind.changesPrices) await shopper.placeOrderAndLogFaultIfRefused();
   }
   shopper.stopApp();
   vi.clearAllTimers();
@@ -82,7 +82,7 @@ class SimulatedShopper {
     const { random, shop } = this;
     shop.isReliable = false;
     for (let step = random.integerUpTo(14); step >= 0; step--) {
-      if (this.app.formAtSignOut) await this.signInAndRestartApp();
+      if (this.app.formAtSignOut) await this.signInAgainAndRestorePageAndForm();
       else if (!this.isAway) this.doRandomActionUnlessJustStarted();
       else if (random.chance(0.7)) await this.returnToAppOrRestartIt();
       await this.checkChoicesWhileWaiting(random.of([0, 0, 50, 400, 1500, 6000]));
@@ -100,7 +100,7 @@ class SimulatedShopper {
     if (!shop.isSignedIn) {
       // The app must send a request first to notice that the session has ended.
       await advanceTime(20_000);
-      await this.signInAndRestartApp();
+      await this.signInAgainAndRestorePageAndForm();
     }
     // One attempt isn't always enough: after the first, a change may still wait, or a page may show the results of an
     // earlier search.
@@ -124,16 +124,16 @@ class SimulatedShopper {
    * Checks that the app shows what the shop has stored, and that the shopper knows about each change and order that
    * failed.
    */
-  async closeAndCheckAllPages(): Promise<void> {
+  async comparePagesWithShopWhileGoingBack(): Promise<void> {
     const { shop, log, app } = this;
     // An open tray would cover the page, so it is closed first. Its values are checked below, after those of the page.
     if (app.screen.isTrayOpen) await this.openOrCloseTray();
     await this.compareTopPageAndTrayWithShop();
-    log.addFaults(describeExpectedChoicesMissingInShop(app.screen, shop));
+    log.addFaults(describeChoicesShopShouldHaveStored(app.screen, shop));
     log.addFaults(shop.memory.describeUnreportedFailures());
     while (app.navigation.pagesInStack.length > 1 && log.faults.length === 0) {
       log.add('all is well, goes back');
-      app.closeTop();
+      app.closeTopPageOrOverlay();
       await advanceTime(20_000);
       await this.compareTopPageAndTrayWithShop();
     }
@@ -172,7 +172,7 @@ class SimulatedShopper {
   }
 
   /** Places an order with what the page shows. The shop must accept it, whatever was refused before. */
-  async placeOrderAndCheckShopAcceptedIt(): Promise<void> {
+  async placeOrderAndLogFaultIfRefused(): Promise<void> {
     this.pressOrder();
     const id = changeId('order', String(this.lastNumber));
     await advanceTime(10_000);
@@ -222,7 +222,7 @@ class SimulatedShopper {
   }
 
   private listNavigationAndNetworkActions(): readonly (() => void)[] {
-    if (hasOnePage(this.kind)) return [this.reloadPage];
+    if (isSinglePageShop(this.kind)) return [this.reloadPage];
     if (this.kind.pages === 'carts')
       return [...repeat(6, this.replacePage), this.openRandomPage, this.goBack, this.toggleNetwork];
     return [...repeat(4, this.openRandomPage), ...repeat(2, this.goBack), this.toggleNetwork];
@@ -250,7 +250,7 @@ class SimulatedShopper {
     const name = random.of(kind.calculates ? [...names, ...productNames, ...productNames] : names);
     const value = isOnOffControl(name) ? this.getOppositeValue(name) : String(++this.lastNumber);
     log.add(`sets ${name} ${value} on ${screen.prefixOfOpenTray}${screen.path} ${screen.house ?? ''}`);
-    this.shop.memory.recordChoice(name, value, screen);
+    this.shop.memory.recordChoiceForLaterChecks(name, value, screen);
     screen.setOrPressControl(name, value);
   };
 
@@ -311,17 +311,17 @@ class SimulatedShopper {
     const { screen } = this.app;
     if (!screen.hasControl('add')) return;
     // The button gets a new key when the shop has responded. Until then, all presses count as the same one.
-    const id = changeId('add', screen.getKeyOfNextPress('add'));
+    const id = changeId('add', screen.getIdempotencyKeyOfNextPress('add'));
     this.log.add(`presses ${id} on ${screen.path}`);
     const order = this.shop.memory.recordPress(id, 'add', {}, screen);
     const { mustBeSent: mustEarlierPressBeSent = () => true } = order;
-    const isPageUnchanged = this.createCheckForReadAndUnchangedPage();
+    const isPageUnchanged = this.createCheckThatPageIsUnchangedSinceShopperReadIt();
     order.mustBeSent = () => mustEarlierPressBeSent() && isPageUnchanged();
     screen.setOrPressControl('add', '');
   };
 
   /** Returns a function that tells whether the shopper has read the page and it still shows the same values. */
-  private createCheckForReadAndUnchangedPage(): () => boolean {
+  private createCheckThatPageIsUnchangedSinceShopperReadIt(): () => boolean {
     const { screen } = this.app;
     const readValues = screen.unambiguousVisibleValues;
     const searchText = screen.readControl('search');
@@ -364,7 +364,7 @@ class SimulatedShopper {
   private readonly goBack = (): void => {
     if (this.app.navigation.pagesInStack.length < 2) return;
     this.log.add('goes back');
-    this.app.closeTop();
+    this.app.closeTopPageOrOverlay();
   };
 
   private readonly toggleNetwork = (): void => {
@@ -432,7 +432,7 @@ class SimulatedShopper {
     this.app = startApp(this.device, this.shop, this.log, openPages);
   }
 
-  private async signInAndRestartApp(): Promise<void> {
+  private async signInAgainAndRestorePageAndForm(): Promise<void> {
     const { shop, log, app } = this;
     const [firstPage] = app.navigation.pagesInStack;
     const valuesAtSignOut = shop.storedValues;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, vi } from 'vitest';
 
 /** Lets tests of the engine run without a browser and without waiting. */
-export function setUpFakeTimersAndDocument(): void {
+export function setUpFakeTimersAndDocumentForEachTest(): void {
   beforeEach(() => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'] });
     vi.stubGlobal('document', new EventTarget());

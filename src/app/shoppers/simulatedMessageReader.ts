@@ -9,7 +9,7 @@ import type { SimulationLog } from './simulationLog';
 /**
  * Simulates a shopper who reads the app's messages. A message counts as read when it has been visible for long enough.
  */
-export class MessageReader {
+export class SimulatedMessageReader {
   private shownNotice: Notice | undefined;
   private stopReading = () => {};
   /**

@@ -1,5 +1,5 @@
 import { memo, type ReactElement, type ReactNode, useEffect, useRef } from 'react';
-import css from './RestingRows.module.css';
+import css from './RowsRenderedNearScreen.module.css';
 import { findScrollerAroundListNode } from './scroller';
 
 interface Props {
@@ -15,7 +15,11 @@ interface Props {
  * A group of rows whose rendering the browser skips while they are far from the screen (`content-visibility`). Their
  * height stays reserved, and they can still be found by text search, links and the keyboard.
  */
-export const RestingRows = memo(function RestingRows({ rows, className, grows }: Props): ReactNode {
+export const RowsRenderedNearScreen = memo(function RowsRenderedNearScreen({
+  rows,
+  className,
+  grows,
+}: Props): ReactNode {
   const box = useRef<HTMLDivElement>(null);
   useEffect(() => (box.current && !grows ? skipRenderingWhileFarAway(box.current) : undefined), [grows]);
   return (
@@ -48,7 +52,7 @@ const listeners = new Set<RestingListener>();
  * renders the group again. In the meantime, the sizes of the elements in these rows don't change. A component that
  * observes many elements can skip those elements, which saves time in each frame.
  */
-export function subscribeToRowsFarFromScreen(listener: RestingListener): void {
+export function subscribeToRowsLeavingOrNearingScreen(listener: RestingListener): void {
   listeners.add(listener);
 }
 
