@@ -64,14 +64,14 @@ export class Input<T> implements PageInput {
    * Whether documents contain the current value of this search control. Some backends always send the control's first
    * value, which must not undo the shopper's choice.
    */
-  private followsResponses = false;
+  private hasSearchValueInDocuments = false;
   /** The value that the document or the page's state had at the last check. */
   private lastGivenValue: T;
   /** The value in the last document. The next document is compared with it, to detect a new value. */
   private declaredValue: T;
-  /** The document whose value was last compared with the shopper's. Each new document is applied once. */
+  /** The document that was applied last. It isn't applied a second time. */
   private appliedDocument: JsonMap | undefined;
-  /** Whether the control has started a search whose edit has since been rolled back. */
+  /** Whether the shopper has searched with this control, and the control has returned to an earlier value since. */
   private wasSearch = false;
   private mountedCount = 0;
   /**
@@ -94,12 +94,15 @@ export class Input<T> implements PageInput {
 
   /** Returns the current value, after checking whether the document or the page's state has replaced it. */
   readonly current = (): T => {
-    this.applyPageChanges();
+    this.applyPageChangesAndBlockOutdatedOrders();
     return this.optimisticValue.value;
   };
 
-  /** Updates the value if there is a new document, or if the page's state has another value for the input. */
-  private applyPageChanges(): void {
+  /**
+   * Updates the value if there is a new document, or if the page's state has another value for the input. If the control
+   * has shown an outdated value until now, the orders that the shopper placed in the meantime are blocked.
+   */
+  private applyPageChangesAndBlockOutdatedOrders(): void {
     const { readGivenValue, document } = this.options;
     const givenValue = readGivenValue();
     const isNewDocument = document && document !== this.appliedDocument;
@@ -107,7 +110,7 @@ export class Input<T> implements PageInput {
     // The next call only applies what has changed since this one.
     this.appliedDocument = document ?? this.appliedDocument;
     this.lastGivenValue = givenValue;
-    if (isNewDocument) this.mergeDocumentValueAndBlockOrders(document, givenValue);
+    if (isNewDocument) this.applyDocumentAndBlockOutdatedOrders(document, givenValue);
     else if (isNewValue) this.replaceByStateValueAndBlockOutdatedOrders(givenValue);
   }
 
@@ -121,35 +124,42 @@ export class Input<T> implements PageInput {
     if (this.edit) this.page.inputValues.rememberUserInputForDoubleTapCheck(this.sent());
   }
 
-  /**
-   * Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. In both cases,
-   * a new value in the document means that the control has shown an outdated value. Orders that the shopper pressed
-   * during that time are blocked.
-   */
-  private mergeDocumentValueAndBlockOrders(document: JsonMap, value: T): void {
-    // A document may repeat a value that the shopper has since replaced. Such a value doesn't count as new. Example:
-    // the shopper sends an order with the comment "Ring" and then changes the comment to "Ring twice". The response to
-    // the order still contains "Ring". This is checked first, because the next step changes `declaredValue`.
+  private applyDocumentAndBlockOutdatedOrders(document: JsonMap, value: T): void {
+    // A value that the shopper has set before doesn't count as new. Example: the shopper sends an order with the comment
+    // "Ring" and then changes the comment to "Ring twice". The response to the order still contains "Ring".
     const isNewValue = !isDeclaredValueOrEarlierUserInput(this.declaredValueWithRollBackValues, value);
+    this.rememberWhetherDocumentsContainValue(value);
+    this.mergeDocumentValueAndBlockOutdatedOrders(document, value, isNewValue);
     this.rememberDocumentValueUnlessRequestedDuringEdit(document, value);
-    if (this.mayDocumentReplace(document, isNewValue)) {
-      this.blockOrdersPlacedUnawareOf(value);
-      this.replaceValueIfDifferent(value);
-    } else if (isNewValue) {
-      this.blockOrdersPressedBeforeEdit(value);
-    }
     this.replaceHiddenCopyInRequests(document, isNewValue);
   }
 
-  /** Remembers what a document says about the input, to recognise new values in later documents. */
+  /** Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. */
+  private mergeDocumentValueAndBlockOutdatedOrders(document: JsonMap, value: T, isNewValue: boolean): void {
+    const { edit } = this;
+    if (this.mayDocumentReplace(document, isNewValue)) {
+      this.blockOrdersPlacedUnawareOf(value);
+      this.replaceValueIfDifferent(value);
+    } else if (edit && isNewValue && this.mayShopperOrderUnawareOf(value)) {
+      // The control showed an outdated value before the edit. Example: while the control shows Monday, the shopper
+      // orders, and then chooses Tuesday. A page that was requested earlier arrives and says Friday. The order was placed
+      // for an outdated day, so it is blocked.
+      this.page.timeline.addOutdatedPeriod(this.shownAt, edit.createdAt);
+    }
+  }
+
+  private rememberWhetherDocumentsContainValue(value: T): void {
+    this.wasEverInDocument ||= this.options.hasValueInDocument?.() ?? true;
+    if (this.edit?.hasStartedSearch && !deepEqual(value, this.declaredValue)) this.hasSearchValueInDocuments = true;
+  }
+
+  /**
+   * Remembers the value of a document, to recognise a new value in later documents. While the shopper's edit is on its
+   * way to the backend, a document can't replace the edit. But its value may be newer, because it was chosen on another
+   * phone. So the value isn't remembered: if a later document repeats it, it counts as new and replaces the edit.
+   */
   private rememberDocumentValueUnlessRequestedDuringEdit(document: JsonMap, value: T): void {
-    const { edit, options, page } = this;
-    this.wasEverInDocument ||= options.hasValueInDocument?.() ?? true;
-    if (edit?.hasStartedSearch && !deepEqual(value, this.declaredValue)) this.followsResponses = true;
-    // Documents that arrive while the shopper's edit is on its way to the backend can't replace the edit, and their
-    // values aren't remembered. Such a value may have been chosen on another phone. If a later document repeats the
-    // value, it therefore counts as new, and replaces the edit.
-    if (!page.timeline.wasRequestedWhileEditPending(document, edit)) this.declaredValue = value;
+    if (!this.page.timeline.wasRequestedWhileEditPending(document, this.edit)) this.declaredValue = value;
   }
 
   private replaceValueIfDifferent(value: T): void {
@@ -180,56 +190,55 @@ export class Input<T> implements PageInput {
    */
   private shouldRepeatedValueUndoEdit(edit: Edit, response: RoundTrip): boolean {
     const { isNameless, isText } = this.options;
-    // A response must not overwrite the text that the shopper is typing.
-    if (isText && isTextFieldFocused()) return false;
-    // Every search request includes the values of all search controls. So the response to a later search shows whether
-    // the backend has kept this value.
-    if (edit.hasStartedSearch) return this.followsResponses || response.reflectsSearchesUntil > edit.createdAt;
+    const isTyping = isText && isTextFieldFocused();
+    if (isTyping) return false;
+    if (edit.hasStartedSearch) {
+      // Every search request contains the values of all search controls. So the response to a later search shows whether
+      // the backend has kept this value.
+      const isResponseToLaterSearch = response.reflectsSearchesUntil > edit.createdAt;
+      return this.hasSearchValueInDocuments || isResponseToLaterSearch;
+    }
     // An input without a name may be a different input in the next document, so the value of that document is shown.
     // Example: after an order with a comment, the next page has an empty field for a new comment.
     if (isNameless) return edit.sentIn !== undefined;
     // Text that the backend refuses stays in the field, to be corrected.
-    if (isText && edit.hasFailed) return false;
-    // Example: the shopper has chosen Tuesday, and the response says Monday. If a request was made only to set the day,
-    // the backend has refused Tuesday. An order includes the values of all inputs, and the backend may have ignored the
-    // day, so Tuesday stays.
-    return edit.ownCall !== undefined;
-  }
-
-  /** Called before the page replaces the value. Blocks orders until the shopper can have noticed the new value. */
-  private blockOrdersPlacedUnawareOf(newValue: T): void {
-    const { timeline } = this.page;
-    const isChanged = !deepEqual(newValue, this.optimisticValue.value);
-    if (!isChanged || !this.mayShopperOrderUnawareOf(newValue)) return;
-    // Orders that contain the value of this input are blocked until the shopper can have noticed the new value. If
-    // orders don't contain the value, only those are blocked that the shopper pressed before the change, because the
-    // old value may have been the reason for the press.
-    if (this.hasOwnParameterName) timeline.addOutdatedPeriodUntilChangeNoticed(this.shownAt);
-    else timeline.addOutdatedPeriod(this.shownAt, timeline.currentLogicalTime + 1);
+    const isRefusedText = isText && edit.hasFailed;
+    // If a request was made only to set the day, a response with the old day means that the backend has refused the new
+    // one. An order contains the values of all inputs, and the backend may just have ignored the day.
+    const hadOwnRequest = edit.ownCall !== undefined;
+    return hadOwnRequest && !isRefusedText;
   }
 
   /**
-   * Called when a document has a new value, but the shopper's edit stays. Example: the shopper changes Monday to
-   * Tuesday, and a page that was requested before says Friday. So Monday was outdated, and orders that the shopper
-   * placed while the control showed Monday are blocked.
+   * Called before the page replaces the value. Blocks orders that the shopper places before they have noticed the new
+   * value.
    */
-  private blockOrdersPressedBeforeEdit(documentValue: T): void {
-    if (this.edit && this.mayShopperOrderUnawareOf(documentValue))
-      this.page.timeline.addOutdatedPeriod(this.shownAt, this.edit.createdAt);
+  private blockOrdersPlacedUnawareOf(newValue: T): void {
+    const isChanged = !deepEqual(newValue, this.optimisticValue.value);
+    if (!isChanged || !this.mayShopperOrderUnawareOf(newValue)) return;
+    const { timeline } = this.page;
+    if (this.hasOwnParameterName) {
+      // Orders contain the value. So the next orders are blocked, too, until the shopper has had time to notice the change.
+      timeline.addOutdatedPeriodUntilChangeNoticed(this.shownAt);
+    } else {
+      // Orders don't contain the value. But the shopper may have placed the orders until now because of the old value.
+      const afterLatestOrder = timeline.currentLogicalTime + 1;
+      timeline.addOutdatedPeriod(this.shownAt, afterLatestOrder);
+    }
   }
 
-  /** Whether the shopper may order something wrong because they don't know this new value of the page yet. */
+  /** Whether the shopper could place a wrong order, because they haven't noticed this new value of the page yet. */
   private mayShopperOrderUnawareOf(newValue: T): boolean {
-    // Orders don't depend on searches and filters.
-    if (this.wasSearch || this.edit?.hasStartedSearch) return false;
-    // If another input already sends the new value, the shopper has set the value there and knows it. Example: a copy
-    // of the control in a tray.
+    const isForSearch = this.wasSearch || this.edit?.hasStartedSearch;
+    if (isForSearch) return false;
+    // The shopper knows a value that they have set in another input, such as a copy of this control in a tray.
     return !this.page.inputValues.hasOtherInputWithSameValues(this, this.options.toSentValues(newValue));
   }
 
   /**
-   * If a closed tray contains a copy of this control, requests send the value of this control instead of the copy's
-   * value, unless the shopper has changed the copy since the document was requested.
+   * Called when a new document was applied. If a closed tray contains a copy of this control, requests now send the value
+   * of this control instead of the copy's value. The copy's value stays if the shopper has changed it since the document
+   * was requested.
    */
   private replaceHiddenCopyInRequests(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
@@ -241,7 +250,13 @@ export class Input<T> implements PageInput {
 
   /** Called when the backend has refused the edit. Refused text stays in the field, to be corrected. */
   rollBackRefusedEditUnlessText(): void {
-    if (!this.options.isText) this.returnToValueBeforeRefusedEdit();
+    if (!this.options.isText) {
+      this.wasSearch ||= this.edit?.hasStartedSearch ?? false;
+      this.restoreValueBeforeRefusedEdit();
+      // The refused edit may have hidden a new value of the latest document. So the next call of `current` applies that
+      // document again.
+      this.appliedDocument = undefined;
+    }
     this.listeners.notify();
   }
 
@@ -250,16 +265,16 @@ export class Input<T> implements PageInput {
    * Example: the page says Monday, and the shopper chooses Tuesday and then Wednesday. If Wednesday is refused, Tuesday
    * is shown. If both are refused, Monday is shown.
    */
-  private returnToValueBeforeRefusedEdit(): void {
-    // Only the edit knows that it was a search, and the edit is replaced below.
-    this.wasSearch ||= this.edit?.hasStartedSearch ?? false;
+  private restoreValueBeforeRefusedEdit(): void {
     const earlier = findLatestUnrefusedValue(this.optimisticValue);
-    this.edit = earlier.source instanceof Edit ? earlier.source : undefined;
-    // Without an earlier edit, the value comes from the latest document, which may be newer than the refused edit.
-    this.optimisticValue = this.edit ? earlier : { value: this.options.readGivenValue() };
-    // The latest document may have a new value that was hidden by the refused edit. This value may replace the restored
-    // one, so the next call of `current` applies the document again.
-    this.appliedDocument = undefined;
+    if (earlier.source instanceof Edit) {
+      this.edit = earlier.source;
+      this.optimisticValue = earlier;
+    } else {
+      this.edit = undefined;
+      // The page's value may have changed since the refused edit, so it is read again.
+      this.optimisticValue = { value: this.options.readGivenValue() };
+    }
   }
 
   /**
@@ -272,14 +287,14 @@ export class Input<T> implements PageInput {
     return { value, seen: declaredValueWithRollBackValues, sent: this.sent(), edit };
   }
 
-  /** The value of the latest document, with the shopper's earlier values as its `rollBackTo` chain. */
+  /** The value in the latest document. A rollback leads from this value to the values that the shopper had set before. */
   private get declaredValueWithRollBackValues(): OptimisticValue<T> {
     return { value: this.declaredValue, rollBackTo: this.optimisticValue.rollBackTo };
   }
 
   /**
-   * Whether the value is sent under a name of its own, such as "day", and not only under names that all controls use,
-   * such as "value".
+   * Whether requests send the value under the control's own name, such as "day". Controls without a name send their
+   * value under a name that all controls use, such as "value".
    */
   get hasOwnParameterName(): boolean {
     return Object.keys(this.sent()).some((name) => !commonNames.has(name));
@@ -295,8 +310,8 @@ export class Input<T> implements PageInput {
 
   /** Shows a value that the shopper has set, and sends it with all further requests of the page. */
   set(value: T, edit = new Edit()): void {
-    // Applies the page's latest value first, because the control returns to that value if the backend refuses the edit.
-    this.applyPageChanges();
+    // The page's latest value comes first, because the control returns to that value if the backend refuses the edit.
+    this.applyPageChangesAndBlockOutdatedOrders();
     this.replaceEdit(edit);
     this.optimisticValue = createOptimisticValue(this.optimisticValue, value, edit);
     this.page.inputValues.linkInput(this);
@@ -324,7 +339,7 @@ export class Input<T> implements PageInput {
     this.options.removeValuesGoneFromPage?.(isOnPage);
   }
 
-  /** Adds the value to the request that sends the form. */
+  /** Called before a form is sent. Adds the value to the request, unless another input has a newer one. */
   readonly addToRequest = () => this.page.inputValues.linkInputIfNewer(this);
 
   get isShown(): boolean {
@@ -332,8 +347,9 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Called when a component shows the input. Returns a function to call when the component is unmounted. If the page's
-   * state has lost entries that the shopper set together with this value, those entries are restored.
+   * Called when a component shows the input. From now on, the page's requests contain its value. If the page's state has
+   * lost entries that the shopper set together with the value, these entries are restored. The returned function is
+   * called when the component is unmounted.
    */
   connectToPage(): () => void {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;
