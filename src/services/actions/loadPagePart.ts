@@ -28,29 +28,30 @@ export async function openPageOrRequestPartWithErrorPage(
   return withErrorOrOfflinePage(app, app.navigation.findPage(request.page)?.path ?? '', result);
 }
 
-/**
- * If the URL of the request is the path of a page, opens that page. Otherwise requests a part of the current page.
- * "/orders" can be the path of a page or a relative URL of the backend. The routes tell which of them it is.
- */
+/** If the URL of the request is the path of a page, opens that page. Otherwise requests a part of the current page. */
 async function openOrRequestTarget(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { url = '', type } = request;
   if (!url.startsWith('/')) return callBackendAndSignOutIfRequestSaysSo(request, app);
   const { path } = parseAppAddress(url);
   const { pagesInStack, bottomBarRoutes } = app.navigation;
-  // A tab replaces the whole navigation stack, so it needs none of the parameters below.
   const isOtherTab = pagesInStack.length > 1 && bottomBarRoutes.includes(path);
+  // A tab replaces the whole navigation stack, so there is no older copy to close.
   if (isOtherTab) return openPageOrSite(request, app);
+  if (await isPathOfPage(path, type, app)) return openPageAndCloseOlderCopy(request, app);
+  return type === 'navigation' ? emptyResult : callBackendAndSignOutIfRequestSaysSo(request, app);
+}
 
-  // An action of the type "navigation" leads to a page. If the page is unknown, it may be new, so the routes are loaded
-  // again.
-  if (type === 'navigation') {
-    const { route } = await findRouteOrReloadOldRoutes(path, app);
-    return route ? openPageAndCloseOlderCopy(request, app) : emptyResult;
-  }
-  // Actions of other types, such as "get", usually request a relative URL of the backend. So this only looks for a page
-  // in the stored routes, and doesn't wait for new routes.
-  const route = await findRoute(app.device.documents.routes, path);
-  return route ? openPageAndCloseOlderCopy(request, app) : callBackendAndSignOutIfRequestSaysSo(request, app);
+/**
+ * Whether the shop has a page with this path. For example, "/orders" can be the path of a page or a relative URL of the
+ * backend.
+ */
+async function isPathOfPage(path: string, actionType: string | undefined, app: AppServices): Promise<boolean> {
+  // An action of the type "navigation" always leads to a page. If the page is unknown, it may be new, so the routes are
+  // loaded again.
+  if (actionType === 'navigation') return (await findRouteOrReloadOldRoutes(path, app)).route !== undefined;
+  // Actions of other types, such as "get", usually request a relative URL of the backend. They don't wait for new
+  // routes.
+  return (await findRoute(app.device.documents.routes, path)) !== undefined;
 }
 
 /** Opens a page. If it is already open, the new one replaces it, so that the shopper doesn't go back to the same page. */

@@ -12,15 +12,21 @@ import { omitAppParameters } from './loadPage';
  * (the backend's spelling) contains a list with the parameters of each call.
  */
 export function mergeIntoLastCallAsJsonList(calls: readonly ActionCall[]): ActionCall {
-  // URLs must not contain secrets, so these are only sent in a body.
-  const maySendSecrets = calls.every(({ type }) => methodHasBody(type));
-  const parameterSets = calls.map((call) => omitAppParameters(maySendSecrets ? call.parameters : omitSecrets(call)));
+  // A request without a body sends its parameters in the URL. URLs appear in logs, so the backend doesn't get the
+  // secrets.
+  const haveBodies = calls.every(({ type }) => methodHasBody(type));
+  const sentCalls = haveBodies ? calls : calls.map(removeSecrets);
+  const parameterSets = sentCalls.map(({ parameters }) => omitAppParameters(parameters));
   return {
     // The calls only differ in their parameters, and the last one receives the response.
     ...(calls.at(-1) as ActionCall),
     parameters: { agregated: JSON.stringify(parameterSets), ...collectControlParameters(calls) },
-    secretKeys: maySendSecrets ? calls.flatMap(({ secretKeys }) => secretKeys) : [],
+    secretKeys: sentCalls.flatMap(({ secretKeys }) => secretKeys),
   };
+}
+
+function removeSecrets(call: ActionCall): ActionCall {
+  return { ...call, parameters: omitSecrets(call), secretKeys: [] };
 }
 
 /** Returns parameters such as `forceUpdate`. They apply to the whole request if one of the calls has them. */
@@ -33,21 +39,26 @@ function collectControlParameters(calls: readonly ActionCall[]): Texts {
 /**
  * Splits the request of an app action into one request for each set of parameters. The parameter "agregated" (the
  * backend's spelling) defines the sets:
- * - If it is missing, all parameters form one set.
- * - "true": all parameters form one set. If the action sends a request afterwards, that request must contain the
- *   parameters in a list, so `sendsParametersAsList` is set.
+ * - Without this parameter, all other parameters form one set.
+ * - "true": all other parameters form one set. If the action then sends a request, the backend expects a list.
  * - A JSON list, such as '[{"id": "1"}, {"id": "2"}]': each item is a set, and all other parameters are ignored.
  */
 export function splitByParameterSets(request: ActionRequest): readonly ActionRequest[] {
   const { agregated, ...others } = request.parameters ?? {};
   if (agregated === undefined) return [{ ...request, parameters: others }];
   if (agregated === 'true') return [{ ...request, parameters: others, sendsParametersAsList: true }];
-  // These parameter sets come from the document, so they contain neither secrets nor the values of inputs.
-  const requestForSets = { ...request, sendsParametersAsList: true, secretKeys: [], filledIn: {} };
-  return parseParameterSets(agregated).map((parameters, index, sets) => ({
-    ...requestForSets,
+  return createRequestForEachSet(parseParameterSets(agregated), request);
+}
+
+function createRequestForEachSet(parameterSets: readonly Texts[], request: ActionRequest): readonly ActionRequest[] {
+  return parameterSets.map((parameters, index) => ({
+    ...request,
     parameters,
+    sendsParametersAsList: true,
+    // The sets come from the document, so they contain neither secrets nor the values of inputs.
+    secretKeys: [],
+    filledIn: {},
     // Many actions reload the page at their end, but only the last one needs to.
-    anotherCallFollows: request.anotherCallFollows || index < sets.length - 1,
+    anotherCallFollows: request.anotherCallFollows || index < parameterSets.length - 1,
   }));
 }

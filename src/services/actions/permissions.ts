@@ -9,7 +9,10 @@ export const refusalParameters = {
    * given, too.
    */
   permissionDeniedMessage: parameter.text(),
-  /** Must be given for the message to appear, but no button is shown: browsers can't open the settings of the phone. */
+  /**
+   * The label of a button that would open the phone's settings. Without this label, the message isn't shown. The button
+   * itself never appears, because browsers can't open these settings.
+   */
   permissionDeniedActionLabel: parameter.text(),
 };
 type Refusal = RecordOf<RecordType<typeof refusalParameters>>;

@@ -16,6 +16,7 @@ const TokenSettings = record('TokenSettings', {
 });
 
 interface SignedToken {
+  /** Resolves to undefined if the token can't be signed. */
   readonly token: Promise<string | undefined>;
   /** When the token was signed, in milliseconds since 1970. */
   readonly signedAt: number;
@@ -45,22 +46,15 @@ export class DeviceToken {
    * section "security") require no token from this version of the app, or if no token can be created.
    */
   async getTokenIfRequired(settings: JsonMap): Promise<string | undefined> {
-    if (settings.enable !== true) return undefined;
-    const { min_version, expiration_time_in_seconds: lifetimeSeconds } = TokenSettings.read(settings);
-    const isOldApp = isOlderVersion(appInfo.version, min_version);
-    if (isOldApp || !settings.device_certificate || lifetimeSeconds <= 0) return undefined;
-
+    if (!isTokenRequired(settings)) return undefined;
     const subjectClaim = readSettingForOsAndApp(settings, 'sub_override');
-    const { latest } = this;
-    const isAccepted = latest && isRecent(latest.signedAt, (lifetimeSeconds + graceSeconds) * 1000);
-    if (isAccepted && latest.subjectClaim === subjectClaim) return latest.token;
-
-    // If the key is broken, `token` resolves to undefined. This result is remembered like a token, because signing with
-    // the same key would fail again for every request.
-    const token = this.signNewToken(settings, subjectClaim).catch((error) => void this.report(error));
-    // `token` is a promise, so requests that are sent before the token is signed wait for the same token.
-    this.latest = { signedAt: Date.now(), subjectClaim, token };
-    return token;
+    if (!this.latest || this.latest.subjectClaim !== subjectClaim || isOutdated(this.latest, settings)) {
+      // Stores the promise, so that requests that are sent before the token is signed wait for the same token. A
+      // failure is stored, too, because signing with the same key would fail again for every request.
+      const token = this.signNewToken(settings, subjectClaim).catch((error) => void this.report(error));
+      this.latest = { signedAt: Date.now(), subjectClaim, token };
+    }
+    return this.latest.token;
   }
 
   /**
@@ -80,6 +74,19 @@ export class DeviceToken {
     const sub = claims[String(claimToUseAsSubject)] ?? claims.sub;
     return signToken(key_identification, { ...claims, sub, exp }, text.read(settings.device_certificate));
   }
+}
+
+/** Whether the shop's settings ask this version of the app for a token, and contain a key to sign it. */
+function isTokenRequired(settings: JsonMap): boolean {
+  if (settings.enable !== true || !settings.device_certificate) return false;
+  const { min_version, expiration_time_in_seconds: lifetimeSeconds } = TokenSettings.read(settings);
+  return lifetimeSeconds > 0 && !isOlderVersion(appInfo.version, min_version);
+}
+
+/** Whether backends no longer accept a token. */
+function isOutdated({ signedAt }: SignedToken, settings: JsonMap): boolean {
+  const { expiration_time_in_seconds: lifetimeSeconds } = TokenSettings.read(settings);
+  return !isRecent(signedAt, (lifetimeSeconds + graceSeconds) * 1000);
 }
 
 /**

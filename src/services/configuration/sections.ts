@@ -51,8 +51,8 @@ const requestIntervals = {
 };
 const signInSection: SectionName = 'auth';
 /**
- * The last valid sections are stored as a secret under this key. Their country is stored as a setting under the same
- * key.
+ * The key under which the last valid sections are stored as a secret. The country to which they belong is stored under
+ * the same key, but as an ordinary setting.
  */
 const storedSectionsKey = 'persistent:sections';
 
@@ -162,27 +162,32 @@ export class SettingsSections {
   }
 
   /**
-   * Fetches the sections for the shopper's country, and adds them to the known ones. If the request fails, the known
-   * ones stay, and the time of the failure is remembered, so that the next request waits a little.
+   * Fetches the sections for the shopper's country. If the shopper changes the country during the request, fetches
+   * those for the new country instead.
    */
   private async requestSectionsForCountry(): Promise<void> {
     const country = this.countryInStoredLocale;
     const received = await this.fetchAndDecryptSections();
-    // At the start, the sections of the last visit are read from the phone during this request. Wait until they have
-    // been read. Otherwise they would replace the new ones.
+    // Wait until the stored sections of the last visit have been read. Otherwise they would replace the new ones.
     await this.restored;
-    // The shopper has changed the country during the request, so these sections are the wrong ones. Start again with
-    // the new country.
-    if (country !== this.countryInStoredLocale) return this.requestSectionsForCountry();
+    const hasCountryChanged = country !== this.countryInStoredLocale;
+    if (hasCountryChanged) return this.requestSectionsForCountry();
+    this.addToLatestSections(received);
+    if (this.storesNewSections) this.storeLatestSectionsIfAnswered().catch(this.dependencies.report);
+  }
 
+  /**
+   * Adds new sections to the known ones. `received` is undefined if the request has failed. The known sections then
+   * stay, and the time of the failure is stored, so that the next request waits a little.
+   */
+  private addToLatestSections(received: SectionMap | undefined): void {
     this.latest = {
-      country,
+      country: this.countryInStoredLocale,
       // An empty section replaces the old one, and turns its service off.
       sections: { ...this.latestForCountry?.sections, ...received },
       latestRequest: received ? 'answered' : 'failed',
       askedAt: Date.now(),
     };
-    if (this.storesNewSections) this.storeLatestSectionsIfAnswered().catch(this.dependencies.report);
   }
 
   /** Fetches all sections from the flag service. Returns undefined if the request fails. */

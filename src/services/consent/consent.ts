@@ -35,7 +35,9 @@ import {
   sendUnsentReceipts,
 } from './sendReceipts';
 
-/** The latest request for the texts and purposes of the consent service. */
+/**
+ * The latest request to the consent service for the texts to show, and for the purposes to which shoppers can consent.
+ */
 let latestTextsRequest:
   | { readonly locale: string; readonly at: number; readonly response: Promise<JsonMap> }
   | undefined;
@@ -248,8 +250,9 @@ interface Question extends Omit<Sheet, 'view'> {
 }
 
 /**
- * Asks a question that the app raises by itself, in a sheet, as soon as nothing covers the start page. Asks nothing if
- * `view` resolves to undefined, and rejects if `view` rejects.
+ * Shows a question in a sheet as soon as nothing covers the start page. This is for questions that the app asks by
+ * itself, and not after a tap. If `view` resolves to undefined, there is nothing to ask, and no sheet opens. Rejects if
+ * `view` rejects.
  */
 async function askInSheetOnStartPage(
   app: AppServices,

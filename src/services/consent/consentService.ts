@@ -120,7 +120,7 @@ export function readConsentsAndSetOthersRefusedOrUndecided(
   return [...consents, ...otherChoices.map((choice) => ({ ...choice, enabled: isRefused(choice) ? 0 : -1 }))];
 }
 
-/** Returns the options of a purpose to which the shopper has consented. */
+/** Returns the options of a purpose for which the shopper has given consent, such as contact by email. */
 function consentsIn(purpose: JsonMap): readonly ContactChoice[] {
   if (purpose.TransactionStatus !== 'ACTIVE') return [];
   return listOfMaps(purpose.CustomPreferences).flatMap((category) =>
@@ -134,8 +134,8 @@ function consentsIn(purpose: JsonMap): readonly ContactChoice[] {
 }
 
 /**
- * Whether an option to which the shopper hasn't consented counts as refused: they have withdrawn their consent to the
- * whole purpose, or the service knows a decision about the option's category.
+ * Whether an option without consent counts as refused, and not as undecided. The option is refused if the shopper has
+ * withdrawn the consent for the whole purpose, or has already decided about options of the same category.
  */
 function isRefusedWithoutConsent(purpose: JsonMap, { purposeId, purposeCategoryId }: ContactChoice): boolean {
   if (readId(purpose) !== purposeId) return false;

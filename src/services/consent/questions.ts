@@ -32,8 +32,10 @@ async function askOnStartPage({ isDue, show }: Question, app: AppServices): Prom
   let isShown = false;
   while (!isShown) {
     await waitForStartPage(app);
+    // In the meantime, the shopper may have answered the question in another tab.
     if (!(await isDue())) return;
-    isShown = isStartPageUncovered(app) && (await showOverCurrentPage(show, app));
+    // During this check, the shopper may have opened another page. The question then waits for the start page again.
+    if (isStartPageUncovered(app)) isShown = await showOverCurrentPage(show, app);
   }
   await waitUntilAnswered(isDue, app);
 }

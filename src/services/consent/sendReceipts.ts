@@ -98,7 +98,7 @@ export function sendUnsentReceipts(
   currentIdentifier: () => Promise<string | undefined>,
   config: ConsentServiceConfig,
 ): Promise<{ readonly retryAfterMs: number }> {
-  // The stored choices have another lock, so that shoppers can choose while receipts are sent.
+  // Choices are stored under a separate lock, so that shoppers can go on choosing while receipts are being sent.
   return withLock('consent receipts', async () => {
     const currentShopper = (await currentIdentifier()) ?? '';
     const unsent = await readUnsentContactChoices(device.secrets);

@@ -33,23 +33,24 @@ export function leadsToAppPage(link: string, app: AppServices): boolean {
 }
 
 /**
- * Returns the page to which a link leads, if it can be opened now. Otherwise the link is postponed until the first page
- * has loaded. In both cases, analytics events name the campaign in the link from now on.
+ * Returns the page to which a link leads. If the page can't be opened yet, stores the link until the first page has
+ * loaded, and returns undefined. Also returns undefined if the link leads to no page that links may open.
  */
 export async function resolveOrPostponeLink(link: string, app: AppServices): Promise<AppAddress | undefined> {
-  const { navigation, device } = app;
+  const { tabStore, store, documents } = app.device;
   const page = parseAppLink(link, app);
   // The page for deleted accounts ends the session, so only the app itself may open it.
-  if (!page || isPageShownAfterUserDeletion(page.path, device.store)) return undefined;
-  navigation.mediaSource = page.query.mediaSource;
-  const hasRoute = (await findRoute(device.documents.routes, page.path)) !== undefined;
+  if (!page || isPageShownAfterUserDeletion(page.path, store)) return undefined;
+  // Analytics events name the campaign in the link as the source of this visit, even if the page opens later.
+  app.navigation.mediaSource = page.query.mediaSource;
+  const hasRoute = (await findRoute(documents.routes, page.path)) !== undefined;
   const canOpenNow = hasRoute && (await canShopperOpenNow(page, app));
   if (!canOpenNow) {
-    device.tabStore.write(postponedLinkKey, link);
+    tabStore.write(postponedLinkKey, link);
     return undefined;
   }
   // If the same link was postponed earlier, its page must not open a second time later.
-  if (device.tabStore.read(postponedLinkKey) === link) device.tabStore.remove(postponedLinkKey);
+  if (tabStore.read(postponedLinkKey) === link) tabStore.remove(postponedLinkKey);
   return page;
 }
 
@@ -67,8 +68,9 @@ export async function openPostponedLinkIfAllowed(app: AppServices): Promise<void
 }
 
 /**
- * Keeps the postponed link during `change`, which signs the shopper out and clears the tab's storage. A shopper who has
- * to change the country first still wants to see the page of the link.
+ * Runs `change`, which signs the shopper out and clears the tab's storage, and then restores the postponed link. For
+ * example, shoppers who open a link may have to choose their country first. After that, the page of the link still
+ * opens.
  */
 export async function keepPostponedLinkDuring<T>(app: AppServices, change: () => Promise<T>): Promise<T> {
   const { tabStore } = app.device;

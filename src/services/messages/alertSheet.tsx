@@ -71,8 +71,8 @@ interface Props extends Omit<RecordOf<typeof SheetAlert>, 'onOpen' | 'onClose'> 
 
 /** Draws an alert as a tray. Its nodes can change while it is open. */
 function AlertSheet({ nodes, type, height, contentPadding, headerPadding, ...sheet }: Props): ReactNode {
-  // The nodes are kept up to date like the body of a page. A body is a plain list, so only the order tells them apart:
-  // `openAlertSheet` puts the content first, then the header, if there is one.
+  // The app stores the sheet's nodes like the body of a page, so that responses can change them. `openAlertSheet` puts
+  // the content first, and then the header, if there is one.
   const [content, header] = useSyncExternalStore(nodes.subscribe, nodes.current).page?.body ?? [];
   return (
     <TrayPanel

@@ -106,18 +106,19 @@ export class Messages {
   private createNotice(content: MessageContent, { run = this.dependencies.run, call }: ShowOptions): Notice {
     const { type, style, message, actions = [] } = content;
     const isBanner = type === 'banner';
-    const notice: Notice = {
+    const id = randomId();
+    return {
       ...(isBanner ? bannerFormat(content) : snackbarFormat(content)),
-      id: randomId(),
+      id,
       message,
-      buttons: createButtons(actions, isBanner, run, () => this.hide(notice)),
+      buttons: createButtons(actions, isBanner, run, () => this.hide({ id })),
       content,
-      // The notice keeps the call, so that it disappears when the shopper corrects the error with the same control.
+      // A notice is removed when its call succeeds at the next attempt. If another control has caused the same message,
+      // the notice has no call and stays, because the other control's error may not be corrected yet.
       call: this.hasOtherControlSameMessage(message, call) ? undefined : call,
       isImportant: style === 'error' || style === 'warning',
       readingTimeMs: estimateReadingTimeMs(message),
     };
-    return notice;
   }
 
   /**
@@ -129,22 +130,31 @@ export class Messages {
   }
 
   /**
-   * Adds a notice, and removes those of earlier responses, except for errors and warnings that the shopper hasn't had
-   * time to read. Other notices of the same response stay, unless they have the same text.
+   * Adds a notice. The first notice of a response replaces the notices of earlier responses, except for errors and
+   * warnings that the shopper hasn't had time to read. A notice with the same text is always replaced.
    */
   private addNoticeAndRemoveOutdated(notice: Notice): void {
-    const isFirstOfResponse = !this.isAddingNotices;
-    // All notices of a response are added synchronously, so the response ends with the next microtask.
+    const hasOtherText = ({ message }: Notice) => message !== notice.message;
+    if (this.isAddingNotices) {
+      this.setNotices([...this.notices.filter(hasOtherText), notice]);
+      return;
+    }
+    this.markAddingUntilResponseEnds();
+    const unread = this.unreadImportant.filter(hasOtherText);
+    // A success message is shown before the errors of earlier responses. A shopper who doesn't see that the shop has
+    // received the order may place it again.
+    this.setNotices(notice.isImportant ? [...unread, notice] : [notice, ...unread]);
+  }
+
+  /**
+   * Sets `isAddingNotices` until the next microtask. All notices of a response are added synchronously, so a later
+   * notice belongs to another response.
+   */
+  private markAddingUntilResponseEnds(): void {
     this.isAddingNotices = true;
     queueMicrotask(() => {
       this.isAddingNotices = false;
     });
-    const remaining = isFirstOfResponse ? this.unreadImportant : this.notices;
-    const others = remaining.filter(({ message }) => message !== notice.message);
-    // A success message is shown before the errors of earlier responses. A shopper who doesn't see that the shop has
-    // received the order may place it again.
-    const isShownFirst = isFirstOfResponse && !notice.isImportant;
-    this.setNotices(isShownFirst ? [notice, ...others] : [...others, notice]);
   }
 
   /** Postpones all messages until `step` has ended, because the shopper is about to see another page. */
@@ -159,8 +169,8 @@ export class Messages {
     }
   }
 
-  hide(notice: Notice): void {
-    this.setNotices(this.notices.filter((other) => other !== notice));
+  hide({ id }: Pick<Notice, 'id'>): void {
+    this.setNotices(this.notices.filter((notice) => notice.id !== id));
   }
 
   removeAllNotices(): void {
@@ -229,6 +239,10 @@ export class Messages {
     navigation.openOverlay({ id, modal: true, view });
   }
 
+  /**
+   * Replaces all notices. The first one is visible immediately, so the time is stored at which the shopper saw it
+   * first.
+   */
   private setNotices(notices: readonly Notice[]): void {
     if (notices[0] !== this.current()) this.isFirstRead = false;
     this.notices = notices;

@@ -14,9 +14,9 @@ const mediaSource = 'pushNotification';
  * them after a tap in the app.
  */
 export async function openPushLinkOrShowBanner({ message, isTapped }: PushEvent, app: AppServices): Promise<void> {
-  // The linked page or the banner opens over the first page.
+  // Wait for the first page, because the linked page or the banner opens over it.
   await app.lifecycle.firstPageShown;
-  // The deep link settings tell which links lead to pages of the app.
+  // Wait for the deep link settings, because they tell which links lead to pages of the app.
   await app.sections.readAfterDueRefresh('deep_link');
   // Analytics events name the push message as the source of this visit.
   app.navigation.mediaSource = mediaSource;

@@ -167,7 +167,8 @@ export class Navigation {
     const [firstPage] = this.pagesInStack;
     const tab = this.pagesInStack.find(({ id, path }) => id === pageId && paths.includes(path));
     if (!tab || tab === firstPage) return;
-    // If the first page is another tab, it stays in memory, just as when the shopper switches tabs.
+    // If the first page belongs to another tab than `tab`, the first page stays in memory, just as when the shopper
+    // switches tabs.
     this.backgroundTabs = this.firstPagesOfOpenedTabs.filter(({ path }) => path !== tab.path);
     this.replaceStackAndCallOnClose(this.stack.slice(this.stack.indexOf(tab)));
   }
@@ -255,8 +256,8 @@ export class Navigation {
   }
 
   /**
-   * Closes the dialogs and trays above the current page. `cause` is the action or response that closes them. Dialogs
-   * and trays that the shopper has opened since then stay open.
+   * Closes the dialogs and trays above the current page, except those that the shopper has opened after `cause`. This
+   * is the action or response that closes them.
    */
   closeOverlaysUnlessNewer(cause = new CauseChain()): void {
     const top = this.stack.findLastIndex(isPage);
@@ -306,10 +307,7 @@ export class Navigation {
   restoreEntriesUnlessGuarded(entries: readonly PageOrOverlay[]): void {
     // The shopper has caused this change, so the pages that open next don't belong to an earlier chain of redirects.
     CauseChain.startAtUserInput();
-    const closing = this.stack.filter((entry) => isClosedByBackButton(entry) && !entries.includes(entry));
-    // Ask the guard of the top entry first. If this guard doesn't allow leaving, the guards below aren't called.
-    const mayLeaveAll = closing.reverse().every((entry) => this.mayLeave(entry));
-    if (!mayLeaveAll) {
+    if (!this.mayCloseAllExcept(entries)) {
       // The browser has already changed its history. This notification makes the history match the open pages again.
       this.listeners.notify();
       return;
@@ -317,6 +315,15 @@ export class Navigation {
     // If the page of a background tab is among the entries, it moves back into the stack.
     this.backgroundTabs = this.backgroundTabs.filter((page) => !entries.some(({ id }) => id === page.id));
     this.replaceStackAndCallOnClose(entries);
+  }
+
+  /**
+   * Asks the leave guards of all entries that aren't in `kept`. The guard of the top entry is asked first. If it
+   * forbids leaving, the others aren't asked.
+   */
+  private mayCloseAllExcept(kept: readonly PageOrOverlay[]): boolean {
+    const closing = this.stack.filter((entry) => isClosedByBackButton(entry) && !kept.includes(entry));
+    return closing.reverse().every((entry) => this.mayLeave(entry));
   }
 
   private mayLeave({ id }: PageOrOverlay): boolean {

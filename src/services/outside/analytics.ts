@@ -26,9 +26,8 @@ export class Analytics extends OutsideService {
   }
 
   /**
-   * Reports an event if the shopper has consented and the shop's settings don't turn events off. With
-   * `evenIfTurnedOff`, the event is reported even if events are turned off, and needs no consent if the settings exempt
-   * the event.
+   * Reports an event if the shopper has consented and the shop's settings turn events on. `evenIfTurnedOff` ignores
+   * this setting. With this option, events that the settings exempt from consent are always reported.
    */
   async trackIfAllowed(
     eventName: string,
@@ -50,8 +49,9 @@ export class Analytics extends OutsideService {
     evenIfTurnedOff: boolean,
   ): Promise<boolean> {
     const settings = await this.readSettingsAfterDueRefresh();
-    if (evenIfTurnedOff && isAllowedWithoutConsent(eventName, settings)) return true;
-    return (evenIfTurnedOff || settings.track) && isTrackingOnAndTargetingAllowed(this.dependencies);
+    const isExempt = evenIfTurnedOff && isAllowedWithoutConsent(eventName, settings);
+    const isTurnedOn = evenIfTurnedOff || settings.track;
+    return isExempt || (isTurnedOn && isTrackingOnAndTargetingAllowed(this.dependencies));
   }
 
   /** Sends the shopper's data, and lets the backend link it to the shopper's account if the shopper allows that. */

@@ -44,7 +44,7 @@ export class Attribution extends OutsideService {
     if (page) dependencies.openPage(page);
   }
 
-  /** Reports an event. The shop's settings can rename its properties for this service. */
+  /** Reports an event. The shop's settings can give the event's properties other names for the attribution service. */
   async queueEventIfRulesOrConsentAllow(eventName: string, properties: JsonMap): Promise<void> {
     const maySend = async () =>
       isEventExemptFromConsentOrConsentGiven(eventName, await this.readSettingsAfterDueRefresh(), this.dependencies);

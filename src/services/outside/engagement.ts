@@ -59,7 +59,10 @@ export class Engagement extends OutsideService {
     await this.sendTraitsIfSettingsOrConsentAllow(traits);
   }
 
-  /** Sends the shopper's data. The service has a separate call for each trait. */
+  /**
+   * Sends what is known about the shopper, with a separate call for each trait. Without permission to identify the
+   * shopper, nothing is sent.
+   */
   async sendTraitsIfSettingsOrConsentAllow(traits: UserTraits): Promise<void> {
     const { city, state, email, phone, firstName, lastName, newUser, accountIds } = traits;
     const { country, language } = readStoredLocale(this.dependencies.device.store);
@@ -83,7 +86,7 @@ export class Engagement extends OutsideService {
       const isTraitKnown = Object.values(details).every(isDefined);
       if (isTraitKnown) await this.queueCallThatNeedsPermissionToIdentify(operation, details);
     }
-    // Callers wait until everything is queued, but not for the response.
+    // The calls were only queued above. Send them now, but don't let the caller wait for the response.
     void this.sendAllowedAndDropOthersNow();
   }
 

@@ -47,7 +47,10 @@ export class OutsideServices {
     await this.identifyUserWhereAllowedOrForgetIfSignedOut();
   }
 
-  /** Reports an event to those of the analytics, engagement and attribution services that are allowed to receive it. */
+  /**
+   * Reports an event to the analytics, engagement and attribution services. Services that may not receive the event are
+   * skipped.
+   */
   track(event: string, properties: JsonMap, options: TrackOptions = {}): Promise<void> {
     const delivery = this.waitAndReportErrors([
       this.analytics.trackIfAllowed(event, properties, options),

@@ -11,16 +11,19 @@ export const RemappingRule = record('RemappingRule', {
   remappedName: text(''),
   valueType: text(),
   /**
-   * The name of the property into which all values are collected as a list. Set only one of `idListField`,
-   * `aggregatedIdField` and `rootLevelAttribute`. If none of them is set, each value stays in the object in which it
-   * was found.
+   * The name of an event property that receives all values as a list. Set only one of `idListField`,
+   * `aggregatedIdField` and `rootLevelAttribute`. If none of them is set, each copy is stored beside the original
+   * value.
    */
   idListField: text(),
-  /** The name of the property into which all values are joined as one text, separated by `aggregatedSeparator`. */
+  /**
+   * The name of an event property that receives all values as one text, such as "A,B". `aggregatedSeparator` stands
+   * between the values.
+   */
   aggregatedIdField: text(),
   /**
-   * The name of the property into which all values are collected as a list of objects: [{ "<remappedName>": value },
-   * …].
+   * The name of an event property that receives all values as a list of objects. In each object, the value has the name
+   * `remappedName`, such as [{ "id": "A" }, { "id": "B" }].
    */
   rootLevelAttribute: text(),
   aggregatedSeparator: text(','),
@@ -30,8 +33,8 @@ export type RemappingRule = RecordOf<typeof RemappingRule>;
 type Properties = Record<string, unknown>;
 
 /**
- * Copies the values at the path `propertyName` of an event to the place that the rule specifies, converted to the
- * rule's type.
+ * Finds the values at `rule.propertyName` in an event, converts them to the type that the rule names, and stores the
+ * copies where the rule says.
  */
 export function addConvertedValuesToTargetProperty(event: Properties, rule: RemappingRule): void {
   const path = rule.propertyName.split('/');
@@ -52,20 +55,20 @@ function findParents(node: unknown, path: readonly string[]): readonly Propertie
 }
 
 /**
- * Adds a value to the property of the event that the rule names. This property is a list or a text. If the rule names
- * no property, stores the value in `parent`, beside the original value.
+ * Stores a copied value in the property of the event that the rule names. This property can be a list, a text or a list
+ * of objects. If the rule names no property, the copy is stored in `parent`, beside the original value.
  */
 function storeCopy(value: unknown, parent: Properties, event: Properties, rule: RemappingRule): void {
-  const { idListField, aggregatedIdField, rootLevelAttribute, remappedName, aggregatedSeparator } = rule;
-  if (idListField !== undefined) {
-    setProperty(event, idListField, addToList(event[idListField], value));
-  } else if (aggregatedIdField !== undefined) {
-    setProperty(event, aggregatedIdField, addToText(event[aggregatedIdField], value, aggregatedSeparator));
-  } else if (rootLevelAttribute !== undefined) {
-    const items = listOf(map).read(event[rootLevelAttribute] ?? []);
-    setProperty(event, rootLevelAttribute, addToItems(items, remappedName, value));
+  const { idListField: listName, aggregatedIdField: textName, rootLevelAttribute: objectListName } = rule;
+  if (listName !== undefined) {
+    setProperty(event, listName, addToList(event[listName], value));
+  } else if (textName !== undefined) {
+    setProperty(event, textName, addToText(event[textName], value, rule.aggregatedSeparator));
+  } else if (objectListName !== undefined) {
+    const objects = listOf(map).read(event[objectListName] ?? []);
+    setProperty(event, objectListName, addToObjects(objects, rule.remappedName, value));
   } else {
-    setProperty(parent, remappedName, value);
+    setProperty(parent, rule.remappedName, value);
   }
 }
 
@@ -78,12 +81,12 @@ function addToText(joined: unknown, value: unknown, separator: string): string {
   return [...texts.filter((each) => each.trim() !== ''), toText(value ?? null)].join(separator);
 }
 
-/** Adds a value to the first item that has no property of this name yet, or adds a new item. */
-function addToItems(items: readonly JsonMap[], name: string, value: unknown): readonly JsonMap[] {
-  const index = items.findIndex((item) => !Object.hasOwn(item, name));
-  const item = items[index];
-  const isIncomplete = item !== undefined && Object.keys(item).length > 0;
-  return isIncomplete ? items.with(index, { ...item, [name]: value }) : [...items, { [name]: value }];
+/** Adds a value to the first object that has no property of this name yet, or adds a new object. */
+function addToObjects(objects: readonly JsonMap[], name: string, value: unknown): readonly JsonMap[] {
+  const index = objects.findIndex((object) => !Object.hasOwn(object, name));
+  const object = objects[index];
+  const isIncomplete = object !== undefined && Object.keys(object).length > 0;
+  return isIncomplete ? objects.with(index, { ...object, [name]: value }) : [...objects, { [name]: value }];
 }
 
 /** Sets a property. With a plain assignment, a name such as "__proto__" would change the prototype of the object. */

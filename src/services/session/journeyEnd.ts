@@ -56,8 +56,8 @@ async function openPageAlertOrJourneyForOtherCountry(
 }
 
 /**
- * Opens the journey for this error. If the error has no journey, repeats the current one. With `preventZone`, shoppers
- * can't choose an account of another country there.
+ * Opens the journey that the settings define for this error, or repeats the current journey if they define none.
+ * `preventZone` keeps shoppers from choosing an account of another country in that journey.
  */
 async function openJourneyForErrorOrRepeat(
   error: string | undefined,

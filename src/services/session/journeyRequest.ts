@@ -55,7 +55,8 @@ export async function createAdditionalParameters({ parameters, path }: Journey, 
     ...(ui_locales && { ui_locales }),
     // Tells the sign-in pages that an app shows them, and not the shop's website.
     isWebview: '1',
-    // Says what the server must ask, even if the shopper is still signed in there: "login" asks for the password.
+    // Makes the server ask again, even if the shopper is still signed in there. For example, "login" asks for the
+    // password.
     ...(prompt && { prompt }),
   };
 }
@@ -72,13 +73,15 @@ function isTrackingAllowed(store: KeyValueStore): boolean {
 async function createAnalyticsParameters(token: string | undefined, app: AppServices): Promise<Texts> {
   const { store } = app.device;
   const mayTrack = isTrackingAllowed(store);
-  const identity = token && mayTrack ? analyticsIdentity(token, store) : {};
   const anonymousId = readOrCreateAnonymousIdIfConsentOrSettingsAllow(app);
-  if (anonymousId === undefined) return identity;
-  const context = await encodeSignInContext(anonymousId, app.device);
-  if (!mayTrack) return { context };
+  const context = anonymousId && (await encodeSignInContext(anonymousId, app.device));
   // The sign-in pages expect the anonymous id under another name if nobody is signed in.
-  return token ? { ...identity, ajs_aid: anonymousId, context } : { ajs_iam_aid: anonymousId, context };
+  const anonymousIdName = token ? 'ajs_aid' : 'ajs_iam_aid';
+  return {
+    ...(mayTrack && token && analyticsIdentity(token, store)),
+    ...(mayTrack && anonymousId && { [anonymousIdName]: anonymousId }),
+    ...(context && { context }),
+  };
 }
 
 /** Returns the additional parameters from the page without their prefix: "additional-hint" becomes "hint". */

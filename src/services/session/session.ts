@@ -109,19 +109,26 @@ export class Session {
    * Returns the stored tokens. If they have expired, tries to renew them first, and returns the old ones if that fails.
    */
   private async readTokensAndTryRenewalIfExpired(): Promise<TokenRecord | undefined> {
-    const { device, report } = this.dependencies;
-    const { migrateAndReadCompleteTokens, needsRenewalBeforeUse } = await import('./tokens');
-    const tokens = await migrateAndReadCompleteTokens(device);
-    await this.cacheTokensForSyncReads(tokens);
-    const needsRenewal = tokens && needsRenewalBeforeUse(tokens, device) && !this.wasRenewalTriedRecently(tokens);
-    if (!needsRenewal) return tokens;
+    const { needsRenewalBeforeUse } = await import('./tokens');
+    const tokens = await this.readAndCacheTokens();
+    const isRenewalDue =
+      tokens && needsRenewalBeforeUse(tokens, this.dependencies.device) && !this.wasRenewalTriedRecently(tokens);
+    return isRenewalDue ? this.tryRenewalAndReadTokens(tokens) : tokens;
+  }
 
-    await this.renewTokens(tokens.token).catch(report);
-    const latestTokens = await migrateAndReadCompleteTokens(device);
+  private async tryRenewalAndReadTokens({ token }: TokenRecord): Promise<TokenRecord | undefined> {
+    await this.renewTokens(token).catch(this.dependencies.report);
+    const latestTokens = await this.readAndCacheTokens();
     // After a failure, these are still the old tokens. Remembering them prevents another attempt for a while.
     this.latestRenewal = latestTokens && { token: latestTokens.token, at: Date.now() };
-    await this.cacheTokensForSyncReads(latestTokens);
     return latestTokens;
+  }
+
+  private async readAndCacheTokens(): Promise<TokenRecord | undefined> {
+    const { migrateAndReadCompleteTokens } = await import('./tokens');
+    const tokens = await migrateAndReadCompleteTokens(this.dependencies.device);
+    await this.cacheTokensForSyncReads(tokens);
+    return tokens;
   }
 
   /** Caches the latest tokens for requests that can't wait for the storage. They are checked before each use. */

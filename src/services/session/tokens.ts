@@ -34,7 +34,10 @@ const fields = Object.entries(storedKeys) as [keyof TokenRecord, string][];
 const keys = Object.values(storedKeys);
 /** Earlier versions of the app also stored the previous tokens, as "old_…". A sign-out deletes them, too. */
 const allKeys = keys.flatMap((key) => [key, `old_${key}`]);
-/** The value of the setting `sessionKey` while somebody is signed in and no postponed renewal is due. */
+/**
+ * The value of the setting `sessionKey` while somebody is signed in. The value "true" would mean that the tokens must
+ * be renewed at the next opportunity.
+ */
 const signedInWithFreshTokens = 'false';
 /**
  * The key of the setting that stores by how many seconds the phone's clock is ahead of the authorization server's

@@ -20,10 +20,7 @@ export class AppLifecycle {
   sessionSettled: Promise<unknown> = Promise.resolve();
   /** Resolves when pages can be requested with the latest configuration. */
   configurationReady: Promise<unknown> = Promise.resolve();
-  /**
-   * When the app has opened the wrong first page, it replaces this page. This is the id of the page that was replaced
-   * last.
-   */
+  /** The id of the latest first page that the app has replaced, because it was the wrong one. */
   replacedFirstPageId: string | undefined;
   /** Whether the first page is shown. Everything that can wait starts after that. */
   isFirstPageShown = false;

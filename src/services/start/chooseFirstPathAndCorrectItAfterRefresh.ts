@@ -31,8 +31,8 @@ export async function chooseFirstPathAndCorrectItAfterRefresh(
 /** Loads the routes again, but only after the first page has appeared, so that the request doesn't delay the page. */
 function refreshRoutesAfterFirstPage(app: AppServices): Promise<unknown> {
   const { lifecycle } = app;
-  // During the start of the app, routes that were loaded since the start are up to date. Later, this function only runs
-  // after a sign-out, and always loads the routes again.
+  // While the app is starting, routes that were loaded since the launch are new enough. After that, this function only
+  // runs when the shopper has signed out, and then the routes must always be loaded again.
   const since = lifecycle.isFirstPageShown ? Date.now() : performance.timeOrigin;
   return lifecycle.firstPageShown.then(() => loadRoutesUnlessNewerThan(app, since, { skipCache: false }));
 }

@@ -39,8 +39,8 @@ export function fetchDeliveryAddressOrOpenPage(app: AppServices): Promise<{ read
 }
 
 /**
- * Makes the next address checks fail at once, because the sign-in has already taken too long. If the address arrives
- * later, it is still stored.
+ * Makes the next address checks end at once, without an address, because the sign-in has already taken too long. If the
+ * address arrives later, it is still stored.
  */
 export function skipDeliveryAddressChecksForNow(app: AppServices): void {
   shareAddressCheckForLimitedTime(Promise.resolve(), app);
@@ -54,8 +54,8 @@ function shareAddressCheckForLimitedTime(check: Promise<unknown>, { device }: Ap
 }
 
 /**
- * Requests the shopper's address from the backend, which sends it as settings. Returns the path of the page that the
- * shopper has to visit first, if the response names one.
+ * Loads the shopper's address, which the backend sends as settings. Returns the path of the page that the shopper must
+ * complete before using the shop, if the response names one.
  */
 async function requestAddressAndFindRequiredPage(app: AppServices): Promise<string | undefined> {
   const { store, documents } = app.device;

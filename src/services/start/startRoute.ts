@@ -27,28 +27,32 @@ function isLocaleSupported(store: KeyValueStore): boolean {
 }
 
 /**
- * Replaces the first page if it is no longer the right one, for example when new routes name another home page. Does
- * nothing if the shopper has opened another page. Resolves to whether the page is replaced, by this call or by an
- * earlier one.
+ * Replaces the first page if it is no longer the right one, for example when new routes name another home page. Only
+ * replaces a page that the app has opened by itself, and only if no other page is open. Resolves to whether the page is
+ * replaced, by this call or by an earlier one.
  *
- * Only pages that the app has opened by itself are replaced. The app recognises them by their paths in the routes. New
- * routes may lack the path with which the app has started, so callers pass it as `formerFirstPath`.
+ * The app recognises its own first page by the paths in the routes. New routes may lack the path with which the app has
+ * started, so callers pass it as `formerFirstPath`.
  */
 export async function replaceOnlyPageIfWrong(app: AppServices, formerFirstPath?: string): Promise<boolean> {
-  const { navigation, lifecycle, runOnPage } = app;
+  const { navigation } = app;
   const [page, ...pagesAbove] = navigation.pagesInStack;
   if (!page || pagesAbove.length > 0) return false;
   const newPath = await findNewFirstPathIfWrong(page.path, formerFirstPath, app);
   const hasOpenedOtherPage = navigation.current !== page;
   if (newPath === undefined || hasOpenedOtherPage) return false;
-  // This function can run twice for the same outdated page: after new routes have arrived, and after the page has
-  // turned out to be missing. The new page opens a moment after the first run, so the second run may still find the old
-  // page, and must not open the new one again.
-  if (lifecycle.replacedFirstPageId !== page.id) {
-    lifecycle.replacedFirstPageId = page.id;
-    runOnPage({ action: newPath, type: 'navigation', parameters: { clearStack: 'true' } });
-  }
+  replaceFirstPageOnce(page.id, newPath, app);
   return true;
+}
+
+/**
+ * Replaces a page, unless this was already done. The new page opens a moment later, so a second check may still find
+ * the old page: the app checks it after new routes have arrived, and after the page has turned out to be missing.
+ */
+function replaceFirstPageOnce(pageId: string, newPath: string, { lifecycle, runOnPage }: AppServices): void {
+  if (lifecycle.replacedFirstPageId === pageId) return;
+  lifecycle.replacedFirstPageId = pageId;
+  runOnPage({ action: newPath, type: 'navigation', parameters: { clearStack: 'true' } });
 }
 
 /**
