@@ -70,14 +70,20 @@ test.each(examples)('example of %s, "%s": a tap has an effect and causes no erro
     '/product',
     Object.fromEntries(answers.map(([address, answer]) => [address, () => Response.json(answer)])),
   );
-  const { loadPhone, openExternallyOrThrow, openAppStore, closeWindowOrThrow, visitSiteAndWaitForReturn, secrets } =
-    testDevice();
-  Object.assign(app.device, {
+  const {
     loadPhone,
-    openExternallyOrThrow,
+    openExternallyOrThrowIfAddressRefused,
     openAppStore,
     closeWindowOrThrow,
-    visitSiteAndWaitForReturn,
+    visitSiteAndWaitForReturnOrLoadTimeout,
+    secrets,
+  } = testDevice();
+  Object.assign(app.device, {
+    loadPhone,
+    openExternallyOrThrowIfAddressRefused,
+    openAppStore,
+    closeWindowOrThrow,
+    visitSiteAndWaitForReturnOrLoadTimeout,
     secrets,
   });
   if (actionsAfterSignIn.includes(name)) {
@@ -98,9 +104,13 @@ test.each(examples)('example of %s, "%s": a tap has an effect and causes no erro
     address: location.href,
     text: app.element.textContent,
     places: all('*').map(({ scrollTop }) => scrollTop),
-    phone: [openExternallyOrThrow, openAppStore, closeWindowOrThrow, visitSiteAndWaitForReturn, loadPhone].map(
-      ({ mock }) => mock.calls.length,
-    ),
+    phone: [
+      openExternallyOrThrowIfAddressRefused,
+      openAppStore,
+      closeWindowOrThrow,
+      visitSiteAndWaitForReturnOrLoadTimeout,
+      loadPhone,
+    ].map(({ mock }) => mock.calls.length),
     postCount: app.requests.filter(({ method, url }) => method === 'POST' && !url.endsWith('/flags')).length,
   });
   const before = now();

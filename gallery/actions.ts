@@ -1,6 +1,6 @@
 import type { ActionExamples, Examples } from '../sample-backend/nodes';
 import { developerActions } from '../src/developer/actions';
-import { createDeveloperLogs } from '../src/developer/developerTools';
+import { createDeveloperTools } from '../src/developer/developerTools';
 import {
   OpeningParameters,
   RequestParameters,
@@ -56,7 +56,7 @@ const actionTypes: Readonly<Record<string, Omit<ActionDescription, 'examples'>>>
   'type:productProvider': { about: 'Sends a GET request, like "get".', parameterRecord: RequestParameters },
 };
 
-const developerToolActions = developerActions(createDeveloperLogs());
+const developerToolActions = developerActions(createDeveloperTools());
 
 /**
  * The names of all actions in the manual. Names with the prefix "type:" stand for the "type" of an action in a

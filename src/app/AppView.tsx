@@ -10,7 +10,7 @@ import type { App } from './createApp';
 import { createErrorPageWithRetryButton } from './errorPage';
 import type { DrawnPage } from './openPages';
 import { usePageTheme } from './pageTheme';
-import { rememberControlsWhenCachedPageIsReplaced } from './redirectOrBlockTapsOnMovedContent';
+import { rememberControlPositionsWhenCachedPageIsReplaced } from './redirectOrBlockTapsOnMovedContent';
 import { TapShield } from './TapShield';
 
 interface AppViewProps {
@@ -61,7 +61,7 @@ function PageLayer({ drawnPage, isOnTop, currentTheme, app }: PageLayerProps): R
   const { content } = controller;
   useEffect(() => {
     // The first page begins with a cached copy from the last visit.
-    if (content.isShowingCachedCopy) return rememberControlsWhenCachedPageIsReplaced(content);
+    if (content.isShowingCachedCopy) return rememberControlPositionsWhenCachedPageIsReplaced(content);
   }, [content]);
   const section = useRef<HTMLElement>(null);
   const handleAnimationEnd = ({ target }: AnimationEvent) => {

@@ -1,9 +1,9 @@
-import { createDeveloperLogs, type DeveloperTools } from '../developer/developerTools';
+import { createDeveloperTools, type DeveloperTools } from '../developer/developerTools';
 import { addOrReplaceTemplatesAndNotify, type StoredTemplate } from '../engine/nodes/templates';
 import type { Exchange, NetworkDependencies } from '../network/dependencies';
 import { createNetwork } from '../network/network';
 import { appInfo } from '../platform/appInfo';
-import { buildSettings } from '../platform/buildSettings';
+import { readBuildSettings } from '../platform/buildSettings';
 import { createDeviceServices } from '../platform/device';
 import type { KeyValueStore } from '../platform/keyValueStore';
 import { pageFetch } from '../platform/pageFetch';
@@ -55,14 +55,14 @@ export function createBaseServices(logError: (error: unknown) => void): BaseServ
   const device = createDeviceServices();
   const templates: StoredTemplate[] = [];
   const navigation = new Navigation();
-  const build = buildSettings();
+  const build = readBuildSettings();
   const { language, country } = readStoredLocale(device.store);
   if (!language || !country) storeLocale(device.store, build.defaultLocale);
 
   const sections = new SettingsSections({ settings: build, device, report });
   const session = new Session({ device, sections, settings: build, report });
   // The build replaces this condition with true or false. Builds for shoppers therefore don't contain the tools.
-  const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? createDeveloperLogs() : undefined;
+  const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? createDeveloperTools() : undefined;
   const settings = () => createNetworkSettings(build, sections, tools?.choice);
   const serviceHeaders = createDeviceAndAnalyticsHeaders({ sections, device, developerChoice: tools?.choice, report });
   const firstPath = predictFirstPage(device.store);

@@ -73,7 +73,7 @@ export class BrowserHistory {
 
   /** Opens the pages that were open before a reload. Returns false if there were none. */
   restorePagesAfterReloadIfAny(): boolean {
-    const pages = this.reuseOpenOrCreatePages(this.readPagesOfHistoryEntryOrEmpty());
+    const pages = this.findOpenEntriesOrRecreatePages(this.readPagesOfHistoryEntryOrEmpty());
     // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
     if (pages.length > 0) this.navigation.restoreEntriesUnlessGuarded([...pages, ...this.navigation.stack]);
     return pages.length > 0;
@@ -85,7 +85,7 @@ export class BrowserHistory {
    */
   startSyncing(): void {
     this.browser.history.scrollRestoration = 'manual';
-    this.reuseHistoryIdFromBeforeReloadIfComplete();
+    this.reuseStoredHistoryIdIfFirstPageIsReachable();
     this.browser.addEventListener('popstate', () => {
       // The browser sends the same event when the app has gone back and when the shopper has pressed a browser button.
       if (this.backNavigation) this.endBackNavigation(this.backNavigation);
@@ -97,7 +97,7 @@ export class BrowserHistory {
   }
 
   /** After a reload, reuses the earlier history entries if the browser still has all of them, back to the first page. */
-  private reuseHistoryIdFromBeforeReloadIfComplete(): void {
+  private reuseStoredHistoryIdIfFirstPageIsReachable(): void {
     const stepsToFirstPage = this.readPagesOfHistoryEntryOrEmpty().length - 1;
     const firstEntry = this.findEntryIfInSameDocument(stepsToFirstPage);
     if (firstEntry && this.storedHistoryId) this.historyId = this.storedHistoryId;
@@ -112,23 +112,24 @@ export class BrowserHistory {
     // This version of the app can't read the history entry. The open pages stay, and `updateHistoryToMatchOpenPages`
     // writes them into the entry.
     if (storedPages.length === 0) return;
-    if (this.isInCurrentHistory) this.navigation.restoreEntriesUnlessGuarded(this.reuseOpenOrCreatePages(storedPages));
-    else this.closeTopPageOrLeaveApp();
+    if (this.currentEntryBelongsToThisHistory)
+      this.navigation.restoreEntriesUnlessGuarded(this.findOpenEntriesOrRecreatePages(storedPages));
+    else this.leaveAppOrCloseTopPageIfAllowed();
   }
 
   /**
    * Handles a step back to a history entry from before a reload. Browsers mix up entries that are written during a
    * reload, so the entry may list the wrong pages. Its list is ignored, and only the top page closes.
    */
-  private closeTopPageOrLeaveApp(): void {
-    const remainingPages = this.pagesClosedByBackButton.slice(0, -1);
+  private leaveAppOrCloseTopPageIfAllowed(): void {
+    const remainingPages = this.pagesClosableByBackButton.slice(0, -1);
     if (remainingPages.length > 0) this.navigation.restoreEntriesUnlessGuarded(remainingPages);
     // The shopper has gone back from the only open page, but the browser is still at a history entry of the app.
     else this.browser.history.back();
   }
 
   /** The open pages and dialogs that have an entry in the browser's history. */
-  private get pagesClosedByBackButton(): readonly PageOrOverlay[] {
+  private get pagesClosableByBackButton(): readonly PageOrOverlay[] {
     return this.navigation.stack.filter(isClosedByBackButton);
   }
 
@@ -139,13 +140,13 @@ export class BrowserHistory {
   private updateHistoryToMatchOpenPages(): void {
     // The browser is still going back. When it is done, the `popstate` listener calls this function again.
     if (this.backNavigation) return;
-    const wanted = this.pagesClosedByBackButton.map(toStoredPage);
+    const wanted = this.pagesClosableByBackButton.map(toStoredPage);
     // An entry from before a reload is overwritten, because the entries before and after it are unknown.
-    const current = this.isInCurrentHistory ? this.readPagesOfHistoryEntryOrEmpty() : [];
+    const current = this.currentEntryBelongsToThisHistory ? this.readPagesOfHistoryEntryOrEmpty() : [];
     if (deepEqual(current, wanted)) return;
     const stepsBack = countStepsToGoBack(current, wanted, this.hasFrames);
     // When the browser has gone back, the `popstate` listener calls this function again to add the new entries.
-    if (stepsBack > 0) this.navigation.historyUpdate = this.goBackAllStepsOrOnlyOne(stepsBack);
+    if (stepsBack > 0) this.navigation.historyUpdate = this.goBackAllStepsOrOnlyOneInOldBrowsers(stepsBack);
     // A browser tab always has a current entry, so there is at least one to overwrite.
     else this.replaceLastAndAddEntries(wanted, Math.max(current.length, 1));
   }
@@ -169,13 +170,13 @@ export class BrowserHistory {
    * Makes the browser go back, and resolves when it has reached an earlier entry. Without the Navigation API, the
    * browser goes back only one step.
    */
-  private goBackAllStepsOrOnlyOne(stepsBack: number): Promise<void> {
+  private goBackAllStepsOrOnlyOneInOldBrowsers(stepsBack: number): Promise<void> {
     const { navigation } = this.browser;
     return new Promise((onEnd) => {
       const backNavigation = { hasEnded: false, onEnd };
       this.backNavigation = backNavigation;
       if (navigation) void this.goBackOrBeginNewHistory(navigation, stepsBack, backNavigation);
-      else void this.goBackAfterFrameDelayUnlessEnded(backNavigation);
+      else void this.goBackAfterFramesAreRemovedUnlessEnded(backNavigation);
     });
   }
 
@@ -204,7 +205,7 @@ export class BrowserHistory {
    * Goes back one step. `back()` also stops at the entries of frames in the closed page, so this waits until the browser
    * has removed these entries together with the frames.
    */
-  private async goBackAfterFrameDelayUnlessEnded(backNavigation: BackNavigation): Promise<void> {
+  private async goBackAfterFramesAreRemovedUnlessEnded(backNavigation: BackNavigation): Promise<void> {
     if (this.hasFrames) await delay(frameRemovalMs);
     if (!backNavigation.hasEnded) this.browser.history.back();
   }
@@ -231,7 +232,7 @@ export class BrowserHistory {
   }
 
   /** Whether the current entry has the `historyId` of the app. An entry from before a reload may have another one. */
-  private get isInCurrentHistory(): boolean {
+  private get currentEntryBelongsToThisHistory(): boolean {
     return this.storedHistoryId === this.historyId;
   }
 
@@ -255,7 +256,7 @@ export class BrowserHistory {
   }
 
   /** Returns the pages and dialogs to show. Pages and dialogs that are still open are reused. */
-  private reuseOpenOrCreatePages(storedPages: readonly StoredPage[]): readonly PageOrOverlay[] {
+  private findOpenEntriesOrRecreatePages(storedPages: readonly StoredPage[]): readonly PageOrOverlay[] {
     return storedPages.flatMap(({ id, path, ...rest }): PageOrOverlay[] => {
       const open = this.navigation.stack.find((entry) => entry.id === id);
       if (open) return [open];

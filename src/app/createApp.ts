@@ -14,7 +14,7 @@ import { Listeners } from '../engine/state/listeners';
 import { StateEngine } from '../engine/state/stateEngine';
 import { ChunkLoadError, retryWhileCodeFailsToLoad } from '../platform/loadChunk';
 import { RetryTimer } from '../platform/retryTimer';
-import { readShopperStoreAndCountry, readStoredLocale } from '../platform/settings';
+import { readSessionShopperStoreAndCountry, readStoredLocale } from '../platform/settings';
 import { isLocalhost } from '../records/url';
 import { applyCallResult } from '../services/actions/applyCallResult';
 import { ActionDispatcher } from '../services/actions/dispatcher';
@@ -31,10 +31,10 @@ import { AppLifecycle } from '../services/start/appLifecycle';
 import { readStoredStartPageIfSameShopper } from '../services/start/storedFirstPage';
 import type { BaseServices } from './baseServices';
 import { getOfflineOrLoadingFailureText } from './errorPage';
-import { listenToVisibilityNetworkLinksAndPush } from './listenToVisibilityNetworkLinksAndPush';
+import { followSignInSignOutAndLocaleOfOtherTabs } from './followSignInSignOutAndLocaleOfOtherTabs';
+import { listenToAppWideEvents } from './listenToAppWideEvents';
 import { OpenPages } from './openPages';
-import { reloadOrSignOutLikeOtherTabs } from './reloadOrSignOutLikeOtherTabs';
-import { readScrollPositionOfLastPage } from './storedScrollPosition';
+import { readScrollPositionIfStoredForPage } from './storedScrollPosition';
 
 export interface App extends AppServices {
   readonly pages: OpenPages;
@@ -94,7 +94,12 @@ export function createApp(baseServices: BaseServices): App {
 
   const dispatcher = new ActionDispatcher(app, tools && developerActions(tools), tools?.events.record);
   const explainObstacle = isLocalhost(location) ? explainInConsole : undefined;
-  const queue = new CallQueue(dispatcher.dispatch, report, () => readShopperStoreAndCountry(store), explainObstacle);
+  const queue = new CallQueue(
+    dispatcher.dispatch,
+    report,
+    () => readSessionShopperStoreAndCountry(store),
+    explainObstacle,
+  );
   const pages = new OpenPages(navigation, (page) =>
     createPageController(page, {
       app,
@@ -107,9 +112,9 @@ export function createApp(baseServices: BaseServices): App {
     }),
   );
   const retryTimer = new RetryTimer(() => pages.resendFailedCallsAndReloadOutdatedPages());
-  reloadOrSignOutLikeOtherTabs(app, queue);
+  followSignInSignOutAndLocaleOfOtherTabs(app, queue);
   listenToInputAndErrors(baseServices);
-  listenToVisibilityNetworkLinksAndPush(app, pages, queue);
+  listenToAppWideEvents(app, pages, queue);
   if (tools) {
     import('../developer/overlay').then(
       ({ showDeveloperOverlay }) => showDeveloperOverlay({ ...app, ...tools, pages }),
@@ -150,7 +155,7 @@ function createPageController(
     id,
     path,
     parameters,
-    restoredScrollTop: readScrollPositionOfLastPage(id),
+    restoredScrollTop: readScrollPositionIfStoredForPage(id),
     restoredInput: takeStoredFormOfSameShopperAndPage(address, device),
     cachedCopy:
       navigation.latestReferrerPath === undefined ? readStoredStartPageIfSameShopper(address, store) : undefined,

@@ -1,4 +1,4 @@
-import { reloadAppOnceItCanLoad } from '../platform/connectivity';
+import { reloadAppNowOrOnceOnline } from '../platform/connectivity';
 import { appText } from '../platform/texts/appText';
 
 /**
@@ -12,7 +12,7 @@ export function createErrorPageWithRetryButton(): HTMLElement {
   text.textContent = getOfflineOrLoadingFailureText(false);
   const button = document.createElement('button');
   button.textContent = appText('offlineRetryButton');
-  button.onclick = reloadAppOnceItCanLoad;
+  button.onclick = reloadAppNowOrOnceOnline;
   page.append(text, button);
   return page;
 }

@@ -7,7 +7,7 @@ import { returnPath } from '../services/session/dependencies';
 import { type BaseServices, createBaseServices } from './baseServices';
 import type { App } from './createApp';
 import { createErrorPageWithRetryButton } from './errorPage';
-import { registerAndUpdateServiceWorker, unregisterServiceWorkers } from './registerServiceWorker';
+import { registerServiceWorkerAndPrepareNextStart, unregisterServiceWorkers } from './registerServiceWorker';
 
 /**
  * How long to wait after the first page before registering the service worker, which then downloads the whole app. An
@@ -48,18 +48,18 @@ async function start(): Promise<void> {
   const app = (await appCode).createApp(baseServices);
   const { finishAnySignInAndOpenPages } = await firstPageCode;
   // The pages open and request their content while `screenCode`, which draws them, is still loading.
-  const [{ renderAppWhenFirstPageAndThemeReady }] = await Promise.all([
+  const [{ renderAppWhenFirstPageOrPlaceholderReady }] = await Promise.all([
     screenCode,
     finishAnySignInAndOpenPages(app, resources),
   ]);
-  await renderAppWhenFirstPageAndThemeReady(app, reportErrorAndShowErrorPage);
+  await renderAppWhenFirstPageOrPlaceholderReady(app, reportErrorAndShowErrorPage);
   removeSplash();
   await startServicesThatWaitForFirstPage(app);
 }
 
 /** Starts the services that would slow down the first page if they were started earlier. */
 async function startServicesThatWaitForFirstPage(app: App): Promise<void> {
-  const setUpServiceWorker = import.meta.env.DEV ? unregisterServiceWorkers : registerAndUpdateServiceWorker;
+  const setUpServiceWorker = import.meta.env.DEV ? unregisterServiceWorkers : registerServiceWorkerAndPrepareNextStart;
   if ('serviceWorker' in navigator) setTimeout(() => setUpServiceWorker().catch(report), serviceWorkerDelayMs);
   const { markFirstPageShownAndStartServices } = await import('../services/start/afterFirstPage');
   markFirstPageShownAndStartServices(app);

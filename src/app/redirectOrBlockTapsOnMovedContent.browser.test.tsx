@@ -10,7 +10,7 @@ import { Notices } from '../services/messages/Notices';
 import { Navigation } from '../services/navigation/navigation';
 import {
   redirectOrBlockTapsOnMovedContent,
-  rememberControlsWhenCachedPageIsReplaced,
+  rememberControlPositionsWhenCachedPageIsReplaced,
 } from './redirectOrBlockTapsOnMovedContent';
 
 redirectOrBlockTapsOnMovedContent();
@@ -114,7 +114,7 @@ test('a tap that was meant for the cached first page presses no other button on 
   const open = () => {
     shown = { cachedCopy: {} } as Content;
     show('Add cola', 'data-cached-copy inert');
-    rememberControlsWhenCachedPageIsReplaced({
+    rememberControlPositionsWhenCachedPageIsReplaced({
       current: () => shown,
       subscribe: (listener) => listeners.add(listener),
     });

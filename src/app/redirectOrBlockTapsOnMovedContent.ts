@@ -58,7 +58,7 @@ export function redirectOrBlockTapsOnMovedContent(): void {
  * Ignores taps that were meant for the cached copy of the first page, but hit the new page that has just replaced it.
  * Returns a function that stops watching for the new page.
  */
-export function rememberControlsWhenCachedPageIsReplaced(
+export function rememberControlPositionsWhenCachedPageIsReplaced(
   content: Pick<PageContent, 'current' | 'subscribe'>,
 ): () => void {
   const unsubscribe = content.subscribe(() => {

@@ -11,7 +11,7 @@ export async function unregisterServiceWorkers(): Promise<void> {
 }
 
 /** Registers the service worker, so that the app can start without a network and updates itself. */
-export async function registerAndUpdateServiceWorker(): Promise<void> {
+export async function registerServiceWorkerAndPrepareNextStart(): Promise<void> {
   const { serviceWorker } = navigator;
   // If the scripts can't be compiled in advance, the next start is only slower, so the error is ignored.
   serviceWorker.addEventListener('controllerchange', () => compileStartScriptsInWorker().catch(() => {}), {

@@ -29,7 +29,10 @@ const fonts = ['1em WorkSans', '600 1em Barlow'];
  * Draws the app as soon as its first page, the cached copy of this page or a placeholder can be drawn. Resolves when the
  * logo, which covers the app during the start, can be removed.
  */
-export async function renderAppWhenFirstPageAndThemeReady(app: App, onError: (error: unknown) => void): Promise<void> {
+export async function renderAppWhenFirstPageOrPlaceholderReady(
+  app: App,
+  onError: (error: unknown) => void,
+): Promise<void> {
   // The code of these components is already loaded, so the first page can use them at once. All other components load
   // when a page needs them.
   app.components.add(components);

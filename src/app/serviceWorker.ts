@@ -1,9 +1,9 @@
 /// <reference lib="webworker" />
 import { renewalUrlSuffix } from '../services/session/dependencies';
 import { hasFileExtension, isGalleryOrSignIn } from './serviceWorkerPages';
-import { getPictureFromCacheOrNetwork } from './serviceWorkerPictures';
+import { getPictureFromRecentCacheOrNetwork } from './serviceWorkerPictures';
 import { openAppFromNotification, showPushInVisibleAppOrAsNotification } from './serviceWorkerPush';
-import { renewTokensAndKeepResponseForNextPage } from './serviceWorkerRenewals';
+import { answerTokenRenewalAndKeepResponseForNextPage } from './serviceWorkerRenewals';
 
 /*
  * The service worker:
@@ -64,7 +64,7 @@ self.addEventListener('install', (event: InstallEvent) => {
     { condition: { requestDestination: '' }, source: 'network' },
   ]);
   event.waitUntil(cacheWholeBuild().then(() => self.skipWaiting()));
-  event.waitUntil(getPictureFromCacheOrNetwork(new Request(offlinePicture), event));
+  event.waitUntil(getPictureFromRecentCacheOrNetwork(new Request(offlinePicture), event));
 });
 
 self.addEventListener('activate', (event) => {
@@ -73,14 +73,15 @@ self.addEventListener('activate', (event) => {
 
 self.addEventListener('fetch', (event) => {
   const { request } = event;
-  if (request.url.endsWith(renewalUrlSuffix)) return renewTokensAndKeepResponseForNextPage(event);
+  if (request.url.endsWith(renewalUrlSuffix)) return answerTokenRenewalAndKeepResponseForNextPage(event);
   if (request.method !== 'GET' || isGalleryOrSignIn(request.url)) return;
   // Web pages in a frame are not pages of the app. Their destination is "iframe".
   const isPage = request.destination === 'document';
   // The browser itself loads other files that the shopper opens, such as "/terms.pdf".
   if (isPage && hasFileExtension(request.url)) return;
   if (isPage) event.respondWith(cachedAppPageOrFetch(request));
-  else if (/^(image|font)$/.test(request.destination)) event.respondWith(getPictureFromCacheOrNetwork(request, event));
+  else if (/^(image|font)$/.test(request.destination))
+    event.respondWith(getPictureFromRecentCacheOrNetwork(request, event));
   else if (request.url.startsWith(`${self.location.origin}/assets/`)) event.respondWith(cachedCodeOrFetch(request));
 });
 
@@ -88,7 +89,7 @@ self.addEventListener('message', (event) => {
   // Pages send empty messages to keep the service worker running.
   if (!event.data) return;
   const { script, seen }: StartMessage = event.data;
-  const pictures = seen.map((url) => getPictureFromCacheOrNetwork(new Request(url, { mode: 'no-cors' }), event));
+  const pictures = seen.map((url) => getPictureFromRecentCacheOrNetwork(new Request(url, { mode: 'no-cors' }), event));
   event.waitUntil(Promise.allSettled([markStartedBuild(script), ...pictures]));
 });
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { clearPictureAndTileCaches, pictureCacheName } from '../platform/pictureCache';
-import { getPictureFromCacheOrNetwork } from './serviceWorkerPictures';
+import { getPictureFromRecentCacheOrNetwork } from './serviceWorkerPictures';
 
 const day = 24 * 60 * 60 * 1000;
 const image = (body = 'lime', status = 200) => new Response(body, { status, headers: { 'content-type': 'image/png' } });
@@ -19,7 +19,7 @@ async function show(address: string, { read, show = read }: Host, days = 0) {
     return (request as Request).mode === 'cors' ? read() : show();
   });
   const work: Promise<unknown>[] = [];
-  const answer = await getPictureFromCacheOrNetwork(new Request(address, { mode: 'no-cors' }), {
+  const answer = await getPictureFromRecentCacheOrNetwork(new Request(address, { mode: 'no-cors' }), {
     waitUntil: (end) => void work.push(end),
   });
   for (const end of work) await end;

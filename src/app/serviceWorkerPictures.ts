@@ -17,7 +17,7 @@ const closedHosts = new Set<string>();
  * again, and returns the old one only if that fails. The app's own icons are returned from the cache whatever their
  * age.
  */
-export async function getPictureFromCacheOrNetwork(
+export async function getPictureFromRecentCacheOrNetwork(
   request: Request,
   event: Pick<ExtendableEvent, 'waitUntil'>,
 ): Promise<Response> {

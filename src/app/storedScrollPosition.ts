@@ -14,7 +14,7 @@ export function storeScrollPositionOfTopPage(pageId: string): void {
 }
 
 /** Returns the stored scroll position in pixels, if it belongs to this page. */
-export function readScrollPositionOfLastPage(pageId: string): number | undefined {
+export function readScrollPositionIfStoredForPage(pageId: string): number | undefined {
   const [last, top] = (tabKeyValueStore().read(scrollPositionKey) ?? '').split(' ');
   return last === pageId ? Number(top) : undefined;
 }

@@ -14,7 +14,7 @@ import { PageHost } from '../engine/pages/PageHost';
 import { CauseChain } from '../engine/state/causeChain';
 import { createNetwork, type Network } from '../network/network';
 import { appInfo } from '../platform/appInfo';
-import { readShopperStoreAndCountry } from '../platform/settings';
+import { readSessionShopperStoreAndCountry } from '../platform/settings';
 import { delay, timeLimits } from '../platform/timeLimits';
 import { applyCallResult } from '../services/actions/applyCallResult';
 import { testApp } from '../services/testing';
@@ -113,7 +113,9 @@ export async function openTestShop(request: Network['request']) {
 
 async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Network['request']) {
   app.network.request.mockImplementation(request);
-  const queue = new CallQueue(app.dispatcher.dispatch, app.report, () => readShopperStoreAndCountry(app.device.store));
+  const queue = new CallQueue(app.dispatcher.dispatch, app.report, () =>
+    readSessionShopperStoreAndCountry(app.device.store),
+  );
   const endedCalls: string[] = [];
   const pages = new OpenPages(
     app.navigation,

@@ -3,7 +3,7 @@ import { createActionCallFromItem } from '../engine/actions/actionCall';
 import { CallQueue, type Execute } from '../engine/actions/callQueue';
 import { emptyResult, failedResult } from '../engine/actions/response';
 import type { Origin } from '../engine/actions/roles';
-import { readShopperStoreAndCountry, shopperKey } from '../platform/settings';
+import { readSessionShopperStoreAndCountry, shopperKey } from '../platform/settings';
 import { withLock } from '../platform/withLock';
 import { Messages } from '../services/messages/messages';
 import { testApp } from '../services/testing';
@@ -32,7 +32,8 @@ async function leave(prepare = (_: App) => {}) {
   const { store } = app.device;
   prepare(app);
   store.write(shopperKey, 'ana');
-  const start = (execute: Execute) => new CallQueue(execute, app.report, () => readShopperStoreAndCountry(store));
+  const start = (execute: Execute) =>
+    new CallQueue(execute, app.report, () => readSessionShopperStoreAndCountry(store));
   const before = start(() => new Promise(() => {}));
   const page = {
     applyAnswerAndWaitUntilRead: async () => {},

@@ -6,7 +6,7 @@ import type { Device } from '../platform/device';
 import { isRecent } from '../platform/isRecent';
 import { randomId } from '../platform/randomId';
 import { runWhenVisible } from '../platform/runWhenVisible';
-import { readShopperStoreAndCountry } from '../platform/settings';
+import { readSessionShopperStoreAndCountry } from '../platform/settings';
 import { applyCallResult, createMessageAboutUnansweredOrder } from '../services/actions/applyCallResult';
 import type { AppServices } from '../services/appServices';
 import type { MessageContent } from '../services/messages/messages';
@@ -192,5 +192,5 @@ async function resendChangeAndShowRefusal(
 }
 
 function serializeShopperStoreAndCountry(store: Device['store']): string {
-  return JSON.stringify(readShopperStoreAndCountry(store));
+  return JSON.stringify(readSessionShopperStoreAndCountry(store));
 }

@@ -1,4 +1,4 @@
-import { type Enumeration, oneOf, withFieldFactory } from '../records/codecs';
+import { type EnumerationCodec, oneOf, withFieldFactory } from '../records/codecs';
 import { type TokenFamily, type TokenOf, tokenValues } from './tokenValues';
 
 /**
@@ -69,7 +69,7 @@ const spaceTokenRanges: readonly (readonly [from: number, to: number, token: Spa
   [105, 999, 'qx-space-28'],
 ];
 
-function tokenCodec<F extends TokenFamily>(name: F, type: string): Enumeration<TokenOf<F>> {
+function tokenCodec<F extends TokenFamily>(name: F, type: string): EnumerationCodec<TokenOf<F>> {
   const names = Object.keys(tokenValues[name]) as TokenOf<F>[];
   const { has, ...kind } = oneOf(names);
   return Object.assign(withFieldFactory({ ...kind, format: (token) => `${type}.${tokenToCamelCase(token)}` }), {

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { testApp } from '../services/testing';
 import { developerActions } from './actions';
-import { createDeveloperLogs } from './developerTools';
+import { createDeveloperTools } from './developerTools';
 
 const newUrl = ' https://mine.example/core ';
 
 test('developers can restart the app with another backend', async () => {
   const app = await testApp();
-  const tools = createDeveloperLogs();
+  const tools = createDeveloperTools();
   const { choice } = tools;
   const begin = developerActions(tools)['action:update_base_url'];
   await begin?.run({ parameters: { newUrl: '/core' } }, app);

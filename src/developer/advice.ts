@@ -18,7 +18,7 @@ import { ReadError } from '../records/errors';
 import { type Fields, type RecordType, recordTypeOf } from '../records/record';
 import { deepEqual, parseJsonOrThrow } from '../records/values';
 import { findActionMistakes } from './adviceOnActions';
-import { describeTextMistakenForFalse, type StateEntries } from './adviceOnBooleans';
+import { describeUnknownTextThatCountsAsFalse, type StateEntries } from './adviceOnBooleans';
 import {
   describeDuplicateFormIds,
   describeNode,
@@ -127,7 +127,7 @@ export class ResponseChecker {
     for (const object of objectsIn(response)) {
       this.rememberState(object);
       if (isCalculation(object)) this.calculatedEntries.add(nameOfEntry(object));
-      if (object.type === 'page') this.rememberDuplicateNodeIds(findNodesOnPage(object));
+      if (object.type === 'page') this.updateDuplicateNodeIds(findNodesOnPage(object));
     }
   }
 
@@ -191,11 +191,11 @@ export class ResponseChecker {
     const [drawnDocument] = documents;
     return [
       ...(drawnDocument ? this.explainEmptyPage(drawnDocument) : []),
-      ...pages.flatMap((page) => this.findMistakesOfPage(page)),
+      ...pages.flatMap((page) => this.findPageLevelMistakes(page)),
     ];
   }
 
-  private findMistakesOfPage(page: JsonMap): readonly string[] {
+  private findPageLevelMistakes(page: JsonMap): readonly string[] {
     return [
       ...this.findPropertyMistakesNotReportedByApp(PageScaffold, page, 'the page'),
       ...(page.body === null ? ['The "body" is null, so the page is empty. Send an array of nodes.'] : []),
@@ -237,7 +237,7 @@ export class ResponseChecker {
     }
   }
 
-  private rememberDuplicateNodeIds(nodes: readonly JsonMap[]): void {
+  private updateDuplicateNodeIds(nodes: readonly JsonMap[]): void {
     for (const { parameters } of nodes) this.duplicateNodeIds.delete(numberToText((parameters as JsonMap).nodeId));
     for (const [id, names] of findDuplicateValuesWithNodeNames(nodes, 'nodeId')) this.duplicateNodeIds.set(id, names);
   }
@@ -301,7 +301,7 @@ export class ResponseChecker {
       ...mistakes.map((mistake) => `${name}: ${mistake}`),
       // The messages of the following checks already begin with `name`, and with the nested object that has the
       // mistake, such as `styleOverrides`.
-      ...(await this.checkParametersOfComponentOrReplacement(component, parameters, name)),
+      ...(await this.findParameterMistakesOfDrawnComponent(component, parameters, name)),
       ...this.checkPageOpenedByContainer(parameters.openChild, `${name}, the page`),
     ];
   }
@@ -310,7 +310,7 @@ export class ResponseChecker {
    * Checks the parameters of a component that may be drawn as another one. For example, an "inputText" with several
    * lines is drawn as an "inputTextArea", which has other properties.
    */
-  private async checkParametersOfComponentOrReplacement(
+  private async findParameterMistakesOfDrawnComponent(
     component: ComponentType,
     parameters: JsonMap,
     name: string,
@@ -368,20 +368,18 @@ export class ResponseChecker {
       if (!record.fields[key]) return [];
       const mistake = findPropertyMistake(record, key, value, values[key], state);
       if (mistake !== undefined) return [`${place}: ${mistake}`];
-      return this.checkPropertiesOfNestedRecords(values[key], value, `${place}, ${key}`);
+      return this.findPropertyMistakesInRecordOrList(values[key], value, `${place}, ${key}`);
     });
   }
 
-  private checkPropertiesOfNestedRecords(parsed: unknown, value: unknown, place: string): readonly string[] {
+  private findPropertyMistakesInRecordOrList(parsed: unknown, value: unknown, place: string): readonly string[] {
     // If the lists differ in length, some items couldn't be read. The indexes of the other items then don't match.
     if (Array.isArray(parsed) && Array.isArray(value) && parsed.length === value.length)
-      return parsed.flatMap((item, index) =>
-        this.findPropertyMistakesIfRecord(item, value[index], `${place} ${index}`),
-      );
-    return this.findPropertyMistakesIfRecord(parsed, value, place);
+      return parsed.flatMap((item, index) => this.rememberAndCheckIfRecord(item, value[index], `${place} ${index}`));
+    return this.rememberAndCheckIfRecord(parsed, value, place);
   }
 
-  private findPropertyMistakesIfRecord(parsed: unknown, value: unknown, place: string): readonly string[] {
+  private rememberAndCheckIfRecord(parsed: unknown, value: unknown, place: string): readonly string[] {
     const record = recordTypeOf(parsed);
     if (!record || !isMap(value) || record.name === 'NodeDefinition') return [];
     this.nestedRecords.add(value);
@@ -462,14 +460,14 @@ export class ResponseChecker {
     const unknownEntry = listEntriesUsedIn(use).find((entry) => !entries.has(entry));
     if (unknownEntry !== undefined) return [`The state "${stateId}" has no entry "${unknownEntry}".`];
     if (isCalculation(use)) return findNonNumericOperands(use, entries);
-    return isMap(use.expression) ? this.describeIneffectiveChangeOrInvalidOperand(use, use.expression, entries) : [];
+    return isMap(use.expression) ? this.describeIneffectiveChangeOrNonNumericValue(use, use.expression, entries) : [];
   }
 
   /**
    * Finds a change that has no effect, or that stores something other than a number in an entry that pages use in
    * calculations.
    */
-  private describeIneffectiveChangeOrInvalidOperand(
+  private describeIneffectiveChangeOrNonNumericValue(
     change: JsonMap,
     expression: JsonMap,
     entries: StateEntries,
@@ -557,7 +555,7 @@ function findPropertyMistake(
     return `"${key}" can't have a "reactivePath". Only its "value" counts.`;
   if (Array.isArray(value) && value.length > 1 && recordTypeOf(parsed))
     return `"${key}" takes a single node, but has ${value.length}. Only the first is drawn. Put all of them into a "column".`;
-  return describeTextMistakenForFalse(record, key, value, state);
+  return describeUnknownTextThatCountsAsFalse(record, key, value, state);
 }
 
 /** Returns the id of the node that an update replaces. Responses call it "targetNodeId" or "nodeId". */

@@ -9,7 +9,7 @@ import { isAppActionUrl } from '../engine/actions/roles';
 import { isMap, type JsonMap } from '../records/codecs';
 import type { Fields, RecordType } from '../records/record';
 import { findAction } from '../services/actions/actionHandlers';
-import { describeTextMistakenForFalse } from './adviceOnBooleans';
+import { describeUnknownTextThatCountsAsFalse } from './adviceOnBooleans';
 
 /** The parameters that every action accepts. */
 const commonParameterRecords = [CallParameters, CompanionParameters, RequestParameters, OpeningParameters];
@@ -34,7 +34,9 @@ export async function findActionMistakes({ type, url, parameters = {} }: JsonMap
 }
 
 function findInvalidBooleans(url: string, parameters: JsonMap, record: RecordType<Fields>): readonly string[] {
-  const warnings = Object.entries(parameters).map(([key, value]) => describeTextMistakenForFalse(record, key, value));
+  const warnings = Object.entries(parameters).map(([key, value]) =>
+    describeUnknownTextThatCountsAsFalse(record, key, value),
+  );
   return warnings.filter((warning) => warning !== undefined).map((warning) => `${url}: ${warning}`);
 }
 

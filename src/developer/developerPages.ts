@@ -61,7 +61,7 @@ function environmentForm(configurationUrl: string): JsonMap {
 }
 
 /** Lists all requests, the latest first. */
-export function createRequestsAndEnvironmentPage(
+export function createRequestsPageWithEnvironmentForm(
   entries: readonly NetworkLogEntry[],
   configurationUrl: string,
 ): JsonMap {
@@ -147,7 +147,7 @@ function editorControls(content: string): JsonMap {
 }
 
 /** Shows the configuration that the app uses, section by section. */
-export function createPageWithSettingsAsJson(sections: JsonMap): JsonMap {
+export function createPageShowingSettingsJson(sections: JsonMap): JsonMap {
   return createPage(
     'Configuration',
     Object.entries(sections).map(([name, section]) => tileToCopy(name, JSON.stringify(section, null, 2))),

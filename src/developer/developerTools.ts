@@ -9,6 +9,6 @@ export interface DeveloperTools {
   readonly choice: DeveloperChoice;
 }
 
-export function createDeveloperLogs(): DeveloperTools {
+export function createDeveloperTools(): DeveloperTools {
   return { requests: new RequestLog(), events: new EventLog(), choice: {} };
 }

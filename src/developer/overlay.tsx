@@ -18,8 +18,8 @@ import { subscribeToDeveloperMessages } from './developerMessages';
 import {
   createEventPage,
   createEventsPage,
-  createPageWithSettingsAsJson,
-  createRequestsAndEnvironmentPage,
+  createPageShowingSettingsJson,
+  createRequestsPageWithEnvironmentForm,
 } from './developerPages';
 import type { DeveloperTools } from './developerTools';
 import css from './overlay.module.css';
@@ -88,12 +88,12 @@ type PageCreator = () => JsonMap | Promise<JsonMap>;
 function listPages({ events, requests, sections, configurationUrl }: OverlayDependencies): Record<string, PageCreator> {
   return {
     Events: () => createEventsPage(events.entries),
-    Requests: () => createRequestsAndEnvironmentPage(requests.entries, configurationUrl()),
+    Requests: () => createRequestsPageWithEnvironmentForm(requests.entries, configurationUrl()),
     async Config() {
       const sectionEntries = await Promise.all(
         sectionNames.map(async (name) => [name, await sections.readAfterDueRefresh(name)] as const),
       );
-      return createPageWithSettingsAsJson(maskSecrets(Object.fromEntries(sectionEntries)));
+      return createPageShowingSettingsJson(maskSecrets(Object.fromEntries(sectionEntries)));
     },
   };
 }

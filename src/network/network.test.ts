@@ -145,10 +145,10 @@ test.each([
 
 test('asks for permission to read the position, unless all position parameters are silent ones', async () => {
   const { request, device } = createPhone([]);
-  const { findPositionIfPermittedOrThrow } = await device.loadPhone();
+  const { findPositionUnlessDenied } = await device.loadPhone();
   await request(home, { parameters: { 'geo:silent_lat': '1', 'geo:silent_long': '1' } });
   await request(home, { parameters: { 'geo:silent_lat': '1', 'geo:long': '1' } });
-  expect(findPositionIfPermittedOrThrow.mock.calls).toEqual([[true], [false]]);
+  expect(findPositionUnlessDenied.mock.calls).toEqual([[true], [false]]);
 });
 
 test.each<[what: string, method: string, outcome: string, sent: number, response: () => TestResponse]>([

@@ -28,11 +28,11 @@ import { ReadError } from '../records/errors';
 import { formatWithoutQuotes, parseJsonOrThrow } from '../records/values';
 import type { NetworkDependencies, OutgoingRequest, Texts } from './dependencies';
 import { runResponseInterceptors } from './interceptors';
-import { makeKeysUniqueAndLimitDepth } from './makeKeysUniqueAndLimitDepth';
+import { normalizeNodesAndLimitDepth } from './normalizeNodesAndLimitDepth';
 import { isOwnBackend, mayReceiveSecrets, removeInstructionsForApp } from './ownBackend';
 import { fillInSettingsAndPosition, omitSecrets } from './parameters';
 import { findRoute } from './routes';
-import { download, type ServerResponse, sendWithRetriesUntilTimeout } from './send';
+import { type ServerResponse, sendWithRetriesUntilTimeout, startDownloadWithProgressTimeout } from './send';
 import { fillLocaleInUrl, fillUrlTemplate } from './urlTemplates';
 
 export interface BackendCall {
@@ -100,7 +100,7 @@ export function createNetwork(dependencies: NetworkDependencies): Network {
   return {
     request: (call) => requestWithoutErrors(call, dependencies, state),
     download: async (call) =>
-      download(
+      startDownloadWithProgressTimeout(
         { url: new URL(await resolveUrlAgainstPage(call, dependencies)), fromPath: call.fromPath },
         dependencies,
       ),
@@ -354,7 +354,7 @@ function parseDocument(
   { method }: BackendCall,
   { report }: NetworkDependencies,
 ): JsonMap {
-  const document = text === '' ? {} : makeKeysUniqueAndLimitDepth(map.read(parseJsonOrThrow(text)));
+  const document = text === '' ? {} : normalizeNodesAndLimitDepth(map.read(parseJsonOrThrow(text)));
   const responseCode =
     readNestedAndReportOrThrow(integer, document.responseCode ?? status, 'responseCode', report) ?? status;
   // If a gateway reports a failure, the backend may still have made the change. The status is only reliable if the

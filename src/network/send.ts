@@ -145,7 +145,7 @@ function decoderFor({ headers }: Response): TextDecoder {
  * Downloads a file without retries, because the shopper can tap again. There is no time limit for the whole download,
  * but it fails when data stops arriving.
  */
-export async function download(
+export async function startDownloadWithProgressTimeout(
   request: Pick<OutgoingRequest, 'url' | 'fromPath'>,
   dependencies: NetworkDependencies,
 ): Promise<Response> {

@@ -36,7 +36,7 @@ export interface BuildSettings {
  * Reads the settings of the build. A few other files read single settings from `import.meta.env`, for example those of
  * the service worker, which shares no code with the app.
  */
-export function buildSettings(): BuildSettings {
+export function readBuildSettings(): BuildSettings {
   const env = import.meta.env;
   return {
     configurationUrl: toAbsoluteUrl(env.VITE_CONFIGURATION_ADDRESS),

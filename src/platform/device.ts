@@ -4,7 +4,7 @@ import { isOnline } from './connectivity';
 import { type DocumentStores, openDocumentDatabase } from './documentStores';
 import { browserFileCache, type FileCache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, type KeyValueStore, tabKeyValueStore } from './keyValueStore';
-import { openAppStore, openExternallyOrThrow } from './openExternally';
+import { openAppStore, openExternallyOrThrowIfAddressRefused } from './openExternally';
 import type { Phone } from './phone/phone';
 import { runNowIfHiddenAndWheneverHidden } from './runNowIfHiddenAndWheneverHidden';
 import { createEncryptedOrMemorySecretStore, type SecretStore } from './secretStore';
@@ -33,13 +33,13 @@ export interface Device {
   /** Runs a task while no other tab runs one with the same name. */
   readonly withLock: typeof withLock;
   readonly systemVersion: typeof systemVersion;
-  readonly openExternallyOrThrow: typeof openExternallyOrThrow;
+  readonly openExternallyOrThrowIfAddressRefused: typeof openExternallyOrThrowIfAddressRefused;
   readonly openAppStore: typeof openAppStore;
   /**
    * Opens another site in the same tab, for example to sign in. `restoreAddressAndGoBackPastVisitedSite` returns to the
    * app's page.
    */
-  readonly visitSiteAndWaitForReturn: (address: string) => Promise<boolean>;
+  readonly visitSiteAndWaitForReturnOrLoadTimeout: (address: string) => Promise<boolean>;
   readonly restoreAddressAndGoBackPastVisitedSite: () => Promise<void>;
   readonly setDocumentLanguageAndDirection: typeof setDocumentLanguageAndDirection;
   readonly fetchTranslations: typeof fetchTranslations;
@@ -61,11 +61,11 @@ export function createDeviceServices(): Device {
     runNowIfHiddenAndWheneverHidden,
     withLock,
     systemVersion,
-    openExternallyOrThrow,
+    openExternallyOrThrowIfAddressRefused,
     openAppStore,
-    async visitSiteAndWaitForReturn(address) {
+    async visitSiteAndWaitForReturnOrLoadTimeout(address) {
       const { href } = location;
-      return (await import('./visitSite')).visitSiteAndWaitForReturn(address, href);
+      return (await import('./visitSite')).visitSiteAndWaitForReturnOrLoadTimeout(address, href);
     },
     restoreAddressAndGoBackPastVisitedSite: async () =>
       (await import('./visitSite')).restoreAddressAndGoBackPastVisitedSite(),

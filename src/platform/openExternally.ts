@@ -1,10 +1,10 @@
 import { appInfo } from './appInfo';
-import { buildSettings } from './buildSettings';
+import { readBuildSettings } from './buildSettings';
 
 const schemes = /^(https?|mailto|tel):/i;
 
 /** Opens a URL outside the app: in the browser, the mail app or the phone app. */
-export function openExternallyOrThrow(address: string): void {
+export function openExternallyOrThrowIfAddressRefused(address: string): void {
   const url = parseExternalUrlOrThrow(address.trim());
   const window = url.protocol.startsWith('http') ? open(url, '_blank') : undefined;
   // Browsers block new windows if the last tap was too long ago. The URL then opens in the app's own window.
@@ -15,7 +15,7 @@ export function openExternallyOrThrow(address: string): void {
 
 /** Opens the page of an app in the phone's app store. Default: this app. */
 export function openAppStore(appId = appInfo.packageName): void {
-  location.assign(buildSettings().appStoreUrl.replace('{appId}', encodeURIComponent(appId)));
+  location.assign(readBuildSettings().appStoreUrl.replace('{appId}', encodeURIComponent(appId)));
 }
 
 /**

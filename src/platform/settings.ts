@@ -36,7 +36,7 @@ export function storeLocale(store: KeyValueStore, { language, country }: StoredL
   store.write(localeKeys.country, country);
 }
 
-export function isLocaleKey(key: string | null): boolean {
+export function isLanguageOrCountryKey(key: string | null): boolean {
   return key === localeKeys.language || key === localeKeys.country;
 }
 
@@ -56,7 +56,7 @@ const chosenStoreKey = 'poc_id';
  * Returns the values that identify the current shopper, store and country. If they differ from an earlier result,
  * somebody else has signed in, or another store or country was chosen.
  */
-export function readShopperStoreAndCountry(store: KeyValueStore): readonly (string | undefined)[] {
+export function readSessionShopperStoreAndCountry(store: KeyValueStore): readonly (string | undefined)[] {
   const session = store.read(sessionKey) === undefined ? undefined : 'signed in';
   return [
     session,

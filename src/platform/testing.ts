@@ -20,9 +20,9 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     // Tests have no other tabs.
     withLock: <T>(_: string, task: () => Promise<T>) => task(),
     systemVersion: vi.fn(async () => '14.0.0'),
-    openExternallyOrThrow: vi.fn(),
+    openExternallyOrThrowIfAddressRefused: vi.fn(),
     openAppStore: vi.fn(),
-    visitSiteAndWaitForReturn: vi.fn(async (_: string) => true),
+    visitSiteAndWaitForReturnOrLoadTimeout: vi.fn(async (_: string) => true),
     restoreAddressAndGoBackPastVisitedSite: vi.fn(async () => {}),
     setDocumentLanguageAndDirection: vi.fn(),
     fetchTranslations: vi.fn(async (_: string) => translations),
@@ -39,9 +39,9 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
 function testPhone() {
   const mocked = vi.mockObject(phone);
   const { files, push } = mocked;
-  mocked.findPositionIfPermittedOrThrow.mockResolvedValue({ latitude: 4, longitude: -74.1 });
-  mocked.isPermitted.mockResolvedValue(true);
-  mocked.askForPermission.mockResolvedValue(true);
+  mocked.findPositionUnlessDenied.mockResolvedValue({ latitude: 4, longitude: -74.1 });
+  mocked.hasOrNeedsNoPermission.mockResolvedValue(true);
+  mocked.requestPermissionIfNeeded.mockResolvedValue(true);
   mocked.showProgressOf.mockImplementation((transfer) => transfer((content) => content));
   push.isPushAvailable.mockResolvedValue(true);
   push.subscribeToPush.mockResolvedValue('address');

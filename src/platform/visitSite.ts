@@ -22,7 +22,7 @@ interface Departure {
  * browser has kept in memory, or to false if the site didn't load. `currentUrl` is the app's URL at the time of the
  * tap.
  */
-export async function visitSiteAndWaitForReturn(url: string, currentUrl: string): Promise<boolean> {
+export async function visitSiteAndWaitForReturnOrLoadTimeout(url: string, currentUrl: string): Promise<boolean> {
   const departure: Departure = { place: await findHistoryPosition(), state: history.state, address: currentUrl };
   // The shopper has gone back in the meantime.
   if (location.href !== currentUrl) return true;

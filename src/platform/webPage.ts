@@ -88,7 +88,7 @@ export class WebPage {
     pageFrame.title = outerFrame.title;
     pageFrame.sandbox.value = 'allow-scripts allow-forms allow-same-origin';
     pageFrame.src = options.url.href;
-    pageFrame.addEventListener('load', () => this.showLoadedPageOrReportProblem());
+    pageFrame.addEventListener('load', () => this.showAndRestrictLoadedPageOrReportProblem());
     outerWindow.addEventListener('message', ({ source, data, origin }) => {
       if (source === pageFrame.contentWindow) options.onMessage(data, origin);
     });
@@ -117,7 +117,7 @@ export class WebPage {
    * Called when the frame has loaded something: the browser's error page, the empty page in place of a blocked one, or
    * a page of an allowed host. Only the last one is shown to the shopper.
    */
-  private showLoadedPageOrReportProblem(): void {
+  private showAndRestrictLoadedPageOrReportProblem(): void {
     const { sameOriginWindow: page, options } = this;
     const content = identifyContent(page);
     this.pageFrame.hidden = content !== 'page';

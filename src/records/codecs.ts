@@ -149,25 +149,28 @@ export const map = withFieldFactory<JsonMap>({
 export const anyValue = withFieldFactory<unknown>({ read: identity, write: identity, format: formatWithoutQuotes });
 
 /** A codec that accepts one string out of a fixed set. `names` lists the accepted strings. */
-export interface Enumeration<N extends string> extends FieldCodec<N> {
+export interface EnumerationCodec<N extends string> extends FieldCodec<N> {
   readonly names: readonly N[];
   has(value: unknown): value is N;
 }
 
-/** Accepts only these strings. `prefixInLogs` is the prefix of the value in logs, such as "Color" in "Color.red". */
-export function oneOf<const N extends string>(names: readonly N[], prefixInLogs?: string): Enumeration<N> {
-  const nameSet: ReadonlySet<unknown> = new Set(names);
+/** Accepts only these strings. `typeNameInLogs` is the prefix of the value in logs, such as "Color" in "Color.red". */
+export function oneOf<const N extends string>(
+  allowedTexts: readonly N[],
+  typeNameInLogs?: string,
+): EnumerationCodec<N> {
+  const nameSet: ReadonlySet<unknown> = new Set(allowedTexts);
   const has = (value: unknown): value is N => nameSet.has(value);
   const codec = withFieldFactory<N>({
     read(value) {
-      if (!has(value)) throw unsupportedValueError(names);
+      if (!has(value)) throw unsupportedValueError(allowedTexts);
       return value;
     },
     write: identity,
-    format: (value) => (prefixInLogs ? `${prefixInLogs}.${value}` : value),
-    structure: ['one of', names],
+    format: (value) => (typeNameInLogs ? `${typeNameInLogs}.${value}` : value),
+    structure: ['one of', allowedTexts],
   });
-  return Object.assign(codec, { names, has });
+  return Object.assign(codec, { names: allowedTexts, has });
 }
 
 /** An array. Invalid entries are left out. */

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { MapsPinStyle } from '../../design/styles/maps';
 import { useStyle, useThemeMode } from '../../design/ThemeScope';
-import { urlOfAssetPath } from '../../design/urlOfAssetPath';
+import { urlIfBundledAssetPath } from '../../design/urlIfBundledAssetPath';
 import type { Self } from '../../engine/nodes/component';
 import { ariaImageOrHidden } from '../ariaRole';
 import { Icon } from '../pictures/Icon';
@@ -21,7 +21,7 @@ interface Props {
 export function MapPin({ pin, self, testId }: Props): ReactNode {
   const { asset, semanticLabel } = pin;
   const [missingUrl, setMissingUrl] = useState<string>();
-  const url = asset && urlOfAssetPath(asset.path, asset.packageName);
+  const url = asset && urlIfBundledAssetPath(asset.path, asset.packageName);
   const imageUrl = url === missingUrl ? undefined : url;
   useReportFaultOfDocument(
     self,
@@ -94,5 +94,5 @@ function calculateDropPinMeasures(circleSize: number) {
 }
 
 const pinMaskImages = ['circle', 'triangle']
-  .map((name) => `url("${urlOfAssetPath(`assets/pin_${name}.svg`, 'trelliq_core')}")`)
+  .map((name) => `url("${urlIfBundledAssetPath(`assets/pin_${name}.svg`, 'trelliq_core')}")`)
   .join();

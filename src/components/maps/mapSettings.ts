@@ -1,6 +1,6 @@
 import type { MapsStyle } from '../../design/styles/maps';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
-import { buildSettings } from '../../platform/buildSettings';
+import { readBuildSettings } from '../../platform/buildSettings';
 import type { RecordOf } from '../../records/record';
 import type { GeneralMapsProviderConfig, GoogleMapsProviderConfig, MapsDefinition } from './definitions';
 import type { Pin } from './parseValidGeoJsonFeatures';
@@ -93,7 +93,7 @@ function googleMapSettings(
   const path = overrides?.assetPath ?? style.centePinAssetPath;
   return {
     tiles: {
-      urlTemplate: buildSettings()
+      urlTemplate: readBuildSettings()
         .mapTileUrl.replace('{look}', mode)
         .replace('{map}', encodeURIComponent(config.cloudMapId ?? '')),
       subdomains: [],

@@ -6,7 +6,7 @@ import { MapsStyle } from '../../design/styles/maps';
 import { readCssTokenValue, ThemeModeOverride, useStyle, useThemeMode } from '../../design/ThemeScope';
 import { component, type Self } from '../../engine/nodes/component';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
-import { retryFailedRequestsAsIfOnline } from '../../platform/connectivity';
+import { dispatchOnlineEventToRetryFailedRequests } from '../../platform/connectivity';
 import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
 import { real } from '../../records/codecs';
@@ -240,7 +240,7 @@ function DelayedRetryButton(): ReactNode {
   if (state === 'hidden') return null;
   const retry = () => {
     setState('retrying');
-    retryFailedRequestsAsIfOnline();
+    dispatchOnlineEventToRetryFailedRequests();
   };
   return (
     <div className={css.retry}>

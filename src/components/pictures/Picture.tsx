@@ -3,7 +3,7 @@ import { cssClass } from '../../design/cssClass';
 import type { imageFill } from '../../design/enumerations';
 import { ImageStyle, NoImagePlaceHolderStyle } from '../../design/styles/pictures';
 import { useStyle } from '../../design/ThemeScope';
-import { urlOfAssetPath } from '../../design/urlOfAssetPath';
+import { urlIfBundledAssetPath } from '../../design/urlIfBundledAssetPath';
 import { NodeScopeContext } from '../../engine/nodes/nodeScope';
 import { PictureQueueContext } from '../../engine/pages/pictureQueue';
 import { runAsAutomaticAction } from '../../engine/state/causeChain';
@@ -145,7 +145,7 @@ function PicturePlaceholder({ elementProps, problem, ...picture }: PicturePlaceh
   useReportFailureAndRunOnFinished(picture, problem);
   if (!path) return null;
   if (fallback !== undefined) return fallback;
-  const url = urlOfAssetPath(style.defaultImage, style.package);
+  const url = urlIfBundledAssetPath(style.defaultImage, style.package);
   const placeholder = cssClass({ backgroundImage: url && `url("${url}")` });
   return (
     <span

@@ -2,7 +2,7 @@ import { cssClass } from '../../design/cssClass';
 import { FileUploaderStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
 import { textStyleOfPart } from '../../design/textStyleOfPart';
-import { urlOfAssetPath } from '../../design/urlOfAssetPath';
+import { urlIfBundledAssetPath } from '../../design/urlIfBundledAssetPath';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -78,7 +78,7 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
         </div>
       )}
       <img
-        src={urlOfAssetPath(picture, style.packageName)}
+        src={urlIfBundledAssetPath(picture, style.packageName)}
         alt=""
         width={style.imageWidth}
         height={style.imageHeight}

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
-import { reloadAppOnceItCanLoad, retryFailedRequestsAsIfOnline } from '../../platform/connectivity';
+import { dispatchOnlineEventToRetryFailedRequests, reloadAppNowOrOnceOnline } from '../../platform/connectivity';
 import type { ChunkLoadError } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
 import { containsInputComponent } from '../pages/loadComponents';
@@ -12,7 +12,7 @@ export function LoadingPart({ node }: Pick<RetryButtonProps, 'node'>): ReactNode
   const scope = useNodeScope();
   const isInput = useMemo(() => containsInputComponent(scope, node), [scope, node]);
   // The button is hidden, unless the shopper tries to send a form in which this input is missing.
-  return isInput ? <RetryButton node={node} hidden onTap={retryFailedRequestsAsIfOnline} /> : null;
+  return isInput ? <RetryButton node={node} hidden onTap={dispatchOnlineEventToRetryFailedRequests} /> : null;
 }
 
 interface MissingPartProps {
@@ -32,7 +32,12 @@ export function MissingPart({ node, error, loaded, onLoaded }: MissingPartProps)
   }, [loaded, onLoaded]);
   // An error without `retry` means that the file with the component's code is gone, because a new version of the app
   // was released. Only a reload gets the new version.
-  return <RetryButton node={node} onTap={error.retry ? retryFailedRequestsAsIfOnline : reloadAppOnceItCanLoad} />;
+  return (
+    <RetryButton
+      node={node}
+      onTap={error.retry ? dispatchOnlineEventToRetryFailedRequests : reloadAppNowOrOnceOnline}
+    />
+  );
 }
 
 interface RetryButtonProps {

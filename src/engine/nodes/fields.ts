@@ -3,7 +3,7 @@ import { type ColorToken, findSpaceTokenNearPixels, type SpaceToken, space } fro
 import {
   anyValue,
   type Codec,
-  type Enumeration,
+  type EnumerationCodec,
   type FieldCodec,
   mapOf,
   missingValue,
@@ -68,7 +68,7 @@ export const bound = {
    */
   spacing: bindable<SpaceToken>(createConvertingCodec((value) => findSpaceToken(text.read(value)) ?? missingValue)),
   /** One of the names that an enumeration or a set of design tokens allows. An unknown name counts as missing. */
-  oneOf: <N extends string>(kind: Enumeration<N>) => bindable<N>(createLenientCodec(kind)),
+  oneOf: <N extends string>(kind: EnumerationCodec<N>) => bindable<N>(createLenientCodec(kind)),
 };
 
 /**
@@ -106,7 +106,7 @@ export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
  * A field whose value is one of the names of an enumeration. It can't be bound to the state, and an unknown name counts
  * as missing.
  */
-export function memberOrMissingIfUnknown<N extends string>(enumeration: Enumeration<N>): FieldCodec<N> {
+export function memberOrMissingIfUnknown<N extends string>(enumeration: EnumerationCodec<N>): FieldCodec<N> {
   return withFieldFactory(createLenientCodec(enumeration));
 }
 
@@ -117,7 +117,7 @@ function findSpaceToken(name: string): SpaceToken | undefined {
 }
 
 /** Creates a codec for the names of an enumeration. Any other name counts as missing. */
-function createLenientCodec<N extends string>({ has, names }: Enumeration<N>): Codec<N> {
+function createLenientCodec<N extends string>({ has, names }: EnumerationCodec<N>): Codec<N> {
   const readMember = (value: unknown): N => {
     const name = text.read(value);
     return has(name) ? name : missingValue;

@@ -1,4 +1,4 @@
-import { retryFailedRequestsAsIfOnline } from '../../platform/connectivity';
+import { dispatchOnlineEventToRetryFailedRequests } from '../../platform/connectivity';
 import type { Layer } from '../overlays/layer';
 
 /** An input inside a "form" component. */
@@ -66,7 +66,7 @@ export class PageForm {
     for (const place of this.missingFields) place.hidden = false;
     if (focusFirst([...this.missingFields])?.closest('[inert]')) tray?.close();
     // Fields load their missing code again when the network is back. This call makes them try at once.
-    retryFailedRequestsAsIfOnline();
+    dispatchOnlineEventToRetryFailedRequests();
   }
 
   /**

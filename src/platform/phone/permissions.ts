@@ -1,4 +1,4 @@
-import { findPositionIfPermittedOrThrow } from './position';
+import { findPositionUnlessDenied } from './position';
 
 /** Permissions that a browser can ask the user for. */
 type BrowserPermission = 'camera' | 'microphone' | 'geolocation' | 'notifications';
@@ -48,7 +48,7 @@ const requests: Readonly<Record<BrowserPermission, () => Promise<boolean>>> = {
   camera: () => requestMediaPermission({ video: true }),
   microphone: () => requestMediaPermission({ audio: true }),
   geolocation: async () => {
-    await findPositionIfPermittedOrThrow(false).catch(() => {});
+    await findPositionUnlessDenied(false).catch(() => {});
     return hasOrNeedsNoPermission('location');
   },
   notifications: async () => (await Notification.requestPermission()) === 'granted',

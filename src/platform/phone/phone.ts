@@ -2,8 +2,8 @@ import { downloadCalendarFile } from './calendar';
 import { copyText } from './clipboard';
 import { localFiles } from './localFiles';
 import { hasOrNeedsNoPermission, requestPermissionIfNeeded } from './permissions';
-import { pickPictureAndCompressIfRequested, recordOrPickVideo } from './pickers';
-import { findPositionIfPermittedOrThrow } from './position';
+import { pickPictureAndCompressIfRequested, recordVideoOrPickUnlessTooLong } from './pickers';
+import { findPositionUnlessDenied } from './position';
 import { push } from './push';
 import { shareTextOrThrow } from './share';
 import { showProgressOf } from './showProgressOf';
@@ -14,10 +14,10 @@ export const phone = {
   copyText,
   downloadCalendarFile,
   pickPictureAndCompressIfRequested,
-  recordOrPickVideo,
-  findPositionIfPermittedOrThrow,
-  isPermitted: hasOrNeedsNoPermission,
-  askForPermission: requestPermissionIfNeeded,
+  recordVideoOrPickUnlessTooLong,
+  findPositionUnlessDenied,
+  hasOrNeedsNoPermission,
+  requestPermissionIfNeeded,
   files: localFiles,
   showProgressOf,
   push,

@@ -45,7 +45,10 @@ async function compressPicture(file: File, maxWidth: number, maxHeight: number, 
  * Lets the shopper record or choose a video. Returns undefined if they cancel, or if a chosen video is longer than
  * `maxPickedSeconds`. A recording can have any length.
  */
-export async function recordOrPickVideo(fromCamera: boolean, maxPickedSeconds = Infinity): Promise<File | undefined> {
+export async function recordVideoOrPickUnlessTooLong(
+  fromCamera: boolean,
+  maxPickedSeconds = Infinity,
+): Promise<File | undefined> {
   const file = await pickFile('video/*', fromCamera);
   if (!file || fromCamera || maxPickedSeconds === Infinity) return file;
   return (await videoDuration(file)) <= maxPickedSeconds ? file : undefined;

@@ -20,7 +20,7 @@ export async function openPageOrSite(request: ActionRequest, app: AppServices): 
   // App actions, such as "action:pay", can't be opened like a page or a website.
   if (isAppActionUrl(url)) return failedResult;
   if (!url.startsWith('/') && !hasOrigin(url, listOriginsInsideApp(app))) {
-    app.device.openExternallyOrThrow(url);
+    app.device.openExternallyOrThrowIfAddressRefused(url);
     return emptyResult;
   }
   if (app.navigation.isRedirectLoop) {

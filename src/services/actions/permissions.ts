@@ -26,12 +26,13 @@ export async function requestPermissionsOrShowRefusal(
   { permissionDeniedMessage: message, permissionDeniedActionLabel: label }: Partial<Refusal>,
   app: AppServices,
 ): Promise<boolean> {
-  const { isPermitted, askForPermission } = await app.device.loadPhone();
-  const permitted = await Promise.all(names.map(isPermitted));
+  const { hasOrNeedsNoPermission, requestPermissionIfNeeded } = await app.device.loadPhone();
+  const permitted = await Promise.all(names.map(hasOrNeedsNoPermission));
   if (permitted.every(Boolean)) return true;
   const answers: boolean[] = [];
   // Ask for one permission at a time, because the phone shows only one permission dialog at a time.
-  for (const name of names) answers.push(await app.lifecycle.markAskingPermissionDuring(() => askForPermission(name)));
+  for (const name of names)
+    answers.push(await app.lifecycle.markAskingPermissionDuring(() => requestPermissionIfNeeded(name)));
   const areAllGranted = answers.every(Boolean);
   if (!areAllGranted && message && label) app.messages.showOrPostpone({ type: 'banner', style: 'error', message });
   return areAllGranted;

@@ -38,8 +38,8 @@ export const actions = {
       maxDuration: parameter.integer(),
     },
     async ({ source, maxDuration }, { device }) => {
-      const { recordOrPickVideo } = await device.loadPhone();
-      await recordOrPickVideo(source === 'camera', maxDuration);
+      const { recordVideoOrPickUnlessTooLong } = await device.loadPhone();
+      await recordVideoOrPickUnlessTooLong(source === 'camera', maxDuration);
     },
   ),
 

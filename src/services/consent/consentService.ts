@@ -1,4 +1,4 @@
-import { buildSettings } from '../../platform/buildSettings';
+import { readBuildSettings } from '../../platform/buildSettings';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { readStoredLocale } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
@@ -40,7 +40,7 @@ export function readConsentServiceConfig(section: JsonMap, store: KeyValueStore)
  * the consent service doesn't respond.
  */
 export async function fetchTextsAndPurposes(language: string, config: ConsentServiceConfig): Promise<JsonMap> {
-  const response = await fetchJson(`${buildSettings().consentServiceUrl}/bannersdk/v2/applicationdata`, {
+  const response = await fetchJson(`${readBuildSettings().consentServiceUrl}/bannersdk/v2/applicationdata`, {
     headers: {
       sdkVersion: '6.38.0',
       lang: language,

@@ -40,7 +40,7 @@ test.each<[link: string, page: unknown, outside?: string]>([
 ])('opens the link "%s" in the app, outside of it, or not at all', async (link, page, outside) => {
   const app = await appWithLinks();
   await openLinkInAppOrBrowserOrPostpone(link, app);
-  expect([app.runOnPage.mock.lastCall, app.device.openExternallyOrThrow.mock.lastCall]).toEqual([
+  expect([app.runOnPage.mock.lastCall, app.device.openExternallyOrThrowIfAddressRefused.mock.lastCall]).toEqual([
     page,
     outside && [outside],
   ]);

@@ -22,7 +22,7 @@ export async function openLinkInAppOrBrowserOrPostpone(link: string, app: AppSer
   const page = await resolveOrPostponeLink(link, app);
   if (page) return openAddress(page, app);
   const isOtherWebsite = /^https:/.test(link) && !startsWithListedCampaignLink(link, app) && !leadsToAppPage(link, app);
-  if (isOtherWebsite) return app.device.openExternallyOrThrow(link);
+  if (isOtherWebsite) return app.device.openExternallyOrThrowIfAddressRefused(link);
   // Postponed links open together with the first page. If that page is already shown, the link has to be opened here.
   if (app.lifecycle.isFirstPageShown) await openPostponedLinkIfAllowed(app);
 }

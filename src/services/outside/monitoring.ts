@@ -1,5 +1,5 @@
 import { appInfo } from '../../platform/appInfo';
-import { buildSettings } from '../../platform/buildSettings';
+import { readBuildSettings } from '../../platform/buildSettings';
 import { currentLocalIsoDateTime } from '../../platform/currentLocalIsoDateTime';
 import { getOrCreateInstallationId } from '../../platform/settings';
 import type { JsonMap } from '../../records/codecs';
@@ -125,7 +125,7 @@ export class Monitoring {
 
   private async send(path: string, content: object): Promise<void> {
     const { endpoint } = await this.dependencies.sections.readAfterDueRefresh('monitoring');
-    const { monitoringToken: secret } = buildSettings();
+    const { monitoringToken: secret } = readBuildSettings();
     if (typeof endpoint !== 'string' || !endpoint || !secret) return;
     await postJsonWithSecretAndReadTextOrThrow({
       address: `${endpoint}/v1/${path}`,

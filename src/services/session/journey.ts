@@ -34,7 +34,7 @@ async function openJourneyOrUrl(request: ActionRequest, app: AppServices): Promi
   if (nameOrUrl === '') return reloadPageAndReturnFailure(request, app);
   const isUrl = /^[a-z][a-z\d+.-]*:/i.test(nameOrUrl);
   if (!isUrl) return visitJourneyUnlessSigningIn(nameOrUrl, parameters, app, request.page);
-  app.device.openExternallyOrThrow(nameOrUrl);
+  app.device.openExternallyOrThrowIfAddressRefused(nameOrUrl);
   // The action fails, because the shopper hasn't signed in.
   return failedResult;
 }
@@ -85,7 +85,7 @@ async function visitJourneyAndFinishIt(
   if (navigation.current?.id !== page) return emptyResult;
 
   storeJourney(journey, device);
-  const hasLoaded = await device.visitSiteAndWaitForReturn(url);
+  const hasLoaded = await device.visitSiteAndWaitForReturnOrLoadTimeout(url);
   // Reset `isSigningIn` before this journey ends, because its end can open another journey, which would be ignored
   // otherwise.
   lifecycle.isSigningIn = false;

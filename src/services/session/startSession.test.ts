@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { CallQueue } from '../../engine/actions/callQueue';
 import { DebouncedChange } from '../../engine/actions/debouncedChange';
 import { PageOutbox } from '../../engine/actions/pageOutbox';
-import { readShopperStoreAndCountry } from '../../platform/settings';
+import { readSessionShopperStoreAndCountry } from '../../platform/settings';
 import { delay } from '../../platform/timeLimits';
 import { testApp } from '../testing';
 import { deleteShopperData } from './signOut';
@@ -43,7 +43,7 @@ test.each([
   const queue = new CallQueue(
     async () => [],
     app.report,
-    () => readShopperStoreAndCountry(app.device.store),
+    () => readSessionShopperStoreAndCountry(app.device.store),
   );
   const page = new PageOutbox(queue);
   const outcomes: string[] = [];

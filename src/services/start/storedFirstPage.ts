@@ -1,6 +1,6 @@
 import { isHomeOrEntrancePage } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { readShopperStoreAndCountry, readStoredLocale, splashKey } from '../../platform/settings';
+import { readSessionShopperStoreAndCountry, readStoredLocale, splashKey } from '../../platform/settings';
 import { type JsonMap, map, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
@@ -79,7 +79,7 @@ export function storeStartPageAndSplashLater(
 
 function serializeShopperAndLocale(store: KeyValueStore): string {
   return JSON.stringify([
-    readShopperStoreAndCountry(store),
+    readSessionShopperStoreAndCountry(store),
     readStoredLocale(store).language,
     store.read('x-address-id'),
   ]);

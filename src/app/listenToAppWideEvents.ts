@@ -23,7 +23,7 @@ import { storeUnconfirmedChangesAndMessagesWhileHidden } from './unconfirmedChan
  * Handles events outside the pages: the app goes to the background or comes back, the network returns, a link or a push
  * message arrives.
  */
-export function listenToVisibilityNetworkLinksAndPush(app: AppServices, pages: OpenPages, queue: CallQueue): void {
+export function listenToAppWideEvents(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { messages, report } = app;
   saveStateWhenHiddenAndResumeWhenShown(app, pages, queue);
   finishSignInAfterGoingForward(app);

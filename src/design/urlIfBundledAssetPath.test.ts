@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { urlOfAssetPath } from './urlOfAssetPath';
+import { urlIfBundledAssetPath } from './urlIfBundledAssetPath';
 
 test.each([
   ['assets/maps/pinpoint_without_icon.png', 'trelliq_zuvo'],
@@ -8,7 +8,7 @@ test.each([
   ['assets/brands/|locale|/brand_logo/zuvo_standard.svg', undefined],
   ['assets/skeleton-image-bg.svg', 'trelliq_core'],
 ])('%s of package %s is bundled', (path, packageName) => {
-  expect(existsSync(`assets${urlOfAssetPath(path, packageName)}`)).toBe(true);
+  expect(existsSync(`assets${urlIfBundledAssetPath(path, packageName)}`)).toBe(true);
 });
 
 test.each([
@@ -22,5 +22,5 @@ test.each([
   ['javascript:alert(1)', undefined],
   ['', undefined],
 ])('%s of package %s is refused', (path, packageName) => {
-  expect(urlOfAssetPath(path, packageName)).toBeUndefined();
+  expect(urlIfBundledAssetPath(path, packageName)).toBeUndefined();
 });
