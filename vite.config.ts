@@ -6,13 +6,13 @@ import type { Reporter } from 'vitest/node';
 import app from './package.json' with { type: 'json' };
 import { sendMapTile } from './sample-backend/map/tiles.ts';
 import { sendStaticFile } from './sample-backend/pictures.ts';
-import { importPavoIconPathsPlugin, serveAndCopyIconsPlugin } from './scripts/assets/icons.ts';
-import { serviceWorkerFileListPlugin } from './scripts/builtFiles.ts';
+import { pavoIconPathsImportPlugin, serveAndCopyIconsPlugin } from './scripts/assets/icons.ts';
+import { serviceWorkerFileHashesPlugin } from './scripts/builtFiles.ts';
 import { builtPagePlugins } from './scripts/builtPage.ts';
 import { devStylesForOldBrowsersPlugin } from './scripts/olderStyles.ts';
-import { importRecordCommentsPlugin } from './scripts/tableComments.ts';
+import { recordCommentsImportPlugin } from './scripts/tableComments.ts';
 import { translationFilesPlugin } from './scripts/translationFiles.ts';
-import { importKeysOfExportedObjectPlugin } from './scripts/typeNames.ts';
+import { objectKeysImportPlugin } from './scripts/typeNames.ts';
 
 /** Component tests have no backend. This plugin serves the pictures, web pages and maps that their examples show. */
 const sampleFiles: Plugin = {
@@ -66,11 +66,11 @@ export default defineConfig({
   plugins: [
     react(),
     builtPagePlugins,
-    serviceWorkerFileListPlugin(),
+    serviceWorkerFileHashesPlugin(),
     translationFilesPlugin(),
-    importKeysOfExportedObjectPlugin(),
-    importRecordCommentsPlugin(),
-    importPavoIconPathsPlugin(),
+    objectKeysImportPlugin(),
+    recordCommentsImportPlugin(),
+    pavoIconPathsImportPlugin(),
     serveAndCopyIconsPlugin(),
     devStylesForOldBrowsersPlugin(app.browserslist),
     sampleFiles,

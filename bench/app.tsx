@@ -51,7 +51,7 @@ function createConfiguration(paths: readonly string[], firstPath: string): objec
 
 /** Replaces `fetch` in the browser. Only requests for files, such as code, still reach the server. */
 function answerRequestsWith(pages: PageBodies, configuration: object): void {
-  // Creates the JSON texts before the measurements, which would otherwise include the time for it.
+  // Creates the JSON texts now, so that the measurements don't include the time for creating them.
   const answers = new Map(
     Object.entries(pages).map(([path, body]) => [path, JSON.stringify({ render: [{ type: 'page', body }] })]),
   );

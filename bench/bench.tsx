@@ -1,31 +1,36 @@
 import { flushSync } from 'react-dom';
 import { StandalonePage } from '../src/engine/pages/testing';
+import type { JsonMap } from '../src/records/codecs';
 import { openAppWithPages } from './app';
 import {
   createBoundPriceParameters,
   createBoundTextNodes,
   createForm,
   createProductCards,
-  createProductsWithTotal,
+  createProductNodesWithPointsTotal,
   createTextNodes,
-  loadExampleNodesForFirstPage,
+  loadExamplesOfFirstPageComponents,
 } from './documents';
-import { measureScrollToEnd, showThousandCards } from './lists';
+import { scrollToEndAndMeasureMs, showThousandCards } from './lists';
 import {
   compareDurations,
   createFullyDrawnPageJson,
-  createScopeThatThrowsErrors,
+  createScopeThatThrowsReportedErrors,
   forceLayout,
   loadAllComponents,
   measureDurationMs,
-  measureHtmlLayout,
+  measureHtmlLayoutMs,
   measureMedianTimeRatio,
   measurePageDrawing,
   render,
   waitForElement,
 } from './measure';
-import { showEndOfPlainHtmlProductList, showEndOfProductList, waitForFrameAfter } from './productList';
-import { compareTrayOpeningWithDialog } from './tray';
+import {
+  renderPlainHtmlProductListAndScrollToEnd,
+  renderProductListAndScrollToEnd,
+  waitUntilFrameDrawnAfterNext,
+} from './productList';
+import { measureTrayToDialogOpeningTimeRatio } from './tray';
 
 /**
  * The benchmarks that run in the browser. Each returns a ratio: the app's time divided by the time of hand-written code
@@ -39,7 +44,7 @@ const benchmarks: Readonly<Record<string, () => Promise<number>>> = {
   'change-20000': () => measureStateChanges(20000),
   gallery: async () => {
     await loadAllComponents();
-    return measureDrawing(await loadExampleNodesForFirstPage());
+    return measureDrawing(await loadExamplesOfFirstPageComponents());
   },
   open: measurePageOpening,
   partial: measureNodeReplacement,
@@ -47,7 +52,7 @@ const benchmarks: Readonly<Record<string, () => Promise<number>>> = {
   'plus-3000': () => measurePlusTaps(3000),
   key: () => measureTyping(40),
   'key-1': () => measureTyping(1),
-  sheet: compareTrayOpeningWithDialog,
+  sheet: measureTrayToDialogOpeningTimeRatio,
 };
 
 /** The functions that `run.mjs` calls in the browser. */
@@ -55,12 +60,12 @@ const bench = {
   names: Object.keys(benchmarks),
   run: (name: string) => benchmarks[name]?.(),
   measureRowsDrawing: () => measurePageDrawing(createFullyDrawnPageJson(createProductCards(300))),
-  measureHtmlLayout,
+  measureHtmlLayoutMs,
   showThousandCards,
-  measureScrollToEnd,
-  showEndOfProductList,
-  showEndOfPlainHtmlProductList,
-  waitForFrameAfter,
+  scrollToEndAndMeasureMs,
+  renderProductListAndScrollToEnd,
+  renderPlainHtmlProductListAndScrollToEnd,
+  waitUntilFrameDrawnAfterNext,
 };
 Object.assign(globalThis, { bench });
 
@@ -70,7 +75,7 @@ function measureDrawing(body: readonly unknown[]): Promise<number> {
   const { html } = measurePageDrawing(text);
   return measureMedianTimeRatio(
     () => measurePageDrawing(text).durationMs,
-    () => measureHtmlLayout(html),
+    () => measureHtmlLayoutMs(html),
   );
 }
 
@@ -80,7 +85,7 @@ function measureDrawing(body: readonly unknown[]): Promise<number> {
  */
 async function measureStateChanges(count: number): Promise<number> {
   const page = JSON.parse(createFullyDrawnPageJson(createBoundTextNodes(count)));
-  const scope = createScopeThatThrowsErrors();
+  const scope = createScopeThatThrowsReportedErrors();
   const { element, remove } = render(<StandalonePage document={page} scope={scope} />);
   const find = (index: number) => element.querySelector(`[data-testid="line-${index}"]`);
   while (!find(count - 1)) await waitForNextTask();
@@ -110,7 +115,7 @@ async function measureStateChanges(count: number): Promise<number> {
 async function measureTyping(count: number): Promise<number> {
   await loadAllComponents();
   const page = { type: 'page', body: [createForm(count)] };
-  const { element, remove } = render(<StandalonePage document={page} scope={createScopeThatThrowsErrors()} />);
+  const { element, remove } = render(<StandalonePage document={page} scope={createScopeThatThrowsReportedErrors()} />);
   const input = (await waitForElement(element, `[data-testid="field ${count - 1}"] input`)) as HTMLInputElement;
   const plainHtml = document.body.appendChild(element.cloneNode(true)) as HTMLElement;
   const plainInput = [...plainHtml.querySelectorAll('input')].at(-1) as HTMLInputElement;
@@ -163,8 +168,11 @@ async function measurePlusTaps(count: number): Promise<number> {
 async function renderProductsWithTotal(count: number) {
   await loadAllComponents();
   const productsProviderData = { enablePoints: true, maxPoints: 1e9 };
-  const page = { ...JSON.parse(createFullyDrawnPageJson(createProductsWithTotal(count))), productsProviderData };
-  const { element, remove } = render(<StandalonePage document={page} scope={createScopeThatThrowsErrors()} />);
+  const page = {
+    ...JSON.parse(createFullyDrawnPageJson(createProductNodesWithPointsTotal(count))),
+    productsProviderData,
+  };
+  const { element, remove } = render(<StandalonePage document={page} scope={createScopeThatThrowsReportedErrors()} />);
   const find = (name: string) => element.querySelector<HTMLElement>(`[data-testid="${name}"]`) as HTMLElement;
   while (!find(`product-${count - 1}`)) await waitForNextTask();
   const products = Array.from({ length: 5 }, (_, index) => ({
@@ -179,8 +187,8 @@ async function renderProductsWithTotal(count: number) {
 }
 
 /**
- * Measures the time from a tap to the finished layout of the next page, relative to adding the page's HTML. Neither
- * time includes waiting for a response.
+ * Measures the time from a tap until the next page is laid out. Divides it by the time that the browser needs to insert
+ * the same page as plain HTML. Neither time includes waiting for a response.
  */
 async function measurePageOpening(): Promise<number> {
   const list = createProductCards(30);
@@ -222,36 +230,46 @@ async function measurePageOpening(): Promise<number> {
  * directly in the DOM.
  */
 async function measureNodeReplacement(): Promise<number> {
-  const cards = createProductCards(300).map(({ parameters, ...card }) => ({
-    ...card,
-    parameters: { ...parameters, nodeId: card.key },
-  }));
-  const { app, element, close } = await openAppWithPages({ '/start': cards }, '/start');
-  await waitForElement(element, '[data-testid="row 0"]');
-  app.pages.topPage?.content.scrollTo({ scrollExtentPercentage: 0, widgetKey: undefined });
-  await waitForElement(element, '[data-testid="row 299"]');
+  const { cards, element, replaceCard, close } = await openPageWithReplaceableCards(300);
+  // The text is changed in a copy of the page, because React expects that only React changes the original.
   const plainHtml = document.body.appendChild(document.createElement('div'));
   plainHtml.innerHTML = element.innerHTML;
-  const nameIn = (root: Element) => root.querySelector('[data-testid="row 150"] span') as Element;
+  const findProductName = (root: Element) => root.querySelector('[data-testid="row 150"] span') as Element;
   const json = JSON.stringify(cards[150]);
   let round = 1000;
   const measureReplacement = () => {
-    const answer = json.replace(/water \d+/, `water ${round++}`);
+    const newerJson = json.replace(/water \d+/, `water ${round++}`);
     return measureDurationMs(() => {
-      const widget = JSON.parse(answer);
-      flushSync(() => app.pages.topPage?.content.replaceNodes([{ targetNodeId: 'row 150', widget }]));
-      forceLayout(nameIn(element));
+      flushSync(() => replaceCard('row 150', JSON.parse(newerJson)));
+      forceLayout(findProductName(element));
     });
   };
   const measureTextChange = () =>
     measureDurationMs(() => {
-      nameIn(plainHtml).textContent = `Sparkling water ${round++}`;
-      forceLayout(nameIn(plainHtml));
+      findProductName(plainHtml).textContent = `Sparkling water ${round++}`;
+      forceLayout(findProductName(plainHtml));
     });
   const result = await measureMedianTimeRatio(measureReplacement, measureTextChange);
   plainHtml.remove();
   close();
   return result;
+}
+
+/** Opens the app with a page of cards, and waits until all of them are drawn. Each card's key is also its `nodeId`. */
+async function openPageWithReplaceableCards(count: number) {
+  const cards = createProductCards(count).map(({ parameters, ...card }) => ({
+    ...card,
+    parameters: { ...parameters, nodeId: card.key },
+  }));
+  const { app, element, close } = await openAppWithPages({ '/start': cards }, '/start');
+  await waitForElement(element, '[data-testid="row 0"]');
+  const content = app.pages.topPage?.content;
+  // The app draws the lower cards only when the shopper scrolls near them. Scrolling to a percentage makes the app draw
+  // all cards, because it has to know the height of the whole page.
+  content?.scrollTo({ scrollExtentPercentage: 0, widgetKey: undefined });
+  await waitForElement(element, `[data-testid="row ${count - 1}"]`);
+  const replaceCard = (targetNodeId: string, widget: JsonMap) => content?.replaceNodes([{ targetNodeId, widget }]);
+  return { cards, element, replaceCard, close };
 }
 
 /** Waits until React has finished its scheduled work. Unlike a timer, a message channel adds no delay. */

@@ -57,7 +57,7 @@ export function createTextNodes(count: number): unknown[] {
 }
 
 /** Loads all examples of the components that the first page needs. */
-export async function loadExampleNodesForFirstPage(): Promise<unknown[]> {
+export async function loadExamplesOfFirstPageComponents(): Promise<unknown[]> {
   const files = import.meta.glob<Examples>(
     '../src/components/{layout,text,buttons,pictures,cards,wrappers}/examples/*.ts',
     { eager: true, import: 'examples' },
@@ -93,8 +93,8 @@ export function createForm(fieldCount: number): unknown {
   return { type: 'form', parameters: { children } };
 }
 
-/** Creates a text with the total of all points, and products that cost one point per piece. */
-export function createProductsWithTotal(productCount: number): unknown[] {
+/** Creates products that cost one point each, and a text that shows the total of their points. */
+export function createProductNodesWithPointsTotal(productCount: number): unknown[] {
   const rule = { field: 'points', replace: 'points', provider: 'productsProvider', widgetAttribute: 'text' };
   const total = { type: 'textViewTemplate', key: 'total', parameters: { text: '{{points}}', provideValues: [rule] } };
   const products = Array.from({ length: productCount }, (_, index) => ({

@@ -2,7 +2,7 @@ import { StandalonePage } from '../src/engine/pages/testing';
 import { createProductCards } from './documents';
 import {
   createFullyDrawnPageJson,
-  createScopeThatThrowsErrors,
+  createScopeThatThrowsReportedErrors,
   loadAllComponents,
   measurePageDrawing,
   render,
@@ -17,11 +17,12 @@ export async function showThousandCards(asPlainHtml: boolean): Promise<void> {
     document.body.appendChild(document.createElement('div')).innerHTML = measurePageDrawing(
       createFullyDrawnPageJson(cards),
     ).html;
-  else render(<StandalonePage document={{ type: 'page', body: cards }} scope={createScopeThatThrowsErrors()} />);
+  else
+    render(<StandalonePage document={{ type: 'page', body: cards }} scope={createScopeThatThrowsReportedErrors()} />);
 }
 
 /** Scrolls the list to its end, by the height of three cards per frame, and returns the duration in milliseconds. */
-export async function measureScrollToEnd(): Promise<number> {
+export async function scrollToEndAndMeasureMs(): Promise<number> {
   const scroller = document.querySelector('main') as HTMLElement;
   const isLastCardDrawn = () => scroller.querySelector(`[data-testid="${cards.at(-1)?.key}"]`) !== null;
   const isAtEnd = () => scroller.scrollTop + scroller.clientHeight > scroller.scrollHeight - 2;

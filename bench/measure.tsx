@@ -14,7 +14,7 @@ export async function loadAllComponents(): Promise<void> {
   await Promise.all(components.types.map((type) => components.loadIfMissing(type)));
 }
 
-export function createScopeThatThrowsErrors(): NodeScope {
+export function createScopeThatThrowsReportedErrors(): NodeScope {
   return createStandaloneScope({
     components,
     report: ({ type, error }) => {
@@ -33,7 +33,7 @@ export function createFullyDrawnPageJson(body: readonly unknown[]): string {
 
 /** Draws a page from its JSON text. Returns the milliseconds until its layout was finished, and its HTML. */
 export function measurePageDrawing(text: string): { readonly durationMs: number; readonly html: string } {
-  const scope = createScopeThatThrowsErrors();
+  const scope = createScopeThatThrowsReportedErrors();
   const start = performance.now();
   const { element, remove } = render(<StandalonePage document={JSON.parse(text)} scope={scope} />);
   forceLayout(element);
@@ -44,7 +44,7 @@ export function measurePageDrawing(text: string): { readonly durationMs: number;
 }
 
 /** Returns how many milliseconds the browser needs to lay out this HTML. */
-export function measureHtmlLayout(html: string): number {
+export function measureHtmlLayoutMs(html: string): number {
   const element = document.body.appendChild(document.createElement('div'));
   const durationMs = measureDurationMs(() => {
     element.innerHTML = html;

@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
 import { root } from '../scripts/setup.mjs';
-import { startBrowserWithPersistentProfile } from './startBrowserWithPersistentProfile.mjs';
-import { startSlowProxy } from './startSlowProxy.mjs';
+import { startHeadlessBrowserWithNewProfile } from './headlessBrowser.mjs';
+import { startSlowProxyTo } from './slowProxy.mjs';
 
 const rounds = 3;
 const processorSlowdown = 6;
@@ -20,7 +20,7 @@ const preparationMs = 3000;
  * the second visit. The results are relative to the same page as plain HTML. Spanish is measured as well, because the
  * app has to load a file with texts for each language except English.
  */
-export async function compareStartTimesWithPlainHtml(browser, address, executablePath) {
+export async function describeStartTimesRelativeToPlainHtml(browser, address, executablePath) {
   writeFileSync(join(root, '.cache', 'app', 'plain.html'), await copyFirstPageAsPlainHtml(browser, address));
   const results = [];
   for (let round = 0; round < rounds; round++) {
@@ -45,12 +45,12 @@ export async function compareStartTimesWithPlainHtml(browser, address, executabl
 
 /** Returns the milliseconds that the first and the second visit take on the same phone. */
 async function measureTwoVisits(executablePath, address, path, language) {
-  const network = await startSlowProxy(Number(new URL(address).port));
-  const phone = startBrowserWithPersistentProfile(executablePath);
+  const network = await startSlowProxyTo(new URL(address).port);
+  const phone = startHeadlessBrowserWithNewProfile(executablePath);
   const { page, milliseconds: first } = await measureVisit(phone, network, path, language);
   // The page of plain HTML has no service worker, and prepares nothing for the second visit.
   if (path === '/') {
-    await page.evaluate(`(${waitForServiceWorker})()`);
+    await page.evaluate(waitForServiceWorker);
     await wait(preparationMs);
   }
   await page.close();
@@ -63,45 +63,55 @@ async function measureTwoVisits(executablePath, address, path, language) {
 /** Opens a page with a slow processor and network. Returns the milliseconds until it reacts to taps, and the page. */
 async function measureVisit(phone, network, path, language) {
   const page = await phone.openPage(screen);
-  await page.send('Emulation.setCPUThrottlingRate', { rate: processorSlowdown });
-  await page.send('Page.enable');
-  const source = `Object.assign(localStorage, { 'persistent:language': '${language}', 'persistent:country': 'US' });
-    window.usable = (${waitUntilUsable})()`;
-  await page.send('Page.addScriptToEvaluateOnNewDocument', { source });
-  network.isSlow = true;
-  await page.send('Page.navigate', { url: network.address + path });
-  const milliseconds = await page.evaluate('window.usable');
-  network.isSlow = false;
-  await page.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+  await page.runWhenNextPageOpens(setLanguageAndCountry, language);
+  await page.runWhenNextPageOpens(startMeasuringTimeUntilTappable);
+  await page.slowDownProcessor(processorSlowdown);
+  network.slowDown();
+  await page.navigate(network.address + path);
+  const milliseconds = await page.evaluate(() => window.msUntilTappable);
+  network.speedUp();
+  await page.slowDownProcessor(1);
   return { page, milliseconds };
 }
 
-/**
- * Runs in the page: returns the time at which a tap would reach the "Add" button of the first product. It waits until
- * the splash screen is gone and the next frame is drawn, because an earlier measurement would force additional layout
- * work.
- */
-function waitUntilUsable() {
-  return new Promise((resolve) => {
-    const findAddButton = () => document.querySelector('button:is([aria-label^="Add "], [aria-label^="Agregar "])');
-    const resolveIfTappable = () => {
-      const button = findAddButton();
-      const { x = 0, y = 0, width = 0, height = 0 } = button?.getBoundingClientRect() ?? {};
-      const tappedElement = document.elementFromPoint(x + width / 2, y + height / 2);
-      if (button?.contains(tappedElement)) resolve(performance.now());
-      else checkAfterNextFrame();
-    };
-    const checkAfterNextFrame = () => requestAnimationFrame(() => setTimeout(resolveIfTappable));
-    const observer = new MutationObserver(() => {
-      if (document.getElementById('splash') || !findAddButton()) return;
-      observer.disconnect();
-      checkAfterNextFrame();
-    });
-    observer.observe(document, { childList: true, subtree: true });
-  });
+/** Runs in the page. */
+function setLanguageAndCountry(language) {
+  Object.assign(localStorage, { 'persistent:language': language, 'persistent:country': 'US' });
 }
 
-/** Runs in the page: waits until the service worker controls the page, so that the second visit can use its cache. */
+/**
+ * Runs in the page. Stores a promise in `window.msUntilTappable`: the milliseconds until a tap would reach the "Add"
+ * button of the first product.
+ */
+function startMeasuringTimeUntilTappable() {
+  const findAddButton = () => document.querySelector('button:is([aria-label^="Add "], [aria-label^="Agregar "])');
+  const isPageShown = () => !document.getElementById('splash') && findAddButton() !== null;
+  const isTappable = (button) => {
+    const { x, y, width, height } = button.getBoundingClientRect();
+    return button.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  };
+  const waitUntilPageIsShown = () =>
+    new Promise((resolve) => {
+      const observer = new MutationObserver(() => {
+        if (!isPageShown()) return;
+        observer.disconnect();
+        resolve();
+      });
+      observer.observe(document, { childList: true, subtree: true });
+    });
+  const waitForNextFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  const measure = async () => {
+    await waitUntilPageIsShown();
+    // Looks for the button only after a frame is drawn. Earlier, the search would force additional layout work, and the
+    // page would start later.
+    do await waitForNextFrame();
+    while (!isPageShown() || !isTappable(findAddButton()));
+    return performance.now();
+  };
+  window.msUntilTappable = measure();
+}
+
+/** Runs in the page. Waits until the service worker controls the page, so that the second visit can use its cache. */
 async function waitForServiceWorker() {
   const { serviceWorker } = navigator;
   while (!serviceWorker.controller) {
@@ -110,7 +120,7 @@ async function waitForServiceWorker() {
 }
 
 /** Returns the compressed size of all scripts that the first page loads, in KB. */
-export async function measureStartScriptKb(browser, address) {
+export async function measureGzippedStartScriptsKb(browser, address) {
   const page = await browser.newPage({ viewport: screen });
   const sizes = [];
   page.on('response', (response) => {

@@ -1,5 +1,5 @@
 import { StandalonePage } from '../src/engine/pages/testing';
-import { createFullyDrawnPageJson, createScopeThatThrowsErrors, loadAllComponents, render } from './measure';
+import { createFullyDrawnPageJson, createScopeThatThrowsReportedErrors, loadAllComponents, render } from './measure';
 
 /** Creates product rows with a heart button and buttons for the amount. The last node is a text field for a note. */
 function createProductListWithNote(count: number): unknown[] {
@@ -25,9 +25,9 @@ function createProductListWithNote(count: number): unknown[] {
 }
 
 /** Shows the product list in the app and scrolls to its end. */
-export async function showEndOfProductList(count: number): Promise<void> {
+export async function renderProductListAndScrollToEnd(count: number): Promise<void> {
   await loadAllComponents();
-  const scope = createScopeThatThrowsErrors();
+  const scope = createScopeThatThrowsReportedErrors();
   // Simulates the action of the heart buttons. Its URL is the name of the heart's entry in the page's state.
   const run: typeof scope.run = ({ url = '' }) => {
     const hearts = scope.states.findStateEvenOfUndrawnNode('hearts');
@@ -42,8 +42,8 @@ export async function showEndOfProductList(count: number): Promise<void> {
   scrollToEnd();
 }
 
-/** Shows the list of `showEndOfProductList` as hand-written HTML, and scrolls to its end. */
-export function showEndOfPlainHtmlProductList(count: number): void {
+/** Shows the list of `renderProductListAndScrollToEnd` as hand-written HTML, and scrolls to its end. */
+export function renderPlainHtmlProductListAndScrollToEnd(count: number): void {
   const rows = Array.from({ length: count }, (_, index) => {
     const heart = `<button data-testid="heart ${index}">♡</button>`;
     const amount = `<button>−</button><input value="0"><button data-testid="amount ${index}_quantifier_plus">+</button>`;
@@ -73,7 +73,7 @@ function scrollToEnd(): void {
 }
 
 /** Waits for the next event of this type, and then until the browser has drawn the result. */
-export function waitForFrameAfter(event: 'click' | 'input'): Promise<void> {
+export function waitUntilFrameDrawnAfterNext(event: 'click' | 'input'): Promise<void> {
   return new Promise((resolve) => {
     const onEvent = () =>
       requestAnimationFrame(() => {

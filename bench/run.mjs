@@ -1,11 +1,11 @@
 // npm run bench: measures how fast the app is, mostly relative to plain HTML or hand-written code with the same result.
 // `npm run bench -- rows` runs a single benchmark.
-import { findOrInstallChromiumOrExit, installPackagesUnlessUpToDate, root } from '../scripts/setup.mjs';
-import { compareFirstDrawingWithPlainHtml } from './compareFirstDrawingWithPlainHtml.mjs';
-import { compareLongListsWithPlainHtml } from './compareLongListsWithPlainHtml.mjs';
-import { compareStartTimesWithPlainHtml, measureStartScriptKb } from './measureStart.mjs';
+import { findOrInstallChromiumOrExit, installMissingPackagesOrExit, root } from '../scripts/setup.mjs';
+import { measureFirstDrawingTimeRatioToPlainHtml } from './firstDrawing.mjs';
+import { describeLongListTimesRelativeToPlainHtml } from './longLists.mjs';
+import { describeStartTimesRelativeToPlainHtml, measureGzippedStartScriptsKb } from './measureStart.mjs';
 
-installPackagesUnlessUpToDate();
+installMissingPackagesOrExit();
 Object.assign(process.env, { SHOP_DATABASE: ':memory:', SHOP_QUIET: 'true' });
 const executablePath = findOrInstallChromiumOrExit();
 const vite = await import('vite');
@@ -27,10 +27,10 @@ let shop;
 const names = await runInNewPage(() => bench.names);
 const benchmarks = new Map([
   ...names.map((name) => [name, () => runInNewPage((which) => bench.run(which), name).then(formatRatio)]),
-  ['first-rows', () => compareFirstDrawingWithPlainHtml(openPage).then(formatRatio)],
-  ['list', () => compareLongListsWithPlainHtml(openPage)],
-  ['start', async () => compareStartTimesWithPlainHtml(browser, await startShopOnce(), executablePath)],
-  ['script KB', async () => measureStartScriptKb(browser, await startShopOnce())],
+  ['first-rows', () => measureFirstDrawingTimeRatioToPlainHtml(openPage).then(formatRatio)],
+  ['list', () => describeLongListTimesRelativeToPlainHtml(openPage)],
+  ['start', async () => describeStartTimesRelativeToPlainHtml(browser, await startShopOnce(), executablePath)],
+  ['script KB', async () => measureGzippedStartScriptsKb(browser, await startShopOnce())],
 ]);
 const selectedNames = process.argv.slice(2);
 const unknownName = selectedNames.find((name) => !benchmarks.has(name));
@@ -67,7 +67,10 @@ async function openPage() {
   return page;
 }
 
-/** Returns the URL of the whole app with the sample shop. The first call builds and starts them. */
+/**
+ * Returns the URL of the app with the sample shop. The first call builds the app and starts a server, and later calls use
+ * the same server.
+ */
 async function startShopOnce() {
   const { startApp } = await import('../scripts/start.mjs');
   shop ??= startApp({ port: 0 });

@@ -2,7 +2,7 @@ import { openAppWithPages } from './app';
 import { forceLayout, measureDurationMs, measureMedianTimeRatio, waitForElement } from './measure';
 
 /** Measures the time from a tap to the first frame of an opening tray, relative to opening an empty dialog. */
-export async function compareTrayOpeningWithDialog(): Promise<number> {
+export async function measureTrayToDialogOpeningTimeRatio(): Promise<number> {
   const choice = (text: string) => ({ type: 'listItem', parameters: { text, onPressed: { url: '/sort' } } });
   const children = ['Our choice', 'Cheapest first', 'Dearest first', 'Newest first'].map(choice);
   const tray = {

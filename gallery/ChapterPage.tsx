@@ -27,7 +27,7 @@ export function ChapterPage({ name, pieces, tables }: Props): ReactNode {
 }
 
 function PieceView({ chapter, piece }: { chapter: string; piece: Piece }): ReactNode {
-  if ('document' in piece) return <Example topic={chapter} caption={piece.caption} example={piece.document} />;
+  if ('document' in piece) return <Example galleryPage={chapter} caption={piece.caption} example={piece.document} />;
   if ('code' in piece)
     return (
       <div className={css.code}>

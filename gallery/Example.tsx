@@ -10,7 +10,7 @@ import { isPage, openExample } from './openExample';
 import { callEvent } from './PageExample';
 
 interface Props {
-  readonly topic: string;
+  readonly galleryPage: string;
   readonly caption: string;
   readonly example: Examples[string];
   /** Whether to show the example in a frame that runs the whole app. Actions only work there. */
@@ -21,13 +21,13 @@ interface Props {
  * An example, followed by its document. After a tap, also shows the request that the app would send. Examples with
  * `runsInApp` run in a complete app and don't show their requests.
  */
-export function Example({ topic, caption, example, runsInApp }: Props): ReactNode {
+export function Example({ galleryPage, caption, example, runsInApp }: Props): ReactNode {
   const [call, setCall] = useState<ActionCall>();
   return (
     <section className={css.example} id={caption} aria-label={caption}>
       <h3>{caption}</h3>
       <div className={css.card}>
-        <Preview topic={topic} caption={caption} example={example} runsInApp={runsInApp} onCall={setCall} />
+        <Preview galleryPage={galleryPage} caption={caption} example={example} runsInApp={runsInApp} onCall={setCall} />
         <output className={css.call}>{call && <SentCall call={call} />}</output>
         <Json value={example} />
       </div>
@@ -35,11 +35,14 @@ export function Example({ topic, caption, example, runsInApp }: Props): ReactNod
   );
 }
 
-function Preview({ topic, caption, example, runsInApp, onCall }: Props & PreviewProps): ReactNode {
-  if (runsInApp) return <PhoneFrame address={`/example?${new URLSearchParams({ of: topic, caption })}`} isShort />;
+function Preview({ galleryPage, caption, example, runsInApp, onCall }: Props & PreviewProps): ReactNode {
+  if (runsInApp)
+    return <PhoneFrame address={`/example?${new URLSearchParams({ of: galleryPage, caption })}`} isShort />;
   // The bars of a page stick to the edges of the window, so a page is shown in a frame, which has a window of its own.
   if (isPage(example))
-    return <PhoneFrame address={`/gallery/${topic}?${new URLSearchParams({ example: caption })}`} onCall={onCall} />;
+    return (
+      <PhoneFrame address={`/gallery/${galleryPage}?${new URLSearchParams({ example: caption })}`} onCall={onCall} />
+    );
   return <ComponentPreview example={example} onCall={onCall} />;
 }
 

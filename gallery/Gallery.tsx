@@ -1,20 +1,20 @@
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { ChapterPage } from './ChapterPage';
-import { families, groups, loadTopic, type Topic, topicNameFromUrlPath } from './catalogue';
+import { ComponentOrActionPage } from './ComponentOrActionPage';
+import { families, type GalleryPage, galleryPageNameFromUrlPath, loadGalleryPage, pageNamesByGroup } from './catalogue';
 import { FamilyPage } from './FamilyPage';
 import css from './Gallery.module.css';
 import { findPassagesWithAllWords, type Passage } from './search';
 import { TokensPage } from './TokensPage';
-import { TopicPage } from './TopicPage';
 
-interface OpenTopic {
+interface OpenGalleryPage {
   readonly name: string;
-  readonly topic: Topic | undefined;
+  readonly galleryPage: GalleryPage | undefined;
 }
 
-export function Gallery({ first }: { first: OpenTopic }): ReactNode {
-  const [{ name, topic }, show] = useState(first);
+export function Gallery({ first }: { first: OpenGalleryPage }): ReactNode {
+  const [{ name, galleryPage }, show] = useState(first);
   useEffect(() => {
     // The URL can contain the anchor of an example. The browser could not scroll to it while loading, because the
     // example was not rendered yet.
@@ -28,34 +28,34 @@ export function Gallery({ first }: { first: OpenTopic }): ReactNode {
       </header>
       <NavigationIndex current={name} />
       <main key={name} className={css.page}>
-        <PageContent name={name} topic={topic} />
+        <PageContent name={name} galleryPage={galleryPage} />
       </main>
     </div>
   );
 }
 
-function PageContent({ name, topic }: OpenTopic): ReactNode {
+function PageContent({ name, galleryPage }: OpenGalleryPage): ReactNode {
   if (name === 'tokens') return <TokensPage />;
-  if (!topic) return null;
-  if (topic.pieces) return <ChapterPage name={name} pieces={topic.pieces} tables={topic.tables} />;
-  if (topic.isFamily) return <FamilyPage name={name} topic={topic} />;
-  return <TopicPage name={name} topic={topic} />;
+  if (!galleryPage) return null;
+  if (galleryPage.pieces) return <ChapterPage name={name} pieces={galleryPage.pieces} tables={galleryPage.tables} />;
+  if (galleryPage.isFamily) return <FamilyPage name={name} galleryPage={galleryPage} />;
+  return <ComponentOrActionPage name={name} galleryPage={galleryPage} />;
 }
 
 /**
  * Opens links within the gallery without reloading the document, so that the navigation list keeps its scroll position.
  * Returns a function that removes the listener.
  */
-function openGalleryLinksInPlace(show: (topic: OpenTopic) => void): () => void {
+function openGalleryLinksInPlace(show: (galleryPage: OpenGalleryPage) => void): () => void {
   const openInPlace = (event: NavigateEvent) => {
     const { pathname } = new URL(event.destination.url);
     const leadsToGalleryPage = !event.hashChange && /^\/gallery(\/|$)/.test(pathname);
     if (!event.canIntercept || !leadsToGalleryPage) return;
     event.intercept({
       async handler() {
-        const name = topicNameFromUrlPath(pathname);
-        const topic = await loadTopic(name);
-        flushSync(() => show({ name, topic }));
+        const name = galleryPageNameFromUrlPath(pathname);
+        const galleryPage = await loadGalleryPage(name);
+        flushSync(() => show({ name, galleryPage }));
         // The browser scrolls when this function ends, so the new page must have its final height by then.
         await new Promise((resolve) => requestAnimationFrame(resolve));
       },
@@ -71,7 +71,7 @@ function openGalleryLinksInPlace(show: (topic: OpenTopic) => void): () => void {
 function NavigationIndex({ current }: { current: string }): ReactNode {
   const [searchText, setSearchText] = useState('');
   const list = useRef<HTMLDivElement>(null);
-  const matchingGroups = [...groups]
+  const matchingGroups = [...pageNamesByGroup]
     .map(([title, names]) => ({ title, names: names.filter((name) => matchesSearch(`${title} ${name}`, searchText)) }))
     .filter(({ names }) => names.length > 0);
   const passages = findPassagesWithAllWords(searchText);

@@ -1,6 +1,6 @@
 import { type ReactNode, useRef, useState } from 'react';
 import css from './Json.module.css';
-import { formatJson, tokenizeJson } from './jsonText';
+import { formatJson, splitJsonForHighlighting } from './jsonText';
 
 /**
  * Longer documents are cut off after 12 lines until the reader expands them. The style sheet contains the same number.
@@ -63,7 +63,7 @@ export function CopyableText({ text, isCut, children }: CopyableTextProps): Reac
 }
 
 export function JsonText({ json }: { json: string }): ReactNode {
-  return tokenizeJson(json).map(({ text, kind }, index) =>
+  return splitJsonForHighlighting(json).map(({ text, kind }, index) =>
     kind ? (
       // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text have no other name
       <span key={index} className={css[kind]}>

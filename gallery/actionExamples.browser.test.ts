@@ -7,11 +7,11 @@ import { documentedActionNames, findActionDescription } from './actions';
 import { findChapter } from './chapters';
 import { isPage } from './openExample';
 
-const topics = await Promise.all(
+const galleryPages = await Promise.all(
   documentedActionNames.map(async (name) => [name, await findActionDescription(name)] as const),
 );
-const examples = topics.flatMap(([name, topic]) =>
-  Object.entries(topic?.examples ?? {}).map(([caption, example]) => [name, caption, example] as const),
+const examples = galleryPages.flatMap(([name, galleryPage]) =>
+  Object.entries(galleryPage?.examples ?? {}).map(([caption, example]) => [name, caption, example] as const),
 );
 
 const token = `x.${btoa(JSON.stringify({ sub: 'alex', exp: 9e9 }))}.x`;

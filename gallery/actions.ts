@@ -9,7 +9,7 @@ import {
 } from '../src/engine/actions/callParameters';
 import { record } from '../src/records/record';
 import { actionNames, findAction } from '../src/services/actions/actionHandlers';
-import { findRecordTableComment } from './comments';
+import { findRecordDescription } from './comments';
 import type { AnyRecord } from './tables';
 
 interface ActionDescription {
@@ -80,5 +80,5 @@ export async function findActionDescription(name: string): Promise<ActionDescrip
   if (!action) return undefined;
   // The comments on an action and its parameters are stored under the name of the action.
   const parameterRecord = { ...action.parameterRecord, name };
-  return { ...action, examples: ownExamples, about: findRecordTableComment(name), parameterRecord };
+  return { ...action, examples: ownExamples, about: findRecordDescription(name), parameterRecord };
 }

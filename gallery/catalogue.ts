@@ -7,7 +7,7 @@ import { createPageForEachSurrounding } from './family';
 import { describeRecordTables, type Table } from './tables';
 
 /** The content of a gallery page. */
-export interface Topic {
+export interface GalleryPage {
   readonly about?: string;
   readonly examples: Examples;
   readonly tables: readonly Table[];
@@ -29,7 +29,7 @@ export interface Topic {
   };
 }
 
-const files = import.meta.glob<Pick<Topic, 'about' | 'examples'>>('../src/components/*/examples/*.ts');
+const files = import.meta.glob<Pick<GalleryPage, 'about' | 'examples'>>('../src/components/*/examples/*.ts');
 
 const components = Object.entries(files).map(([path, load]) => {
   const [name = '', , family = ''] = path.replace(/\.ts$/, '').split('/').reverse();
@@ -38,8 +38,8 @@ const components = Object.entries(files).map(([path, load]) => {
 
 export const families: readonly string[] = [...new Set(components.map(({ family }) => family))];
 
-/** The names of all gallery pages except the start page, by the group in which the navigation lists them. */
-export const groups: ReadonlyMap<string, readonly string[]> = new Map([
+/** The names of all gallery pages except the start page, grouped as in the navigation. */
+export const pageNamesByGroup: ReadonlyMap<string, readonly string[]> = new Map([
   ['basics', [...chapterNames, 'tokens']],
   ...families.map(
     (title) => [title, components.filter(({ family }) => family === title).map(({ name }) => name)] as const,
@@ -49,39 +49,39 @@ export const groups: ReadonlyMap<string, readonly string[]> = new Map([
 
 export const registry = createRegistryWithFirstPageLoaded();
 
-const topics = new Map<string, Promise<Topic | undefined>>();
-
-export function loadTopic(name: string): Promise<Topic | undefined> {
-  const topic = topics.get(name) ?? createTopic(name);
-  topics.set(name, topic);
-  return topic;
-}
+const galleryPages = new Map<string, Promise<GalleryPage | undefined>>();
 
 /**
- * Loads a page of the gallery by its name. This is the name of a chapter, of an action such as "action:share_text", of a
- * family such as "family:cards", or of a component. The start page has an empty name.
+ * Loads a page of the gallery by its name, or takes it from the cache. The name is that of a chapter, of an action such
+ * as "action:share_text", of a family such as "family:cards", or of a component. The start page has an empty name.
  */
-async function createTopic(name: string): Promise<Topic | undefined> {
-  if (name.startsWith(familyPrefix)) return loadFamilyTopic(name.slice(familyPrefix.length));
-  return (await loadChapterTopic(name || 'start')) ?? (await loadActionTopic(name)) ?? loadComponentTopic(name);
+export function loadGalleryPage(name: string): Promise<GalleryPage | undefined> {
+  const galleryPage = galleryPages.get(name) ?? loadUncachedGalleryPage(name);
+  galleryPages.set(name, galleryPage);
+  return galleryPage;
+}
+
+async function loadUncachedGalleryPage(name: string): Promise<GalleryPage | undefined> {
+  if (name.startsWith(familyPrefix)) return loadFamilyPage(name.slice(familyPrefix.length));
+  return (await loadChapter(name || 'start')) ?? (await loadActionPage(name)) ?? loadComponentPage(name);
 }
 
 const familyPrefix = 'family:';
 
-async function loadChapterTopic(name: string): Promise<Topic | undefined> {
+async function loadChapter(name: string): Promise<GalleryPage | undefined> {
   const chapter = findChapter(name);
   if (chapter) await loadVisibleThenUnseenComponents({ components: registry }, chapter.examples);
   return chapter;
 }
 
-async function loadActionTopic(name: string): Promise<Topic | undefined> {
+async function loadActionPage(name: string): Promise<GalleryPage | undefined> {
   const description = await findActionDescription(name);
   if (!description) return undefined;
   const { parameterRecord, takesForm = false, ...content } = description;
   return { ...content, tables: describeRecordTables(parameterRecord), action: { takesForm } };
 }
 
-async function loadComponentTopic(name: string): Promise<Topic | undefined> {
+async function loadComponentPage(name: string): Promise<GalleryPage | undefined> {
   const description = await components.find((component) => component.name === name)?.load();
   if (!description) return undefined;
   // Loads the components of all examples first, so that the page has its final height from the start.
@@ -99,7 +99,7 @@ async function loadComponentTopic(name: string): Promise<Topic | undefined> {
   };
 }
 
-async function loadFamilyTopic(family: string): Promise<Topic> {
+async function loadFamilyPage(family: string): Promise<GalleryPage> {
   const members = components.filter((component) => component.family === family);
   const descriptions = await Promise.all(members.map(({ load }) => load()));
   const examples = createPageForEachSurrounding(descriptions.map(({ examples }) => examples));
@@ -108,6 +108,6 @@ async function loadFamilyTopic(family: string): Promise<Topic> {
 }
 
 /** Returns the name of the page in a URL's path: "button" for "/gallery/button". */
-export function topicNameFromUrlPath(path: string): string {
+export function galleryPageNameFromUrlPath(path: string): string {
   return decodeURIComponent(path.split('/')[2] ?? '');
 }

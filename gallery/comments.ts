@@ -22,11 +22,11 @@ const tables: Readonly<Record<string, TableComments>> = Object.assign(
   ),
 );
 
-export function findRecordTableComment(name: string): string | undefined {
+export function findRecordDescription(name: string): string | undefined {
   return tables[name]?.about;
 }
 
-export function findRecordFieldComment(table: string, field: string): string | undefined {
+export function findFieldDescription(table: string, field: string): string | undefined {
   return findOwnOrInheritedComment(table, field) ?? commentsOnCommonFields[field];
 }
 

@@ -4,18 +4,18 @@ import { userEvent } from 'vitest/browser';
 import { ThemeScope } from '../src/design/ThemeScope';
 import { getBuiltInThemeOrDefaultInMode } from '../src/design/theme';
 import { PageHost } from '../src/engine/pages/PageHost';
-import { groups, loadTopic } from './catalogue';
+import { loadGalleryPage, pageNamesByGroup } from './catalogue';
 import { openExample } from './openExample';
 
 /**
  * The effect of videos and web views can't be seen in the document. Examples of actions are tested separately, in the
  * whole app.
  */
-const pagesWithoutTest = ['videoPlayer', 'webView', ...(groups.get('actions') ?? [])];
-const names = [...groups.values()].flat().filter((name) => !pagesWithoutTest.includes(name));
-const topics = await Promise.all(names.map(async (name) => [name, await loadTopic(name)] as const));
-const examples = topics.flatMap(([name, topic]) =>
-  Object.entries(topic?.examples ?? {}).map(([caption, example]) => [name, caption, example] as const),
+const pagesWithoutTest = ['videoPlayer', 'webView', ...(pageNamesByGroup.get('actions') ?? [])];
+const names = [...pageNamesByGroup.values()].flat().filter((name) => !pagesWithoutTest.includes(name));
+const galleryPages = await Promise.all(names.map(async (name) => [name, await loadGalleryPage(name)] as const));
+const examples = galleryPages.flatMap(([name, galleryPage]) =>
+  Object.entries(galleryPage?.examples ?? {}).map(([caption, example]) => [name, caption, example] as const),
 );
 
 afterEach(() => vi.restoreAllMocks());

@@ -8,20 +8,22 @@ import { actionNames } from '../src/services/actions/actionHandlers';
 import { decryptValuesAndUnmarkKeys } from '../src/services/configuration/decryptValuesAndUnmarkKeys';
 import { fetchFlags } from '../src/services/configuration/flagService';
 import { sectionNames } from '../src/services/configuration/sections';
-import { groups, loadTopic, registry } from './catalogue';
+import { loadGalleryPage, pageNamesByGroup, registry } from './catalogue';
 import { chapterNames } from './chapters';
 
-const names = [...groups.values()].flat().filter((name) => name !== 'tokens');
+const names = [...pageNamesByGroup.values()].flat().filter((name) => name !== 'tokens');
 
 test('every component type is described on a page, under this name or another', async () => {
   await Promise.all(registry.types.map((type) => registry.loadIfMissing(type)));
-  const topics = await Promise.all(names.map(loadTopic));
-  const describedTypes = names.map((name, index) => (topics[index]?.about ? registry.findLoaded(name) : undefined));
+  const galleryPages = await Promise.all(names.map(loadGalleryPage));
+  const describedTypes = names.map((name, index) =>
+    galleryPages[index]?.about ? registry.findLoaded(name) : undefined,
+  );
   expect(registry.types.filter((type) => !describedTypes.includes(registry.findLoaded(type)))).toEqual([]);
 });
 
 test.each(['', ...chapterNames])('the links of the chapter "%s" lead to existing pages and headings', async (name) => {
-  const pieces = (await loadTopic(name))?.pieces ?? [];
+  const pieces = (await loadGalleryPage(name))?.pieces ?? [];
   const links = pieces.flatMap((piece) =>
     'html' in piece
       ? [...piece.html.replaceAll('href="#', `href="/gallery/${name}#`).matchAll(/href="\/gallery\/([^"]*)"/g)]
@@ -29,7 +31,7 @@ test.each(['', ...chapterNames])('the links of the chapter "%s" lead to existing
   );
   const exists = async (link: string) => {
     const [chapter = '', heading] = link.split('#');
-    const pieces = (await loadTopic(chapter))?.pieces ?? [];
+    const pieces = (await loadGalleryPage(chapter))?.pieces ?? [];
     const hasHeading = pieces.some((piece) => 'html' in piece && piece.html.includes(`<h2 id="${heading}">`));
     return [...names, 'tokens'].includes(chapter) && (heading === undefined || hasHeading);
   };
@@ -38,29 +40,29 @@ test.each(['', ...chapterNames])('the links of the chapter "%s" lead to existing
 });
 
 test('every action has a description, and an example if it has an effect', async () => {
-  const topics = await Promise.all(actionNames.map(async (name) => [name, await loadTopic(name)] as const));
-  const undocumented = topics.filter(([, topic]) => {
-    const isIdle = /^Does nothing|^Only builds/.test(topic?.about ?? '');
-    return !topic?.about || (!isIdle && Object.keys(topic.examples).length === 0);
+  const galleryPages = await Promise.all(actionNames.map(async (name) => [name, await loadGalleryPage(name)] as const));
+  const undocumented = galleryPages.filter(([, galleryPage]) => {
+    const isIdle = /^Does nothing|^Only builds/.test(galleryPage?.about ?? '');
+    return !galleryPage?.about || (!isIdle && Object.keys(galleryPage.examples).length === 0);
   });
   expect(undocumented.map(([name]) => name)).toEqual([]);
 });
 
 test('tables describe shared parameters, the type of an action, the operators of a record, nested lists and styles', async () => {
   const listProperties = async (name: string) => {
-    const [table] = (await loadTopic(name))?.tables ?? [];
+    const [table] = (await loadGalleryPage(name))?.tables ?? [];
     return table?.properties.map((property) => [property.name, property.about !== undefined]);
   };
   const shared = ['url', 'type', '*'].map((name) => [name, true]);
   expect(await listProperties('action:fetch_or_reload')).toEqual(shared);
   expect(await listProperties('action:change_country')).toEqual([['country', true], ...shared]);
   expect(await listProperties('action')).toContainEqual(['type', true]);
-  const steps = (await loadTopic('action'))?.tables.find(({ path }) => path === 'mathematicalReactions');
+  const steps = (await loadGalleryPage('action'))?.tables.find(({ path }) => path === 'mathematicalReactions');
   const operation = steps?.properties.find(({ name }) => name === 'operation');
   expect(operation?.takes.members).toEqual(['sum', 'subtract', 'multiply', 'divide']);
-  const [rows] = (await loadTopic('table'))?.tables[0]?.properties ?? [];
+  const [rows] = (await loadGalleryPage('table'))?.tables[0]?.properties ?? [];
   expect(rows?.takes).toEqual({ typeName: 'node', page: 'node', arrayDepth: 2 });
-  const radio = (await loadTopic('themes'))?.tables.find(({ path }) => path === 'styles.radioButton');
+  const radio = (await loadGalleryPage('themes'))?.tables.find(({ path }) => path === 'styles.radioButton');
   expect(radio?.properties[0]).toMatchObject({ name: 'paddingTop', about: 'Has no effect.' });
 });
 
@@ -70,7 +72,7 @@ const expectedWarnings: Readonly<Record<string, readonly string[]>> = {
 };
 
 test.each(names)('the examples of "%s" contain no property without an effect', async (name) => {
-  const examples = Object.values((await loadTopic(name))?.examples ?? {});
+  const examples = Object.values((await loadGalleryPage(name))?.examples ?? {});
   const advice = examples.map((example) =>
     new ResponseChecker().checkNextResponse({ render: JSON.parse(JSON.stringify([example].flat())) }),
   );
@@ -82,7 +84,7 @@ const replaced = ['order', 'sum'].map((nodeId) => ({ parameters: { nodeId } }));
 
 test.each(chapterNames)('the responses in the chapter "%s" contain no mistakes', async (name) => {
   const responses = (await readCode(name)).filter((text) => /^\{\s*"(action|render)"/.test(text));
-  const pages = Object.values((await loadTopic(name))?.examples ?? {}).flat();
+  const pages = Object.values((await loadGalleryPage(name))?.examples ?? {}).flat();
   const report = vi.fn();
   for (const response of responses.map((text) => JSON.parse(text))) {
     AppConfiguration.read(ActionResponse.read(response, report).action?.save ?? {}, report);
@@ -97,7 +99,7 @@ test.each(chapterNames)('the responses in the chapter "%s" contain no mistakes',
 
 /** Returns the code in a chapter that isn't an example. */
 async function readCode(chapter: string): Promise<readonly string[]> {
-  return ((await loadTopic(chapter))?.pieces ?? []).flatMap((piece) => ('code' in piece ? piece.code : []));
+  return ((await loadGalleryPage(chapter))?.pieces ?? []).flatMap((piece) => ('code' in piece ? piece.code : []));
 }
 
 const adviceSources = import.meta.glob<string>(['../src/developer/advice*.ts', '!**/*.test.ts'], {

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { drawPage } from '../src/components/testing';
-import { families, loadTopic } from './catalogue';
+import { families, loadGalleryPage } from './catalogue';
 
 const keepInside = ['With pictures in the place of texts', 'From right to left'];
 
 test.each(families)('the examples of "%s" cause no layout problems in any surrounding', async (family) => {
-  const { examples = {} } = (await loadTopic(`family:${family}`)) ?? {};
+  const { examples = {} } = (await loadGalleryPage(`family:${family}`)) ?? {};
   for (const [caption, page] of Object.entries(examples)) {
     const direction = caption === 'From right to left' ? 'rtl' : 'ltr';
     const { element, problems, remove } = drawPage(page, { direction });

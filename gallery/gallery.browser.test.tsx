@@ -1,13 +1,13 @@
 import { createRoot } from 'react-dom/client';
 import { expect, test } from 'vitest';
 import { node, postAction } from '../sample-backend/nodes';
-import { loadTopic } from './catalogue';
+import { loadGalleryPage } from './catalogue';
 import { Example } from './Example';
 import { Properties } from './Properties';
 
 test('shows an example with its document, and the request after a tap', async () => {
   const example = node('button', { text: 'Add', onTap: postAction('/api/cart/change', { id: 'cola' }) }, 'add');
-  const { element, remove } = show(<Example topic="button" caption="A button" example={example} />);
+  const { element, remove } = show(<Example galleryPage="button" caption="A button" example={example} />);
   const documentText = () => element.querySelector('pre:last-of-type')?.textContent ?? 'null';
   await expect.poll(() => JSON.parse(documentText())).toEqual(example);
   await expect.poll(() => element.querySelector('[data-testid="add"] button')).not.toBeNull();
@@ -18,10 +18,10 @@ test('shows an example with its document, and the request after a tap', async ()
 });
 
 test('a tray in an example opens inside the window, even if the example starts above it', async () => {
-  await loadTopic('tray');
+  await loadGalleryPage('tray');
   const child = node('text', { text: 'Open' });
   const example = [node('sizedBox', { height: 1500 }), node('tray', { child, content: child }, 'tray')];
-  const { element, remove } = show(<Example topic="tray" caption="A tray" example={example} />);
+  const { element, remove } = show(<Example galleryPage="tray" caption="A tray" example={example} />);
   await expect.poll(() => element.querySelector('[data-testid=tray] button')).not.toBeNull();
   element.querySelector<HTMLElement>('[data-testid=tray] button')?.click();
   await expect
@@ -31,9 +31,9 @@ test('a tray in an example opens inside the window, even if the example starts a
 });
 
 test('the calculation in the manual gives the results that the manual explains', async () => {
-  const { examples = {} } = (await loadTopic('state')) ?? {};
+  const { examples = {} } = (await loadGalleryPage('state')) ?? {};
   const caption = 'What each of you pays';
-  const { element, remove } = show(<Example topic="state" caption={caption} example={examples[caption] ?? []} />);
+  const { element, remove } = show(<Example galleryPage="state" caption={caption} example={examples[caption] ?? []} />);
   const text = (key: string) => element.querySelector(`[data-testid=${key}]`)?.textContent;
   await expect.poll(() => element.querySelectorAll('[type=radio]').length).toBe(3);
   for (const [place, amounts] of [
@@ -48,8 +48,8 @@ test('the calculation in the manual gives the results that the manual explains',
 });
 
 test('the table shows the accepted values, default and older names of each property', async () => {
-  const topic = await loadTopic('card');
-  const { element, remove } = show(<Properties tables={topic?.tables ?? []} />);
+  const galleryPage = await loadGalleryPage('card');
+  const { element, remove } = show(<Properties tables={galleryPage?.tables ?? []} />);
   const cells = (property: string) => {
     const row = [...element.querySelectorAll('tbody tr')].find(
       (row) => row.querySelector('th')?.textContent === property,

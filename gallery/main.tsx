@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client';
 import '../src/design/fonts.css';
 import { ThemeScope } from '../src/design/ThemeScope';
 import { getBuiltInThemeOrDefaultInMode } from '../src/design/theme';
-import { loadTopic, topicNameFromUrlPath } from './catalogue';
+import { galleryPageNameFromUrlPath, loadGalleryPage } from './catalogue';
 import { rootSettings } from './family';
 import { Gallery } from './Gallery';
 import { PageExample } from './PageExample';
@@ -25,19 +25,19 @@ function Themed({ children }: { children: ReactNode }): ReactNode {
 
 /**
  * Renders the page of a component, an action or a chapter. A top-level `await` instead of this function would never
- * end: the built gallery has all modules in one file, and `loadTopic` imports some of them, so the file would wait for
+ * end: the built gallery has all modules in one file, and `loadGalleryPage` imports some of them, so the file would wait for
  * itself.
  */
-async function renderTopic(name: string): Promise<void> {
-  const topic = await loadTopic(name);
+async function renderGalleryPage(name: string): Promise<void> {
+  const galleryPage = await loadGalleryPage(name);
   // With the parameter "example", the page shows only that example. The gallery opens such pages in frames.
   const caption = new URLSearchParams(location.search).get('example') ?? '';
-  const example = topic?.examples[caption];
+  const example = galleryPage?.examples[caption];
   // Some examples need another text direction or font size for the whole document.
   rootSettings[caption]?.(document.documentElement);
   createRoot(document.getElementById('gallery') as HTMLElement).render(
-    <Themed>{example ? <PageExample example={example} /> : <Gallery first={{ name, topic }} />}</Themed>,
+    <Themed>{example ? <PageExample example={example} /> : <Gallery first={{ name, galleryPage }} />}</Themed>,
   );
 }
 
-void renderTopic(topicNameFromUrlPath(location.pathname));
+void renderGalleryPage(galleryPageNameFromUrlPath(location.pathname));

@@ -10,7 +10,7 @@ import { createSortedPurposesWithChannels, createUndecidedContactChoices } from 
 import { Incidents } from '../src/services/outside/incidents';
 import { OutsideServices } from '../src/services/outside/outsideServices';
 import { testApp } from '../src/services/testing';
-import { loadTopic } from './catalogue';
+import { loadGalleryPage } from './catalogue';
 
 /**
  * The requests that the app has sent. The simulated services respond to each of them with all JSON documents of the
@@ -24,7 +24,7 @@ beforeEach(() => {
 afterEach(() => void vi.unstubAllGlobals());
 
 async function simulateServicesOf(chapter: string) {
-  const pieces = (await loadTopic(chapter))?.pieces ?? [];
+  const pieces = (await loadGalleryPage(chapter))?.pieces ?? [];
   const text = pieces
     .map((piece) => ('code' in piece ? piece.code : 'html' in piece ? piece.html : ''))
     .join('\n\n')

@@ -14,7 +14,7 @@ import type { OlderFieldRule, OlderForm } from '../src/engine/nodes/readMergedWi
 import { assignments, calculations, comparisons } from '../src/engine/state/operators';
 import { anyValue, boolean, type Codec, integer, map, milliseconds, real, seconds, text } from '../src/records/codecs';
 import { type Fields, type RecordType, recordTypeOf } from '../src/records/record';
-import { findRecordFieldComment, findRecordTableComment } from './comments';
+import { findFieldDescription, findRecordDescription } from './comments';
 
 /** A row in the table of a record's properties. */
 export interface Property {
@@ -52,17 +52,18 @@ export interface Table {
 }
 
 /**
- * Returns the table of a record, such as a component's parameters, followed by the tables of all records that are nested
- * in it. `startPath` is the path of the outer record in a document, such as "parameters". `olderForm` contains the names
- * that properties have in older documents.
+ * Creates the tables that describe a record, such as the parameters of a component, and all records nested in it.
+ * `startPath` is where the outer record stands in a document, such as "parameters". `olderForm` lists the names that
+ * properties have in older documents.
  */
 export function describeRecordTables(record: AnyRecord, olderForm?: OlderForm, startPath = ''): readonly Table[] {
-  // A component with the property "context" can bind its properties to the page's state, also those in nested records.
+  // If a component has the property "context", its properties can be bound to the page's state. This also applies to the
+  // properties of nested records.
   const hasState = 'context' in record.fields;
   return listWithNestedRecords({ record, path: startPath }).map(({ record, path }) => ({
     name: record.name,
     path,
-    about: findRecordTableComment(record.name),
+    about: findRecordDescription(record.name),
     properties: listDescribedFields(record).map(([name, field]) => {
       const olderRule = olderForm?.rules?.[joinPath(path, name)];
       return describeProperty(record, name, field, { hasState, olderRule });
@@ -117,7 +118,7 @@ function describeProperty(
   const hasDefault = !field.required && field.fallback !== undefined;
   return {
     name,
-    about: findRecordFieldComment(record.name, name),
+    about: findFieldDescription(record.name, name),
     takes: valuesOfField(record.name, name, field.codec),
     isRequired: field.required,
     fallback: hasDefault ? field.codec.write(field.fallback) : undefined,
@@ -208,20 +209,23 @@ function isColor(codec: Codec<unknown>): boolean {
   return canRead(codec, 'qx-color-neutral-10') && !canRead(codec, 'any');
 }
 
-/** Describes the values of a codec by its structure: an enumeration, a list or a record, for example. */
+/** Describes the values that a codec accepts by the codec's structure, such as a list. */
 function valuesOfStructure(codec: Codec<unknown>): AcceptedValues {
   const [kind, content] = codec.structure ?? [];
   switch (kind) {
     case 'one of':
       return valuesOfEnumeration(content);
     case 'list':
+    // A list that keeps the positions of its entries, even if some of them are invalid.
     case 'places': {
       const itemValues = valuesOfCodec(content);
       return { ...itemValues, arrayDepth: (itemValues.arrayDepth ?? 0) + 1 };
     }
     case 'map':
       return { typeName: 'object' };
+    // A value that can be bound to the page's state.
     case 'bound':
+    // A value that keeps what the document says, whatever the page's state contains.
     case 'written':
       return valuesOfCodec(content);
     default:
@@ -243,7 +247,10 @@ function valuesOfRecordOrSample(codec: Codec<unknown>): AcceptedValues {
   return { typeName };
 }
 
-/** Names for types that aren't in `typeNames`. A type gets the name of the first value that its codec can read. */
+/**
+ * Sample values that find the name of a type that isn't in `typeNames`. For example, if the type's codec can read the
+ * text 'any', the type is called "string". The first value that the codec can read decides.
+ */
 const sampleValues: readonly (readonly [typeName: string, value: unknown])[] = [
   ['string', 'any'],
   ['number', 1.5],
@@ -268,8 +275,8 @@ function findNestedRecord(codec: Codec<unknown>): AnyRecord | undefined {
 }
 
 /**
- * Returns the record that a codec reads, for codecs that don't list their fields. Lets the codec read an empty object,
- * because the result refers to its record.
+ * Returns the record type of a codec that doesn't list its fields. Every object that a codec has read knows its record
+ * type. So this function lets the codec read an empty object, and returns the record type of the result.
  */
 function findRecordOfEmptyValue(codec: Codec<unknown>): AnyRecord | undefined {
   try {

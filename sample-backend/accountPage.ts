@@ -2,7 +2,7 @@ import { footerEntries } from './menu';
 import { column, heading, node, note, open, type PageDocument, type PageNode, verticalSpace } from './nodes';
 import { pageWithTabBar } from './pageWithTabBar';
 import { linkRow, listCard } from './parts';
-import { pictureUrl } from './pictures';
+import { svgPictureUrl } from './pictures';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
 /** The account page: a greeting or an invitation to sign in, and links to settings such as the language. */
@@ -25,7 +25,7 @@ export function signInInvitation(request: ShopRequest, pathAfterSignIn?: string)
   return node('card', {
     bottomPadding: 0,
     header: node('image', {
-      path: pictureUrl(request.baseUrl, 'banner_delivery'),
+      path: svgPictureUrl(request.baseUrl, 'banner_delivery'),
       aspectRatio: 'rectangle2',
       fill: 'fill',
     }),

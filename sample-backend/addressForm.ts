@@ -64,7 +64,7 @@ export const saveFieldAction = (request: ShopRequest, fieldName: string) => ({
   queue: 'delivery',
 });
 
-export function recipientAndAddressFields(request: ShopRequest): PageNode[] {
+export function deliveryDetailsFields(request: ShopRequest): PageNode[] {
   const { name, phone, note } = loadDetailsWithAvailableTime(request);
   return [
     addressField(request, 'name', 'Name', name, {

@@ -17,7 +17,7 @@ import { translate, translateHtmlAndSetDirection } from './languages/translate';
 import { sendMapTile } from './map/tiles';
 import { openMenuEntry } from './menu';
 import { saveAndShowComplaintPhoto, saveOrderComplaintOrAskForText } from './orderHelp';
-import { receiveReportsToServices } from './outsideServices';
+import { storeReportsAndPushSubscriptions } from './outsideServices';
 import { sendStaticFile } from './pictures';
 import { lastAccountByPhone } from './push';
 import { samplePage } from './samplePages';
@@ -143,7 +143,7 @@ async function handleServiceRequest(
     return true;
   }
   if (path.startsWith('/api/others/')) {
-    await receiveReportsToServices(path.replace('/api/others/', ''), request, response);
+    await storeReportsAndPushSubscriptions(path.replace('/api/others/', ''), request, response);
     return true;
   }
   if (path.startsWith('/api/identity/')) {

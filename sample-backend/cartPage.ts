@@ -13,7 +13,7 @@ import {
 import { findProduct, formatMoney, type Product, unitPriceFor } from './catalogue';
 import { cartCostRows, cartTotals, emptyCartNotice, errorBannerAction, openOrderAction, orderButton } from './checkout';
 import { deliveryTimeForm } from './deliveryOptions';
-import { parseTodayOrTimestamp } from './deliveryTimes';
+import { dateFromTodayOrTimestamp } from './deliveryTimes';
 import {
   column,
   expanded,
@@ -29,9 +29,9 @@ import {
   verticalSpace,
 } from './nodes';
 import {
-  hasKnownStreetAndNumber,
+  containsListedStreetAndNumber,
   loadDetailsWithAvailableTime,
-  pickDeliveryDetails,
+  parseDeliveryDetails,
   placeOrderOnce,
   storeDeliveryDetails,
 } from './orders';
@@ -43,7 +43,7 @@ import {
   endLoading,
   linkRow,
   listCard,
-  pollingWhenShopOpensOrCloses,
+  pageUpdateWhenShopOpensOrCloses,
   productList,
   streetOrHint,
   topBar,
@@ -125,7 +125,7 @@ function showCurrentCart(request: ShopRequest): ShopResponse {
     action: {
       partialUpdates: updatedCartNodes(request),
       reactions: createSharedStateUpdates(request),
-      pollings: pollingWhenShopOpensOrCloses(request),
+      pollings: pageUpdateWhenShopOpensOrCloses(request),
     },
   };
 }
@@ -136,7 +136,7 @@ function showCurrentCart(request: ShopRequest): ShopResponse {
 function saveDeliveryDetails(request: ShopRequest): ShopResponse {
   const previousStreet = streetOrHint(request);
   for (const fields of splitQueuedChanges(request)) {
-    storeDeliveryDetails(request, pickDeliveryDetails(fields, fields.about ?? ''));
+    storeDeliveryDetails(request, parseDeliveryDetails(fields, fields.about ?? ''));
   }
   if (streetOrHint(request) === previousStreet) return { action: {} };
   return { action: updateAllPagesAction(request, createStreetErrorAndRuleUpdates(request)) };
@@ -144,8 +144,8 @@ function saveDeliveryDetails(request: ShopRequest): ShopResponse {
 
 /** Saves the street and closes the address page. If the street is invalid, the page stays open and shows an error. */
 function saveStreetAndClosePageIfValid(request: ShopRequest): ShopResponse {
-  storeDeliveryDetails(request, pickDeliveryDetails(request.fields, 'street'));
-  if (hasKnownStreetAndNumber(loadDetailsWithAvailableTime(request).street)) {
+  storeDeliveryDetails(request, parseDeliveryDetails(request.fields, 'street'));
+  if (containsListedStreetAndNumber(loadDetailsWithAvailableTime(request).street)) {
     return { action: { closePage: true, ...updateAllPagesAction(request) } };
   }
   const message = errorBannerAction('Please look at your address again.');
@@ -155,7 +155,7 @@ function saveStreetAndClosePageIfValid(request: ShopRequest): ShopResponse {
 }
 
 function saveDeliveryDay(request: ShopRequest): ShopResponse {
-  storeDeliveryDetails(request, { date: parseTodayOrTimestamp(request.fields.selectedDay ?? '') });
+  storeDeliveryDetails(request, { date: dateFromTodayOrTimestamp(request.fields.selectedDay ?? '') });
   return { action: { partialUpdates: [replaceSameNode(deliveryTimeForm(request))] } };
 }
 
@@ -172,7 +172,7 @@ function placeOrder(request: ShopRequest): ShopResponse {
 function explainRefusedOrder(error: string, request: ShopRequest): ShopResponse {
   // Another open page may have overwritten the delivery details in the meantime. The submitted ones are stored again,
   // so that the updated checkout shows what the shopper has entered.
-  storeDeliveryDetails(request, pickDeliveryDetails(request.fields));
+  storeDeliveryDetails(request, parseDeliveryDetails(request.fields));
   // Only this response updates the totals and the order button. If other responses did, the price on the button could
   // change just when the shopper taps it.
   const checkoutNodes = [cartTotals(request), orderButton(request)];

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { recipientAndAddressFields } from './addressForm';
+import { deliveryDetailsFields } from './addressForm';
 import { type Cart, deliveryFeeCents, giftsInCart, loadCart, productsInCart, productsTotalCents } from './cart';
 import { formatMoney } from './catalogue';
-import { deliveryMap, describeDeliveryProgress, minutesUntilArrival } from './delivery';
+import { courierRouteMap, describeDeliveryProgress, minutesUntilArrival } from './delivery';
 import { deliveryTimeForm, paymentOptions } from './deliveryOptions';
 import { asSoonAsPossible, formatDayOrToday } from './deliveryTimes';
-import { costRow, courierCodeCard, describeOrderLine, invoiceCard, totalRow } from './invoice';
+import { costRow, courierCodeCard, describeOrderLine, orderCostsAndTotalCard, totalRow } from './invoice';
 import {
   between,
   column,
@@ -21,7 +21,7 @@ import {
   verticalSpace,
 } from './nodes';
 import { orderServices } from './orderHelp';
-import { findOrder, findOrderOfLastHour, type Order, paymentLabels, pickDeliveryDetails } from './orders';
+import { findOrder, findOrderOfLastHour, type Order, parseDeliveryDetails, paymentLabels } from './orders';
 import {
   bottomBar,
   emptyListNoticeWithShopButton,
@@ -59,7 +59,7 @@ export function checkoutPage(request: ShopRequest): PageDocument {
         mainAxisSize: 'min',
         padding: 'qx-space-4',
         children: [
-          section('Where to?', column(recipientAndAddressFields(request))),
+          section('Where to?', column(deliveryDetailsFields(request))),
           verticalSpace(28),
           section('When?', deliveryTimeForm(request)),
           verticalSpace(28),
@@ -139,7 +139,8 @@ export function cartCostRows(cart: Cart): PageNode[] {
   return [...between(verticalSpace(8), rows), verticalSpace(16), totalRow(products + deliveryFeeCents)];
 }
 
-export function placedOrderPage(request: ShopRequest): PageDocument {
+/** The page of a placed order: where the courier is, what was ordered, and services such as the invoice. */
+export function orderProgressPage(request: ShopRequest): PageDocument {
   const order = findOrder(request);
   if (!order)
     return { type: 'page', appBar: topBar('', []), body: [column([orderNotFound], { padding: 'qx-space-4' })] };
@@ -153,7 +154,7 @@ export function placedOrderPage(request: ShopRequest): PageDocument {
         [
           node('card', {
             bottomPadding: 16,
-            header: deliveryMap(order),
+            header: courierRouteMap(order),
             child: column([
               heading('Thank you!', { fontSize: 'qx-font-size-6', lineHeight: 'qx-font-line-height-7' }),
               note(describeDeliveryProgress(order)),
@@ -201,7 +202,7 @@ function orderDetails(order: Order, { language }: ShopRequest): PageNode[] {
     ]),
     verticalSpace(16),
     ...(isComing ? [courierCodeCard(order), verticalSpace(16)] : []),
-    invoiceCard(order),
+    orderCostsAndTotalCard(order),
   ];
 }
 
@@ -226,7 +227,7 @@ export function errorBannerAction(message: string): ShopResponse['action'] {
  * lost. If the shopper changed something before trying again, a dialog says that the first version counts.
  */
 export function openOrderAction(order: Order, { fields }: ShopRequest): ShopResponse['action'] {
-  const requested: Partial<Order> = { ...pickDeliveryDetails(fields), total: Number(fields.total) };
+  const requested: Partial<Order> = { ...parseDeliveryDetails(fields), total: Number(fields.total) };
   const hasChanged = Object.entries(requested).some(([key, value]) => order[key as keyof Order] !== value);
   const message = 'We had this order already, as it stands here. To change it, call 555 0100.';
   return {

@@ -11,6 +11,8 @@ if (databaseFile !== ':memory:') mkdirSync(dirname(databaseFile), { recursive: t
 
 export const database = new Database(databaseFile);
 
+// `heard` contains what the app has reported to outside services, `push` the push subscriptions of phones, and `kept`
+// texts that the backend creates once, such as its private keys.
 database.exec(`
   create table if not exists cart (
     device text, product text, count integer not null, primary key (device, product)

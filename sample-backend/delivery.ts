@@ -22,7 +22,7 @@ export function describeDeliveryProgress(order: Order): string {
  * A map with the delivery address. While the order is being delivered, it also shows the courier and the rest of the
  * route.
  */
-export function deliveryMap(order: Order): PageNode {
+export function courierRouteMap(order: Order): PageNode {
   const route = routeFromShopTo(order.street);
   const minutes = minutesUntilArrival(order);
   const isComing = minutes > 0 && minutes <= packingMinutes + ridingMinutes;
@@ -55,7 +55,7 @@ export function minutesUntilArrival(order: Order): number {
 }
 
 /** Makes the app reload the page of an order every minute until the order has arrived. */
-export function pollingUntilArrival(order: Order | undefined) {
+export function pageReloadsUntilArrival(order: Order | undefined) {
   const reload = { action: 'action:reload_page', type: 'get', timeInMilliseconds: 60_000 };
   return order && minutesUntilArrival(order) > 0 ? [reload] : [];
 }

@@ -3,11 +3,11 @@ import { saveFieldAction } from './addressForm';
 import {
   availableDeliveryDays,
   availableDeliveryTimes,
-  dateToIsoTimestamp,
   deliveryDayLabelsByStateValue,
   formatDayOrToday,
+  isoDateToUtcMidnight,
   numberingSystem,
-  toTimestampOrTodayText,
+  toTimestampOrTodayKeyword,
 } from './deliveryTimes';
 import {
   bound,
@@ -43,7 +43,7 @@ export function deliveryTimeForm(request: ShopRequest): PageNode {
   return column([dayTray, verticalSpace(16), timeOptions(request, date)], {
     nodeId: 'delivery-time',
     // Contains the selected day and time, so that the screen changes at once, even if the response is slow.
-    context: state('day', { date: toTimestampOrTodayText(date), label, time }),
+    context: state('day', { date: toTimestampOrTodayKeyword(date), label, time }),
   });
 }
 
@@ -80,7 +80,6 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
   const days = availableDeliveryDays();
   const [firstDay = ''] = days;
   const [lastDay = ''] = days.slice(-1);
-  const { reactions, logicReactions } = setEntryAndCloseSheet('day', 'date', chosenValue);
   return node(
     'calendar',
     {
@@ -89,19 +88,28 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
       variant: 'twoWeek',
       locale: `${request.language}-u-nu-${numberingSystem}`,
       ...markStoredDay(date),
-      // A condition can only compare a value with an entry of the page's state, so the first day becomes such an entry.
-      // `showTimesOfChosenDay` compares the chosen day with it.
-      context: state('calendar', { firstDay: dateToIsoTimestamp(firstDay) }),
-      onDaySelected: {
-        ...postAction(`${request.baseUrl}/api/cart/day`),
-        reactions,
-        logicReactions: [showTimesOfChosenDay(request, firstDay, lastDay), ...logicReactions],
-      },
+      // `showTimesOfChosenDay` compares the chosen day with this entry. Conditions can only compare a value with an entry
+      // of the page's state.
+      context: state('calendar', { firstDay: isoDateToUtcMidnight(firstDay) }),
+      onDaySelected: chooseDayAction(request, firstDay, lastDay),
     },
-    // A new key makes the calendar forget the selected day, because the delivery day may have been changed on another
-    // page in the meantime.
+    // With a random key, each response replaces the calendar by a new one, which has no selected day yet. Otherwise the
+    // calendar would keep showing the day selected here, even if the shopper has changed the day on another page.
     randomUUID(),
   );
+}
+
+/**
+ * The action for a tap on a day of the calendar. The app shows the day and its delivery times at once, and closes the
+ * calendar. The request saves the day.
+ */
+function chooseDayAction(request: ShopRequest, firstDay: string, lastDay: string) {
+  const showDayAndCloseCalendar = setEntryAndCloseSheet('day', 'date', chosenValue);
+  return {
+    ...postAction(`${request.baseUrl}/api/cart/day`),
+    reactions: showDayAndCloseCalendar.reactions,
+    logicReactions: [showTimesOfChosenDay(request, firstDay, lastDay), ...showDayAndCloseCalendar.logicReactions],
+  };
 }
 
 /**
@@ -124,11 +132,11 @@ function markStoredDay(date: string) {
 }
 
 /**
- * Shows the delivery times of the chosen day without waiting for the shop's response. Times that came with the response
- * would move the buttons below them under the shopper's finger.
+ * Shows the delivery times of the chosen day without waiting for the shop's response. If the times appeared later, they
+ * would push down the buttons below them just when the shopper wants to tap.
  *
- * The document contains the times of two days: those of the first day, when some times may be over, and those of the last
- * day, which are the same on all days after the first.
+ * The document contains two lists of times. One is for the first day, on which some times may already be over. The other
+ * is for all later days, which have the same times as the last day.
  */
 function showTimesOfChosenDay(request: ShopRequest, firstDay: string, lastDay: string) {
   const showTimesOf = (day: string) => ({

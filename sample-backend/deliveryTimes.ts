@@ -5,8 +5,9 @@ export const asSoonAsPossible = 'As soon as possible';
 const times = ['10:00 – 10:30', '13:00 – 13:30', '18:00 – 18:30', '20:00 – 20:30'];
 
 /**
- * Couriers deliver from 8:00 to 23:00. The text "Opens at 8:00" and the terms of delivery say the same. The last order
- * is accepted at 22:30, because the courier needs almost half an hour.
+ * When the shop accepts orders for immediate delivery. Couriers deliver until 23:00 and need almost half an hour, so the
+ * last order is accepted at 22:30. If you change these times, also change the text "Opens at 8:00" and the terms of
+ * delivery.
  */
 const [openingTime, closingTime] = ['08:00', '22:30'];
 
@@ -45,8 +46,8 @@ export function availableDeliveryDays(): readonly string[] {
  * The value of a delivery day in the page's state. The current day is "today" instead of a date: if the page stays open
  * overnight, the order is still delivered on the day on which it is placed.
  */
-export function toTimestampOrTodayText(date: string): string {
-  return date === dateInDays(0) ? 'today' : dateToIsoTimestamp(date);
+export function toTimestampOrTodayKeyword(date: string): string {
+  return date === dateInDays(0) ? 'today' : isoDateToUtcMidnight(date);
 }
 
 /**
@@ -55,17 +56,18 @@ export function toTimestampOrTodayText(date: string): string {
  */
 export function deliveryDayLabelsByStateValue(language: string): ReadonlyMap<string, string> {
   const labels = availableDeliveryDays().map(
-    (date) => [dateToIsoTimestamp(date), formatDayOrToday(date, language)] as const,
+    (date) => [isoDateToUtcMidnight(date), formatDayOrToday(date, language)] as const,
   );
   return new Map([['today', 'Today'], ...labels]);
 }
 
-/** Returns a day in the format in which the calendar sends it. */
-export function dateToIsoTimestamp(date: string): string {
+/** Converts "2026-12-31" to "2026-12-31T00:00:00.000Z", the format in which the calendar sends a day. */
+export function isoDateToUtcMidnight(date: string): string {
   return `${date}T00:00:00.000Z`;
 }
 
-export function parseTodayOrTimestamp(value: string): string {
+/** Returns the date, such as "2026-12-31", for a value that `toTimestampOrTodayKeyword` has created. */
+export function dateFromTodayOrTimestamp(value: string): string {
   return value === 'today' ? dateInDays(0) : value.slice(0, 10);
 }
 

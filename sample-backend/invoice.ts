@@ -15,7 +15,8 @@ import {
 } from './nodes';
 import type { Order, OrderLine } from './orders';
 
-export function invoiceCard(order: Order): PageNode {
+/** A card with the costs of an order and their total. */
+export function orderCostsAndTotalCard(order: Order): PageNode {
   const parts = [
     heading('Invoice'),
     verticalSpace(12),

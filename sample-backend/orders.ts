@@ -10,7 +10,7 @@ import {
 import { formatMoney, pointsPerMonth, pointsSpentOn, unitPriceFor } from './catalogue';
 import { currentOrSimulatedTime } from './clock';
 import { database } from './database';
-import { availableDeliveryDays, availableDeliveryTimes, parseTodayOrTimestamp } from './deliveryTimes';
+import { availableDeliveryDays, availableDeliveryTimes, dateFromTodayOrTimestamp } from './deliveryTimes';
 import { findKnownStreetIn } from './map/town';
 import type { ShopRequest } from './shopRequest';
 
@@ -65,7 +65,7 @@ export const streetWithoutNumberPattern = '^[^0-9]*$';
 export const shortPhoneNumberPattern = '^([^0-9]*[0-9]){0,5}[^0-9]*$';
 
 /** Whether a street exists in the town and has a house number, so that the courier can find it. */
-export function hasKnownStreetAndNumber(street: string): boolean {
+export function containsListedStreetAndNumber(street: string): boolean {
   return findKnownStreetIn(street) !== undefined && !new RegExp(streetWithoutNumberPattern).test(street);
 }
 
@@ -111,11 +111,11 @@ export function storeDeliveryDetails(owner: CheckoutOwner, changes: Partial<Deli
     .run(owner.phoneId, owner.ownerId, document);
 }
 
-/** Returns the delivery details in the fields of a request, or only the one named `onlyField`. */
-export function pickDeliveryDetails(fields: ShopRequest['fields'], onlyField?: string): Partial<DeliveryDetails> {
+/** Returns the delivery details that a request contains. With `onlyField`, returns only the field with this name. */
+export function parseDeliveryDetails(fields: ShopRequest['fields'], onlyField?: string): Partial<DeliveryDetails> {
   const details: Partial<DeliveryDetails> = {
     ...fields,
-    ...(fields.date && { date: parseTodayOrTimestamp(fields.date) }),
+    ...(fields.date && { date: dateFromTodayOrTimestamp(fields.date) }),
   };
   const keys = deliveryKeys.filter(
     (key) => details[key] !== undefined && (onlyField === undefined || key === onlyField),
@@ -158,7 +158,7 @@ function createOrderFromCart(request: OrderRequest): NewOrder {
     lines: [...products, ...giftsInCart(cart)],
     total: productsTotalCents(cart) + deliveryFeeCents,
     ...defaultDetails,
-    ...pickDeliveryDetails(request.fields),
+    ...parseDeliveryDetails(request.fields),
     placed: currentOrSimulatedTime().getTime(),
   };
 }
@@ -172,7 +172,7 @@ function findOrderError(order: NewOrder, request: OrderRequest): string | undefi
   if (request.fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
   if (pointsSpentOn(lines) > pointsLeftAfterOrders(request)) return 'Your points are not enough for these gifts.';
   // The app sends the form even if it shows validation errors, so the backend has to check it again.
-  if (!name || !hasKnownStreetAndNumber(street)) return 'Please look at your address again.';
+  if (!name || !containsListedStreetAndNumber(street)) return 'Please look at your address again.';
   if (new RegExp(shortPhoneNumberPattern).test(phone)) return 'Please look at your phone number again.';
   const isTimeAvailable = availableDeliveryDays().includes(date) && availableDeliveryTimes(date).includes(time);
   if (!isTimeAvailable) return 'We can’t come at that time any more. Please choose again.';

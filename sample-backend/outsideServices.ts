@@ -23,8 +23,11 @@ export interface ReportToService {
 
 const maxReportsPerPhone = 200;
 
-/** Stores everything that the app reports to outside services. The page "/others" shows it to the shopper. */
-export async function receiveReportsToServices(
+/**
+ * POST /api/others/SERVICE: stores what the app reports to an outside service. The page "/others" shows the stored
+ * reports to the shopper. If a report contains a push subscription, stores the subscription for the push service, too.
+ */
+export async function storeReportsAndPushSubscriptions(
   path: string,
   request: IncomingMessage,
   response: ServerResponse,
@@ -46,7 +49,7 @@ function isService(name: string): name is Service {
   return Object.hasOwn(outsideServiceKeys, name);
 }
 
-export function loadReportsFromPhone(phoneId: string): readonly ReportToService[] {
+export function loadStoredReportsSentByPhone(phoneId: string): readonly ReportToService[] {
   const rows = database.prepare('select document from heard where device = ? order by number desc').all(phoneId);
   return (rows as { document: string }[]).map(({ document }) => JSON.parse(document));
 }

@@ -22,7 +22,7 @@ import {
   wrap,
 } from './nodes';
 import { loadDetailsWithAvailableTime } from './orders';
-import { pictureUrl } from './pictures';
+import { svgPictureUrl } from './pictures';
 import type { ShopRequest } from './shopRequest';
 
 /** Building blocks for the pages of the shop. */
@@ -81,7 +81,7 @@ export function createSharedStateUpdates(request: ShopRequest) {
 }
 
 /** Makes the app update the page when the shop opens or closes, even if the shopper does nothing. */
-export function pollingWhenShopOpensOrCloses({ baseUrl }: ShopRequest) {
+export function pageUpdateWhenShopOpensOrCloses({ baseUrl }: ShopRequest) {
   return [{ action: `${baseUrl}/api/cart/show`, type: 'post', timeInMilliseconds: msUntilOpeningOrClosing() }];
 }
 
@@ -204,7 +204,7 @@ export function deliveryAddressAndTimeCard(request: ShopRequest): PageNode {
   const { date, time } = loadDetailsWithAvailableTime(request);
   return listCard([
     listItemWithoutLine({
-      ...sharedStreetLabelProperties(request),
+      ...bindTextToSharedStreetLabel(request),
       subText:
         time === asSoonAsPossible
           ? 'Arrives in about 25 minutes'
@@ -217,17 +217,17 @@ export function deliveryAddressAndTimeCard(request: ShopRequest): PageNode {
 }
 
 /** The properties of a text node that shows the delivery address, or a hint if there is none yet. */
-export function sharedStreetLabelProperties(request: ShopRequest) {
-  return textFromSharedState('delivery', streetOrHint(request));
+export function bindTextToSharedStreetLabel(request: ShopRequest) {
+  return bindTextToSharedState('delivery', streetOrHint(request));
 }
 
 /** The properties of a text node that shows how long the delivery takes, or when the shop opens. */
-export function sharedDeliveryOrOpeningTimeProperties() {
-  return textFromSharedState('hours', deliveryOrOpeningTime());
+export function bindTextToSharedDeliveryOrOpeningTime() {
+  return bindTextToSharedState('hours', deliveryOrOpeningTime());
 }
 
 /** Binds a text to a state that all pages share. Each response updates the shared state. */
-function textFromSharedState(id: string, label: string) {
+function bindTextToSharedState(id: string, label: string) {
   return { text: bound('label', label), context: { ...state(id, { label }), keepState: true } };
 }
 
@@ -312,5 +312,5 @@ export function price({ price: now, oldPrice, bulk }: Product, size: 'small' | '
 }
 
 export function picture({ baseUrl }: ShopRequest, name: string, size: number): PageNode {
-  return node('image', { path: pictureUrl(baseUrl, name), width: size, height: size });
+  return node('image', { path: svgPictureUrl(baseUrl, name), width: size, height: size });
 }

@@ -46,7 +46,7 @@ const contentTypes: Readonly<Record<string, string>> = {
   '.webp': 'image/webp',
 };
 
-export function pictureUrl(baseUrl: string, name: string): string {
+export function svgPictureUrl(baseUrl: string, name: string): string {
   return mediaUrl(baseUrl, `${name}.svg`);
 }
 

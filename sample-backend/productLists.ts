@@ -16,14 +16,14 @@ import {
   wrap,
 } from './nodes';
 import { cartButton, listCard, listItemWithoutLine, productGrid, productList, topBar } from './parts';
-import { pictureUrl } from './pictures';
+import { svgPictureUrl } from './pictures';
 import type { ShopRequest } from './shopRequest';
 
 /** Each request loads this many rows, with two products per row. */
 const rowsPerRequest = 4;
 
 /** The page with all products. The app loads the next part when the shopper scrolls near the end. */
-export function allProductsPagePart(request: ShopRequest): PageDocument {
+export function batchOfAllProductsPage(request: ShopRequest): PageDocument {
   const from = Number(request.fields.from) || 0;
   const next = from + rowsPerRequest * 2;
   const part = products.slice(from, next);
@@ -66,7 +66,7 @@ export function categoryPage(request: ShopRequest): PageDocument | undefined {
  * A header with a picture that collapses while the shopper scrolls. The back button and the cart button stay visible.
  */
 function pictureHeader(request: ShopRequest, { name, banner }: Category): PageNode {
-  const picture = node('image', { path: pictureUrl(request.baseUrl, banner), fill: 'fill' });
+  const picture = node('image', { path: svgPictureUrl(request.baseUrl, banner), fill: 'fill' });
   // A gradient makes the category's name readable on every picture, in light and dark mode.
   const colors = ['qx-custom-component-surface', 'qx-color-interface-surface-clear'];
   const gradient = node('container', { decoration: { gradient: { colors, begin: 'topCenter', end: 'center' } } });

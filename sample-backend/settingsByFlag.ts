@@ -83,6 +83,7 @@ function encryptForApp(text: string): string {
   const letters = Buffer.from(passphrase + [...passphrase].reverse().join('')).toString('base64');
   const counter = [...letters].reverse().join('').slice(0, 16);
   const cipher = createCipheriv('aes-256-ctr', letters.slice(0, 32), counter);
-  const filler = 16 - (Buffer.byteLength(text) % 16);
-  return cipher.update(text + String.fromCharCode(filler).repeat(filler)).toString('base64');
+  // The text is filled up to a multiple of 16 bytes. Each added byte contains the number of added bytes (PKCS #7).
+  const paddingLength = 16 - (Buffer.byteLength(text) % 16);
+  return cipher.update(text + String.fromCharCode(paddingLength).repeat(paddingLength)).toString('base64');
 }

@@ -2,8 +2,8 @@ import { accountPage } from './accountPage';
 import { deliveryAddressPage } from './addressForm';
 import { cartPage } from './cartPage';
 import { categories, findProduct, type Product, products } from './catalogue';
-import { checkoutPage, placedOrderPage } from './checkout';
-import { pollingUntilArrival } from './delivery';
+import { checkoutPage, orderProgressPage } from './checkout';
+import { pageReloadsUntilArrival } from './delivery';
 import { actionExamplePage } from './examples';
 import { loyaltyGiftsPage } from './gifts';
 import { languageAndCountryPage } from './languages/languageAndCountryPage';
@@ -28,25 +28,25 @@ import { ordersPage } from './ordersPage';
 import { pageWithTabBar } from './pageWithTabBar';
 import {
   addButtonOrAmountPicker,
+  bindTextToSharedDeliveryOrOpeningTime,
+  bindTextToSharedStreetLabel,
   bottomBar,
   cartButton,
   createSharedStateUpdates,
+  pageUpdateWhenShopOpensOrCloses,
   picture,
-  pollingWhenShopOpensOrCloses,
   price,
   productGrid,
   productList,
   section,
-  sharedDeliveryOrOpeningTimeProperties,
-  sharedStreetLabelProperties,
   topBar,
   topBarButton,
   twoColumnGrid,
   wholeWords,
 } from './parts';
-import { mediaUrl, pictureUrl, removeLocaleFromUrlEnd } from './pictures';
+import { mediaUrl, removeLocaleFromUrlEnd, svgPictureUrl } from './pictures';
 import { privacyPage } from './privacyPage';
-import { allProductsPagePart, categoryPage } from './productLists';
+import { batchOfAllProductsPage, categoryPage } from './productLists';
 import { searchPageWithPopularProducts } from './search';
 import { sharedDataPage } from './sharedDataPage';
 import type { ShopRequest, ShopResponse } from './shopRequest';
@@ -57,12 +57,12 @@ const pages: Readonly<Record<string, (request: ShopRequest) => PageDocument | un
   categories: categoriesPage,
   category: categoryPage,
   product: productPage,
-  products: allProductsPagePart,
+  products: batchOfAllProductsPage,
   search: searchPageWithPopularProducts,
   gifts: loyaltyGiftsPage,
   cart: cartPage,
   checkout: checkoutPage,
-  thanks: placedOrderPage,
+  thanks: orderProgressPage,
   street: deliveryAddressPage,
   terms: termsPage,
   orders: ordersPage,
@@ -89,9 +89,10 @@ const uncachedPages: ReadonlySet<string> = new Set([
 ]);
 
 /**
- * Pages that request the current cart whenever the shopper returns to them from a later page. The app reloads all other
- * pages if the later page has changed something. That isn't enough here: the app doesn't reload a product list that has
- * loaded more rows, and the cart may have changed on another phone.
+ * Pages that request the current cart whenever the shopper goes back to them. The app reloads all other pages only if
+ * the shopper has just changed something. For these pages, that isn't enough:
+ * - The cart may have changed on another phone.
+ * - The app never reloads a product list that has loaded more rows.
  */
 const pagesThatUpdateWhenResumed: ReadonlySet<string> = new Set(['products', 'cart']);
 
@@ -113,15 +114,15 @@ export function answerPageRequest(request: ShopRequest): ShopResponse | undefine
       // The cart may have been changed in another tab or on another phone.
       onAppResumed: showCart,
       onPageResumed: pagesThatUpdateWhenResumed.has(request.name) ? showCart : [],
-      pollings: pollingOfPage(request),
+      pollings: scheduledPageUpdates(request),
     },
   };
 }
 
 /** The page of a placed order shows how long the delivery still takes. All other pages show whether the shop is open. */
-function pollingOfPage(request: ShopRequest) {
+function scheduledPageUpdates(request: ShopRequest) {
   const isOrderPage = request.name === 'thanks';
-  return isOrderPage ? pollingUntilArrival(findOrder(request)) : pollingWhenShopOpensOrCloses(request);
+  return isOrderPage ? pageReloadsUntilArrival(findOrder(request)) : pageUpdateWhenShopOpensOrCloses(request);
 }
 
 function homePage(request: ShopRequest): PageDocument {
@@ -153,7 +154,7 @@ function homePage(request: ShopRequest): PageDocument {
 function deliverySummary(request: ShopRequest): PageNode {
   const summary = column([
     note('', {
-      ...sharedDeliveryOrOpeningTimeProperties(),
+      ...bindTextToSharedDeliveryOrOpeningTime(),
       fontSize: 'qx-font-size-1',
       lineHeight: 'qx-font-line-height-3',
       maxLines: 1,
@@ -162,7 +163,7 @@ function deliverySummary(request: ShopRequest): PageNode {
       styleOverrides: { minFontSize: 8 },
     }),
     node('text', {
-      ...sharedStreetLabelProperties(request),
+      ...bindTextToSharedStreetLabel(request),
       fontSize: 'qx-font-size-2',
       fontWeight: 'qx-font-weight-semibold',
       maxLines: 2,
@@ -181,7 +182,7 @@ function categoriesPage(request: ShopRequest): PageDocument {
   const tiles = categories.map(({ id, name, picture }) =>
     node('gridTile', {
       text: name,
-      path: pictureUrl(request.baseUrl, picture),
+      path: svgPictureUrl(request.baseUrl, picture),
       onPressed: open(`/category?id=${id}`),
       styleOverrides: { backgroundColor: 'qx-custom-component-surface' },
     }),
@@ -275,7 +276,7 @@ function offerSlide({ baseUrl }: ShopRequest, { category, title, words, picture 
     alignment: 'centerLeft',
     child: column([heading(title, { ...wholeWords, fontSize: 'qx-font-size-4' }), note(words, wholeWords)]),
   });
-  const image = node('image', { path: pictureUrl(baseUrl, picture), width: 96, fill: 'fill' });
+  const image = node('image', { path: svgPictureUrl(baseUrl, picture), width: 96, fill: 'fill' });
   return node('carouselItem', {
     action: open(`/category?id=${category}`),
     child: node('container', {

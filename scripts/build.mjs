@@ -1,7 +1,7 @@
 // npm run build: builds the app and the gallery into `dist`, ready for upload. The chapter /gallery/into-the-world
 // explains how to configure the web server.
 import { pathToFileURL } from 'node:url';
-import { installPackagesUnlessUpToDate, root } from './setup.mjs';
+import { installMissingPackagesOrExit, root } from './setup.mjs';
 
 /** Builds the app for production. The gallery is built separately, so that it doesn't make the app's files larger. */
 export async function buildAppAndGallery(outDir) {
@@ -13,6 +13,6 @@ export async function buildAppAndGallery(outDir) {
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1]).href) {
-  installPackagesUnlessUpToDate();
+  installMissingPackagesOrExit();
   await buildAppAndGallery(`${root}/dist`);
 }

@@ -7,11 +7,13 @@ const listFile = 'files.json';
 const workerFile = 'service-worker.js';
 
 /**
- * Writes a list of the files that the service worker caches: the page and all code, with hashes by which browsers
- * verify them. The hash of the list is put into the service worker, so that its content changes with each build and
- * browsers notice the update.
+ * A Vite plugin that writes a list of the files that the service worker caches: the page and all code. The list contains
+ * a hash for each file, with which browsers verify the file.
+ *
+ * The plugin also puts the hash of this list into the service worker. So the service worker's file changes with each
+ * build, and browsers notice the update.
  */
-export function serviceWorkerFileListPlugin(): Plugin {
+export function serviceWorkerFileHashesPlugin(): Plugin {
   return {
     name: 'built-files',
     apply: 'build',

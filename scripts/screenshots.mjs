@@ -2,10 +2,10 @@
 // example in README.md produces.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
-import { findOrInstallChromiumOrExit, installPackagesUnlessUpToDate, root } from './setup.mjs';
+import { findOrInstallChromiumOrExit, installMissingPackagesOrExit, root } from './setup.mjs';
 import { startApp } from './start.mjs';
 
-installPackagesUnlessUpToDate();
+installMissingPackagesOrExit();
 const { chromium } = await import('playwright');
 const documents = `${root}/.cache/readme`;
 const pictures = `${root}/screenshots`;

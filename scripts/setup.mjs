@@ -8,7 +8,8 @@ import { brotliDecompressSync } from 'node:zlib';
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 
-export function installPackagesUnlessUpToDate() {
+/** Installs the packages of `package-lock.json`, unless they are already installed. Exits if that fails. */
+export function installMissingPackagesOrExit() {
   const installed = join(root, 'node_modules', '.package-lock.json');
   const wanted = join(root, 'package-lock.json');
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return;

@@ -2,7 +2,7 @@
 import { createServer } from 'node:http';
 import { pathToFileURL } from 'node:url';
 import { buildAppAndGallery } from './build.mjs';
-import { installPackagesUnlessUpToDate, root } from './setup.mjs';
+import { installMissingPackagesOrExit, root } from './setup.mjs';
 
 const builtApp = `${root}/.cache/app`;
 
@@ -81,7 +81,7 @@ if (import.meta.url === pathToFileURL(process.argv[1]).href) {
     console.log(help.trim());
     process.exit();
   }
-  installPackagesUnlessUpToDate();
+  installMissingPackagesOrExit();
   const { address } = await startApp({ port: Number(process.env.PORT || 5173), dev: process.argv.includes('--dev') });
   console.log(`Zuvo Delivery: ${address}`);
 }

@@ -3,10 +3,10 @@
 import {
   findOrInstallChromiumOrExit,
   findOrTryToInstallOldestChrome,
-  installPackagesUnlessUpToDate,
+  installMissingPackagesOrExit,
   runOrExit,
 } from './setup.mjs';
 
-installPackagesUnlessUpToDate();
+installMissingPackagesOrExit();
 const browsers = { CHROMIUM: findOrInstallChromiumOrExit(), OLDEST_CHROME: findOrTryToInstallOldestChrome() };
 runOrExit('npx', ['vitest', 'run', ...process.argv.slice(2)], browsers);

@@ -6,7 +6,7 @@ import { type Plugin, parseSync } from 'vite';
  * exports, without loading the file's code. With it, the app knows the names of all component types and actions before
  * it loads their code.
  */
-export function importKeysOfExportedObjectPlugin(): Plugin {
+export function objectKeysImportPlugin(): Plugin {
   return {
     name: 'type-names',
     enforce: 'pre',

@@ -87,8 +87,8 @@ const createConfiguration = (origin: string): Configuration => ({
     return { ...createPersonalClaims(id), country: findAccount(id)?.country ?? findJourney(context.req).country };
   },
   /**
-   * Returns what the shopper has allowed the app. Without an earlier grant, it creates one that allows everything: the app
-   * belongs to the shop, so shoppers don't have to agree on a consent page.
+   * Returns the permissions that the shopper has granted to the app. If there are none, creates a grant that allows
+   * everything. Shoppers don't have to agree on a consent page, because the app belongs to the shop.
    */
   async loadExistingGrant({ oidc }) {
     const { client, session } = oidc;

@@ -32,7 +32,10 @@ export class AuthorizationStorage implements Adapter {
       );
   }
 
-  /** A refresh token counts as unused until its grace period has ended. */
+  /**
+   * Returns the stored data of a code or token, with the time `consumed` if it was used. A used refresh token is returned
+   * without `consumed` until its grace period ends, so that the authorization server accepts it again.
+   */
   async find(id: string): Promise<AdapterPayload | undefined> {
     const payload = this.findUnexpired('id', id);
     return Number(payload?.consumed) > nowInSeconds() ? { ...payload, consumed: undefined } : payload;
@@ -45,7 +48,10 @@ export class AuthorizationStorage implements Adapter {
   /** User codes are for signing in on another device, such as a TV. The shop doesn't use them. */
   async findByUserCode(): Promise<undefined> {}
 
-  /** Marks a code or token as used: a refresh token from the end of its grace period, all others from now on. */
+  /**
+   * Stores when a code or token was used. For a refresh token, stores the end of its grace period instead, because `find`
+   * treats it as unused until then.
+   */
   async consume(id: string): Promise<void> {
     const end = nowInSeconds() + (this.model === 'RefreshToken' ? refreshTokenGraceSeconds : 0);
     database

@@ -18,7 +18,7 @@ export function translateHtmlAndSetDirection(html: string, language: string): st
 }
 
 function translateValue(value: unknown, translator: Translator): unknown {
-  if (typeof value === 'string') return translator.translateOrFormatText(value);
+  if (typeof value === 'string') return translator.translateTextOrFormatAmount(value);
   if (Array.isArray(value)) return value.map((item) => translateValue(item, translator));
   if (typeof value !== 'object' || value === null) return value;
   const object = value as DocumentObject;
@@ -84,7 +84,7 @@ class Translator {
     });
   }
 
-  translateOrFormatText(english: string): string {
+  translateTextOrFormatAmount(english: string): string {
     if (english === 'chevron_right' && this.isRightToLeft) return 'chevron_left';
     return this.dictionary.get(english) ?? this.translateTemplate(english) ?? this.formatIfDollarAmount(english);
   }
@@ -94,7 +94,9 @@ class Translator {
     for (const [pattern, translation] of this.patterns) {
       const match = pattern.exec(english);
       if (!match) continue;
-      const values = match.slice(1).map((value) => this.isolateLatinInArabic(this.translateOrFormatText(value)));
+      const values = match
+        .slice(1)
+        .map((value) => this.isolateInsertedLatinIfRightToLeft(this.translateTextOrFormatAmount(value)));
       return translation.replaceAll('{}', () => values.shift() ?? '');
     }
     return undefined;
@@ -112,7 +114,7 @@ class Translator {
    * Isolates a text in Latin letters, such as "7 Mill Lane", within an Arabic sentence. Without the isolation, the
    * browser would move the house number to the other end.
    */
-  private isolateLatinInArabic(part: string): string {
+  private isolateInsertedLatinIfRightToLeft(part: string): string {
     return this.isRightToLeft && /\p{Script=Latin}/u.test(part) ? `\u2068${part}\u2069` : part;
   }
 }

@@ -134,9 +134,11 @@ function gapsBetween(distances: readonly number[]): readonly Gap[] {
 }
 
 /**
- * Puts the names of parallel streets on the map, one name in every third block of each street. `blocks` are the parts
- * of a street between its crossings. `pointAt(along, distance)` converts a position `along` a street to a point on the
- * map. `distance` is the distance of the whole street from the market square.
+ * Places the names of parallel streets on the map: one name in every third block of each street. A block is the part of a
+ * street between two crossings.
+ *
+ * `pointAt(along, distance)` returns a point in the straight grid. `along` is the position within the street, and
+ * `distance` is how far the street is from the market square.
  */
 function placeSignsAlong(
   streetDistances: ReadonlyMap<string, number>,
@@ -289,8 +291,9 @@ export function routeFromShopTo(address: string): readonly Position[] {
 }
 
 /**
- * Returns the position of a house before `bendStreetPoint` bends the straight streets. House numbers start where a
- * street crosses Market Street or Station Road. Even numbers are to the right or below, odd numbers to the left or above.
+ * Returns the position of a house in the straight grid. `bendStreetPoint` then moves the house to the curved street.
+ * House numbers start at the crossing with Market Street or Station Road. Even numbers are to the right or below, odd
+ * numbers to the left or above.
  */
 function findHouse(street: string, number: number): MapPoint {
   const [evenLength, oddLength] = horizontalStreets.has(street) ? [440, 650] : [290, 390];

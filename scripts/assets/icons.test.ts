@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { loadIconFilesByNameAndCode, loadPavoIconPaths } from './icons';
+import { loadIconSvgsByFileName, loadPavoIconPaths } from './icons';
 
 test('the app has all 197 icons of its own, and their paths contain no invalid numbers', () => {
   const drawings = Object.values(loadPavoIconPaths());
@@ -16,7 +16,7 @@ test.each([
   ['FeatherIcons', 'activity', 'e900'],
   ['FeatherIcons', 'zoom_out', 'ea17'],
 ] as const)('%s has the icon %s under its code point %s, too', (family, name, code) => {
-  const files = loadIconFilesByNameAndCode(family);
+  const files = loadIconSvgsByFileName(family);
   expect(files.get(`${name}.svg`)).toMatch(/^<.*<path [^>]*d="[^"]{8}/s);
   expect(files.get(`u-${code}.svg`)).toBe(files.get(`${name}.svg`));
 });

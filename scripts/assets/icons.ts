@@ -6,7 +6,7 @@ import type { Plugin } from 'vite';
 import { pavoIcons } from '../../src/design/pavoIcons.ts';
 
 /** A Vite plugin: `import paths from './pavoIcons.ts?lines'` returns the SVG paths of the app's own icons, by name. */
-export function importPavoIconPathsPlugin(): Plugin {
+export function pavoIconPathsImportPlugin(): Plugin {
   return {
     name: 'pavo-icon-paths',
     enforce: 'pre',
@@ -27,7 +27,7 @@ export function serveAndCopyIconsPlugin(): Plugin {
     configureServer(server) {
       server.middlewares.use('/icons', (request, response) => {
         const [, family = '', file = ''] = (request.url ?? '').split(/[/?]/);
-        const svg = isFamily(family) ? loadIconFilesByNameAndCode(family).get(file) : undefined;
+        const svg = isFamily(family) ? loadIconSvgsByFileName(family).get(file) : undefined;
         response.statusCode = svg ? 200 : 404;
         response.setHeader('Content-Type', 'image/svg+xml');
         response.end(svg);
@@ -39,7 +39,7 @@ export function serveAndCopyIconsPlugin(): Plugin {
       for (const family of families) {
         const folder = join(dir, 'icons', family);
         mkdirSync(folder, { recursive: true });
-        for (const [file, svg] of loadIconFilesByNameAndCode(family)) writeFileSync(join(folder, file), svg);
+        for (const [file, svg] of loadIconSvgsByFileName(family)) writeFileSync(join(folder, file), svg);
       }
     },
   };
@@ -47,8 +47,11 @@ export function serveAndCopyIconsPlugin(): Plugin {
 
 const loaded = new Map<Family, Map<string, string>>();
 
-/** Returns the SVG files of all icons of a family, by file name. */
-export function loadIconFilesByNameAndCode(family: Family): Map<string, string> {
+/**
+ * Returns the SVG texts of all icons of a family, by file name. Each icon has two file names, such as "activity.svg" and
+ * "u-e900.svg".
+ */
+export function loadIconSvgsByFileName(family: Family): Map<string, string> {
   let files = loaded.get(family);
   if (!files) {
     files = new Map();

@@ -7,38 +7,53 @@ const oneWayMs = 75;
 const packetBytes = 4000;
 
 /**
- * Starts a proxy that slows down the connection to the local server on `port`. Unlike the browser's own throttling, the
- * proxy also slows the requests of service workers.
+ * Starts a proxy that slows down the connection to a local server. Unlike the browser's own throttling, the proxy also
+ * slows the requests of service workers.
  */
-export async function startSlowProxy(port) {
+export async function startSlowProxyTo(serverPort) {
   const network = { isSlow: true };
   const waitForBandwidth = createBandwidthLimit(network);
-  const server = createServer(async (browser) => {
+  const proxy = createServer(async (browser) => {
+    // A browser that drops the connection causes an error event. Without a listener, the event would end the benchmark.
     browser.on('error', () => {});
-    const [sendToServer, sendToBrowser] = [createDelay(network), createDelay(network)];
-    const waitOneRoundTrip = () => sendToServer(() => sendToBrowser(() => {}));
     // Opening a connection takes one round trip.
-    await waitOneRoundTrip();
-    const connection = connect(port, 'localhost');
-    browser.on('data', (request) => sendToServer(() => connection.write(request)));
-    browser.on('close', () => connection.destroy());
-    try {
-      for await (const response of connection) {
-        for (const packet of splitIntoPackets(response)) {
-          await waitForBandwidth(packet.length);
-          sendToBrowser(() => browser.write(packet));
-        }
+    if (network.isSlow) await wait(2 * oneWayMs);
+    const server = connect(serverPort, 'localhost');
+    browser.on('close', () => server.destroy());
+    forwardRequests(browser, server, network);
+    await forwardResponses(server, browser, network, waitForBandwidth);
+  });
+  await new Promise((resolve) => proxy.listen(0, resolve));
+  return {
+    address: `http://localhost:${proxy.address().port}`,
+    slowDown() {
+      network.isSlow = true;
+    },
+    speedUp() {
+      network.isSlow = false;
+    },
+    close: () => proxy.close(),
+  };
+}
+
+function forwardRequests(browser, server, network) {
+  const runAfterDelay = createDelay(network);
+  browser.on('data', (request) => runAfterDelay(() => server.write(request)));
+}
+
+async function forwardResponses(server, browser, network, waitForBandwidth) {
+  const runAfterDelay = createDelay(network);
+  try {
+    for await (const response of server) {
+      for (const packet of splitIntoPackets(response)) {
+        await waitForBandwidth(packet.length);
+        runAfterDelay(() => browser.write(packet));
       }
-    } catch {
-      // The browser has closed the connection.
     }
-    sendToBrowser(() => browser.end());
-  });
-  await new Promise((resolve) => server.listen(0, resolve));
-  return Object.assign(network, {
-    address: `http://localhost:${server.address().port}`,
-    close: () => server.close(),
-  });
+  } catch {
+    // The browser has closed the connection.
+  }
+  runAfterDelay(() => browser.end());
 }
 
 /** Splits a response into small packets, so that parallel responses share the bandwidth. */

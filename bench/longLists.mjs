@@ -1,16 +1,17 @@
 const repetitions = 9;
 
 /**
- * Measures the processor time of a tap on a plus button, a tap on a heart and a typed letter at the end of a long list,
- * relative to hand-written HTML. Elapsed time would include the work of other programs.
+ * Measures how much processor time three inputs take at the end of a long list: a tap on a plus button, a tap on a heart
+ * and a typed letter. Returns a text with the results, relative to hand-written HTML. The benchmark uses processor time,
+ * because elapsed time would include the work of other programs.
  */
-export async function compareLongListsWithPlainHtml(openPage) {
+export async function describeLongListTimesRelativeToPlainHtml(openPage) {
   const lines = [];
   for (const count of [100, 1000, 5000]) {
     // The app and the plain page are measured at the same time, so that a busy machine slows both.
     const [app, plain] = await Promise.all([
-      measureProductList(openPage, 'showEndOfProductList', count),
-      measureProductList(openPage, 'showEndOfPlainHtmlProductList', count),
+      measureProductList(openPage, 'renderProductListAndScrollToEnd', count),
+      measureProductList(openPage, 'renderPlainHtmlProductListAndScrollToEnd', count),
     ]);
     const ratios = Object.entries(app).map(([name, seconds]) => `${name} ${(seconds / plain[name]).toFixed(2)}`);
     lines.push(`after ${count} rows: ${ratios.join(', ')}`);
@@ -27,12 +28,15 @@ async function measureScrolling(openPage, asPlainHtml) {
   await devTools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
   // Gives the app time to draw the rows below the screen, as it does while a shopper looks at the first rows.
   await page.waitForTimeout(2000);
-  const milliseconds = await page.evaluate(() => bench.measureScrollToEnd());
+  const milliseconds = await page.evaluate(() => bench.scrollToEndAndMeasureMs());
   await page.close();
   return milliseconds;
 }
 
-/** Returns the seconds of processor time for each kind of input at the end of a product list. */
+/**
+ * Opens a long product list and scrolls to its end. Returns how many seconds of processor time each kind of input takes
+ * there.
+ */
 async function measureProductList(openPage, showFunction, count) {
   const page = await openPage();
   await page.evaluate(([name, rows]) => bench[name](rows), [showFunction, count]);
@@ -57,7 +61,7 @@ async function measureInput(page, devTools, event, sendInput) {
     // Waits until the work that the previous input has caused is done.
     await page.waitForTimeout(100);
     // Without the object around the promise, `evaluateHandle` would wait for the result of the input.
-    const result = await page.evaluateHandle((name) => ({ isShown: bench.waitForFrameAfter(name) }), event);
+    const result = await page.evaluateHandle((name) => ({ isShown: bench.waitUntilFrameDrawnAfterNext(name) }), event);
     const before = await readProcessorSeconds(devTools);
     await sendInput();
     await result.evaluate(({ isShown }) => isShown);

@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react';
-import type { Topic } from './catalogue';
+import type { GalleryPage } from './catalogue';
 import { Example } from './Example';
 import css from './Gallery.module.css';
 import { Properties } from './Properties';
 
 /** The page of a component or an action, with its examples and a table of its properties. */
-export function TopicPage({ name, topic }: { name: string; topic: Topic }): ReactNode {
-  const { about, examples, tables, otherNames = [], component, action } = topic;
+export function ComponentOrActionPage({ name, galleryPage }: { name: string; galleryPage: GalleryPage }): ReactNode {
+  const { about, examples, tables, otherNames = [], component, action } = galleryPage;
   const properties = action ? 'Parameters' : 'Properties';
   return (
     <>
@@ -31,7 +31,13 @@ export function TopicPage({ name, topic }: { name: string; topic: Topic }): Reac
         </ul>
       </nav>
       {Object.entries(examples).map(([caption, example]) => (
-        <Example key={caption} topic={name} caption={caption} example={example} runsInApp={action !== undefined} />
+        <Example
+          key={caption}
+          galleryPage={name}
+          caption={caption}
+          example={example}
+          runsInApp={action !== undefined}
+        />
       ))}
       <h2 id="properties">{properties}</h2>
       <Properties tables={tables} />

@@ -4,11 +4,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 /**
- * Starts a browser with a persistent profile. Without one, the browser would not keep compiled code between visits, as
- * browsers on phones do. Only the necessary developer tools are enabled: with those that watch the network, each script
- * would start three times slower.
+ * Starts a browser with a new profile on disk, which is deleted when the browser closes. With a profile on disk, the
+ * browser keeps compiled code between two visits, as browsers on phones do.
+ *
+ * This file controls the browser directly instead of through Playwright, because Playwright watches the network, and then
+ * each script starts three times slower.
  */
-export function startBrowserWithPersistentProfile(executablePath) {
+export function startHeadlessBrowserWithNewProfile(executablePath) {
   const profile = mkdtempSync(join(tmpdir(), 'phone-'));
   const options = ['--headless', '--no-sandbox', '--no-first-run', `--user-data-dir=${profile}`];
   const stdio = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'];
@@ -20,12 +22,20 @@ export function startBrowserWithPersistentProfile(executablePath) {
       const { sessionId } = await call('Target.attachToTarget', { targetId, flatten: true });
       const send = (method, params) => call(method, params, sessionId);
       await send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false });
+      await send('Page.enable');
       return {
-        send,
-        async evaluate(expression) {
+        /** Runs a function in the page, and returns its result. The function can't use variables outside of it. */
+        async evaluate(run) {
+          const expression = `(${run})()`;
           const { result } = await send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
           return result.value;
         },
+        /** Runs a function in the page that is opened next, before the page's own scripts. */
+        runWhenNextPageOpens: (run, ...values) =>
+          send('Page.addScriptToEvaluateOnNewDocument', { source: `(${run})(...${JSON.stringify(values)})` }),
+        /** Makes the processor slower by a factor. With 1, it has its normal speed again. */
+        slowDownProcessor: (factor) => send('Emulation.setCPUThrottlingRate', { rate: factor }),
+        navigate: (url) => send('Page.navigate', { url }),
         close: () => call('Target.closeTarget', { targetId }),
       };
     },

@@ -4,7 +4,7 @@ const repetitions = 9;
  * Measures how long the app takes to draw the benchmark `rows` for the first time, relative to plain HTML with the same
  * content. Each measurement needs a new window, because the browser draws faster the second time.
  */
-export async function compareFirstDrawingWithPlainHtml(openPage) {
+export async function measureFirstDrawingTimeRatioToPlainHtml(openPage) {
   const { html, styles } = await drawRows(openPage);
   const ratios = [];
   for (let repetition = 0; repetition < repetitions; repetition++) {
@@ -29,7 +29,7 @@ async function drawRows(openPage) {
 async function measureHtml(openPage, html, styles) {
   const page = await openPage();
   await page.addStyleTag({ content: styles });
-  const milliseconds = await page.evaluate((text) => bench.measureHtmlLayout(text), html);
+  const milliseconds = await page.evaluate((text) => bench.measureHtmlLayoutMs(text), html);
   await page.close();
   return milliseconds;
 }
