@@ -23,8 +23,8 @@ export const convertOlder = {
   icon: ({ iconCode, iconName, iconFontFamily }: RecordOf<typeof LegacyIconProperties>) =>
     IconDefinition.read({ iconCode, iconName, iconFontFamily }),
   /**
-   * Reads a parameter of a nested component, which has not been validated. Returns undefined if the parameter isn't a
-   * string.
+   * Reads a parameter that hasn't been validated, because it belongs to a nested component. Returns undefined if the
+   * parameter isn't a string.
    */
   text: (value: unknown) => (typeof value === 'string' ? value : undefined),
   list: (item: unknown) => [item],

@@ -99,8 +99,8 @@ export class Input<T> implements PageInput {
   };
 
   /**
-   * Updates the value if there is a new document, or if the page's state has another value for the input. If the control
-   * has shown an outdated value until now, the orders that the shopper placed in the meantime are blocked.
+   * Updates the value if there is a new document, or if the page's state has another value for the input. If the
+   * control has shown an outdated value until now, the orders that the shopper placed in the meantime are blocked.
    */
   private applyPageChangesAndBlockOutdatedOrders(): void {
     const { readGivenValue, document } = this.options;
@@ -125,8 +125,8 @@ export class Input<T> implements PageInput {
   }
 
   private applyDocumentAndBlockOutdatedOrders(document: JsonMap, value: T): void {
-    // A value that the shopper has set before doesn't count as new. Example: the shopper sends an order with the comment
-    // "Ring" and then changes the comment to "Ring twice". The response to the order still contains "Ring".
+    // A value that the shopper has set before doesn't count as new. Example: the shopper sends an order with the
+    // comment "Ring" and then changes the comment to "Ring twice". The response to the order still contains "Ring".
     const isNewValue = !isDeclaredValueOrEarlierUserInput(this.declaredValueWithRollBackValues, value);
     this.rememberWhetherDocumentsContainValue(value);
     this.mergeDocumentValueAndBlockOutdatedOrders(document, value, isNewValue);
@@ -142,8 +142,8 @@ export class Input<T> implements PageInput {
       this.replaceValueIfDifferent(value);
     } else if (edit && isNewValue && this.mayShopperOrderUnawareOf(value)) {
       // The control showed an outdated value before the edit. Example: while the control shows Monday, the shopper
-      // orders, and then chooses Tuesday. A page that was requested earlier arrives and says Friday. The order was placed
-      // for an outdated day, so it is blocked.
+      // orders, and then chooses Tuesday. A page that was requested earlier arrives and says Friday. The order was
+      // placed for an outdated day, so it is blocked.
       this.page.timeline.addOutdatedPeriod(this.shownAt, edit.createdAt);
     }
   }
@@ -193,8 +193,8 @@ export class Input<T> implements PageInput {
     const isTyping = isText && isTextFieldFocused();
     if (isTyping) return false;
     if (edit.hasStartedSearch) {
-      // Every search request contains the values of all search controls. So the response to a later search shows whether
-      // the backend has kept this value.
+      // Every search request contains the values of all search controls. So the response to a later search shows
+      // whether the backend has kept this value.
       const isResponseToLaterSearch = response.reflectsSearchesUntil > edit.createdAt;
       return this.hasSearchValueInDocuments || isResponseToLaterSearch;
     }
@@ -218,7 +218,8 @@ export class Input<T> implements PageInput {
     if (!isChanged || !this.mayShopperOrderUnawareOf(newValue)) return;
     const { timeline } = this.page;
     if (this.hasOwnParameterName) {
-      // Orders contain the value. So the next orders are blocked, too, until the shopper has had time to notice the change.
+      // Orders contain the value. So the next ones are blocked, too, until the shopper has had time to notice the
+      // change.
       timeline.addOutdatedPeriodUntilChangeNoticed(this.shownAt);
     } else {
       // Orders don't contain the value. But the shopper may have placed the orders until now because of the old value.
@@ -236,9 +237,9 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Called when a new document was applied. If a closed tray contains a copy of this control, requests now send the value
-   * of this control instead of the copy's value. The copy's value stays if the shopper has changed it since the document
-   * was requested.
+   * Called when a new document was applied. If a closed tray contains a copy of this control, requests now send the
+   * value of this control instead of the copy's value. The copy's value stays if the shopper has changed it since the
+   * document was requested.
    */
   private replaceHiddenCopyInRequests(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
@@ -287,7 +288,9 @@ export class Input<T> implements PageInput {
     return { value, seen: declaredValueWithRollBackValues, sent: this.sent(), edit };
   }
 
-  /** The value in the latest document. A rollback leads from this value to the values that the shopper had set before. */
+  /**
+   * The value in the latest document. A rollback leads from this value to the values that the shopper had set before.
+   */
   private get declaredValueWithRollBackValues(): OptimisticValue<T> {
     return { value: this.declaredValue, rollBackTo: this.optimisticValue.rollBackTo };
   }
@@ -347,8 +350,8 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Called when a component shows the input. From now on, the page's requests contain its value. If the page's state has
-   * lost entries that the shopper set together with the value, these entries are restored. The returned function is
+   * Called when a component shows the input. From now on, the page's requests contain its value. If the page's state
+   * has lost entries that the shopper set together with the value, these entries are restored. The returned function is
    * called when the component is unmounted.
    */
   connectToPage(): () => void {

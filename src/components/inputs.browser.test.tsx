@@ -175,8 +175,9 @@ test.each([1, 2, 3, 4])(
         }),
       ),
     );
-    // The orders follow at once after a page has changed a control. Usually, the app holds such an order back for half a
-    // second, because the shopper can't have read the new value yet. So each look at this clock moves it on by that time.
+    // The orders follow at once after a page has changed a control. Usually, the app holds such an order back for half
+    // a second, because the shopper can't have read the new value yet. So each look at this clock moves it on by that
+    // time.
     let time = performance.now();
     vi.spyOn(performance, 'now').mockImplementation(() => {
       time += reactionTimeMs;

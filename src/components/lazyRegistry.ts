@@ -1,21 +1,20 @@
 import { ComponentRegistry, type DrawnComponent } from '../engine/nodes/componentRegistry';
 
 /**
- * The component types by the file that lists them. The code of such a file loads when a page first needs one of its
- * types. Until then, the app only knows the names of the types.
+ * For each file that lists component types: a function that loads the code of these types. It is called when a page
+ * first needs one of them.
  */
 const lazyFamilies = import.meta.glob<Readonly<Record<string, DrawnComponent>>>('./*/*omponents.ts', {
   import: 'components',
 });
+/** For each of these files: the names of its component types. The names are known from the start. */
 const typeNames = import.meta.glob<string[]>('./*/{firstPage,*omponents}.ts', {
   eager: true,
   import: 'default',
   query: '?types',
 });
 
-/**
- * The folders with input components. A form can only be sent after the code of all its inputs has loaded.
- */
+/** The folders with input components. A form can only be sent after the code of all its inputs has loaded. */
 const inputFolders = /^\.\/(choices|dates|fields|quantity)\//;
 
 /** Creates a registry of all component types. It knows their names, but has not loaded any of their code yet. */

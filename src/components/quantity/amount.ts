@@ -79,6 +79,7 @@ export class Amount {
     return this.shown.quantity;
   }
 
+  /** The quantity that is in the cart, or that will be there when the running request has succeeded. */
   get quantityBeingAddedOrLastConfirmed(): number {
     return this.quantityBeingAdded ?? this.confirmed.quantity;
   }
@@ -86,6 +87,11 @@ export class Amount {
   /** The shopper's edit that has set the quantity, on this page or on another one. */
   get editThatSetQuantity(): Edit | undefined {
     return this.shown.source instanceof Edit ? this.shown.source : undefined;
+  }
+
+  /** Whether the shopper's latest edit still waits to be sent, because the shopper may tap again. */
+  get hasUnsentEdit(): boolean {
+    return this.editThatSetQuantity?.isPostponed === true;
   }
 
   /** The quantity that the shopper has set, or null if there is none or the backend has already accepted it. */
@@ -106,18 +112,15 @@ export class Amount {
   }
 
   /**
-   * Applies the quantity from the page's state, which an action has changed. A new quantity counts as an edit, so that
+   * Applies the amount from the page's state, which an action has changed. A new quantity counts as an edit, so that
    * the late response to an older request doesn't replace it.
    */
   adoptPageStateAmount({ amount, confirmed }: DocumentAmount): void {
-    const edit = this.editThatSetQuantity;
-    // Ignore the state while the shopper's latest change isn't sent yet. Example: the shopper taps "+" twice. The
-    // response to the first tap sets the state to 1, although the shopper already sees 2.
-    if (edit?.isPostponed) return;
     const isNewQuantity = amount !== this.shown.quantity;
-    // The state may already contain the shopper's quantity although the backend hasn't accepted this quantity yet. Only
-    // the response to the request confirms the quantity.
-    if (edit?.sentIn && !isNewQuantity) return;
+    // An action may write the shopper's quantity into the state before the backend has accepted it. Only the response
+    // to the request confirms the quantity.
+    const isConfirmedByResponse = !isNewQuantity && this.editThatSetQuantity?.sentIn !== undefined;
+    if (isConfirmedByResponse) return;
     this.confirmed = { ...this.confirmed, quantity: confirmed };
     if (isNewQuantity) this.setShownAndNotify({ quantity: amount, source: new Edit() });
     else this.listeners.notify();
@@ -133,45 +136,38 @@ export class Amount {
     { amount, confirmed }: DocumentAmount,
     isNew: boolean,
   ): void {
-    const { timeline } = this;
+    const { timeline, editThatSetQuantity: edit } = this;
     const inCart = { quantity: confirmed, source: timeline.sourceOrCurrentlyDrawnSource(document) };
+    const isDifferent = amount !== this.shown.quantity;
     // A document that only confirms the quantity that the shopper has sent doesn't count as new.
     const onlyConfirms = amount === confirmed && confirmed === this.confirmed.quantity;
     if (timeline.mayDocumentOverwrite(document, this.shown.source, isNew && !onlyConfirms)) {
       // The shopper may be about to order the quantity that was on the screen until now.
-      if (amount !== this.shown.quantity) timeline.addOutdatedPeriodUntilChangeNoticed(this.visibleSince);
-      this.showHereAndOnPagesWithSameEdit(amount, inCart);
-    } else {
-      this.blockOrdersPressedBeforeEditIfOutdated(amount);
-      this.setConfirmedIfNewer(document, inCart);
+      if (isDifferent) timeline.addOutdatedPeriodUntilChangeNoticed(this.visibleSince);
+      for (const affected of this.amountsFromSameSource)
+        affected.setShownAndConfirmed({ ...inCart, quantity: amount }, inCart);
+      return;
     }
+    // The shopper's edit stays, but the quantity before the edit may have been outdated. Example: the screen showed 1,
+    // the shopper selected 2, and the document says 5. Orders that the shopper placed while the screen showed 1 are
+    // blocked.
+    const wasOutdatedBeforeEdit = isDifferent && amount !== this.confirmed.quantity;
+    if (edit && wasOutdatedBeforeEdit) timeline.addOutdatedPeriod(this.visibleSince, edit.createdAt);
+    this.setConfirmedIfNewer(document, inCart);
   }
 
-  /**
-   * Called when a document has another quantity, but the shopper's edit stays. Example: the screen showed 1, the
-   * shopper selected 2, and the document says 5. So the 1 was outdated, and orders that the shopper placed while it was
-   * shown are blocked.
-   */
-  private blockOrdersPressedBeforeEditIfOutdated(documentQuantity: number): void {
-    const { shown, confirmed, editThatSetQuantity: edit } = this;
-    const wasOutdated = documentQuantity !== confirmed.quantity && documentQuantity !== shown.quantity;
-    if (edit && wasOutdated) this.timeline.addOutdatedPeriod(this.visibleSince, edit.createdAt);
-  }
-
-  /**
-   * Shows the quantity from a document. Other pages that show the same edit get the document's quantity, too, because
-   * the document is newer than the edit.
-   */
-  private showHereAndOnPagesWithSameEdit(quantity: number, inCart: SourcedQuantity): void {
+  /** This amount, and those on other pages whose quantity comes from the same edit or response. */
+  private get amountsFromSameSource(): readonly Amount[] {
     const { source } = this.shown;
-    const affected = source ? this.amountsOnAllPages.filter(({ shown }) => shown.source === source) : [this];
-    for (const amount of affected) {
-      amount.confirmed = inCart;
-      amount.setShownAndNotify({ ...inCart, quantity });
-    }
+    return source ? this.amountsOnAllPages.filter(({ shown }) => shown.source === source) : [this];
   }
 
-  /** Responses can arrive in the wrong order. A document that is older than the confirmed quantity changes nothing. */
+  private setShownAndConfirmed(shown: SourcedQuantity, confirmed: SourcedQuantity): void {
+    this.confirmed = confirmed;
+    this.setShownAndNotify(shown);
+  }
+
+  /** Responses can arrive in the wrong order. So a document that is older than the confirmed quantity is ignored. */
   private setConfirmedIfNewer(document: JsonMap, inCart: SourcedQuantity): void {
     const { source } = this.confirmed;
     if (!source || this.timeline.documentReflects(document, source)) this.confirmed = inCart;
@@ -218,20 +214,27 @@ export class Amount {
   createRequestCallbacks(): ChangeCallbacks {
     const sent = this.shown;
     const edit = this.editThatSetQuantity;
-    // All pages show the shopper's edit. A quantity without an edit comes from the document of this page alone. Pages
-    // may open and close before the response arrives, so their amounts are only looked up at that moment.
-    const findAmounts = () => (edit ? this.amountsOnAllPages : [this]);
+    // Pages may open and close until the response arrives, so their amounts are only looked up in the callbacks.
+    const findAffectedAmounts = () => this.findAmountsAffectedBy(edit);
     return {
       edits: edit ? [edit] : [],
-      // The shopper may have changed the quantity on another page since the request was sent.
-      isReplaced: () => findAmounts().some(({ shown }) => shown.quantity !== sent.quantity),
+      // If the shopper has selected another quantity in the meantime, `sent` needn't be sent any more.
+      isReplaced: () => findAffectedAmounts().some(({ shown }) => shown.quantity !== sent.quantity),
       onAccepted() {
-        for (const amount of findAmounts()) amount.setConfirmed(sent);
+        for (const amount of findAffectedAmounts()) amount.setConfirmed(sent);
       },
       onRefused() {
-        for (const amount of findAmounts()) amount.rollBackUnlessChangedSince(sent.source);
+        for (const amount of findAffectedAmounts()) amount.rollBackUnlessChangedSince(sent.source);
       },
     };
+  }
+
+  /**
+   * All pages show the shopper's edit. A quantity without an edit comes from the document of this page, so it only
+   * affects this page.
+   */
+  private findAmountsAffectedBy(edit: Edit | undefined): readonly Amount[] {
+    return edit ? this.amountsOnAllPages : [this];
   }
 
   /**

@@ -4,8 +4,8 @@ import type { Fields, RecordType } from '../../records/record';
 import { parseWholeNumber } from '../fields/digits';
 
 /*
- * All amounts are whole numbers. To allow fractions, change this file, the keyboard of the field in `AmountStepper.tsx`, and
- * the calculation in `listedProduct.ts` of how many pieces the shopper's points pay for.
+ * All amounts are whole numbers. To allow fractions, three places must change: this file, the keyboard of the field in
+ * `AmountStepper.tsx`, and `reduceToRemainingPoints` in `listedProduct.ts`, which rounds to whole pieces.
  */
 export const amount = bound.integer;
 
@@ -50,7 +50,7 @@ export interface AmountLimits {
 /** The largest number that shoppers can type into a field. */
 export const maxTypedAmount = 9999;
 
-/** Raises or reduces an amount to what the limits allow. Returns 0 if the limits allow no other amount. */
+/** Clamps an amount to the limits. Returns 0 if the limits don't allow any positive amount. */
 export function clampToSelectableAmount(wanted: number, limits: AmountLimits): number {
   if (wanted <= 0) return 0;
   const amount = Math.min(Math.max(wanted, limits.start), getMaxAmount(limits));

@@ -96,8 +96,8 @@ export class AmountPicker implements PageInput {
     private readonly page: PickerPage,
   ) {
     const { product, list } = surroundings;
-    // The amount comes from the first source that contains an amount: the product's other pickers, the product's
-    // document, the list, the picker's own document.
+    // Uses the first amount in this order: the product's other pickers, the product's document, the list, the picker's
+    // own document.
     const documentAmount = product?.readProductAmountOrPickerSuggestion(options, options.confirmed);
     const { identifier } = options;
     const listAmount = product && identifier && !documentAmount ? list?.findAmount(identifier) : undefined;
@@ -169,29 +169,35 @@ export class AmountPicker implements PageInput {
     this.currentAmount = this.listedProduct?.amount ?? productAmount;
   }
 
-  /**
-   * Applies new options. They come from a new document, or from the current document after an action has changed the
-   * page's state.
-   */
+  /** Called when there is a new document, or when an action has changed the page's state. */
   updateOptionsAndAmount(options: PickerOptions): void {
     const previous = this.options;
     this.options = options;
     if (this.isShown && options.sharedAmount !== previous.sharedAmount) this.joinSharedAmount();
-    const hasNewAmount = (['amount', 'confirmed', 'resetKey'] as const).some(
-      (name) => options[name] !== previous[name],
-    );
-    // Each document creates a new `parameters` object.
-    if (options.parameters !== previous.parameters) this.adoptDocumentAmountIfNewOrNotShared(hasNewAmount);
-    else if (hasNewAmount) this.currentAmount.adoptPageStateAmount(options);
+    this.adoptAmountOfDocumentOrPageState(previous);
     this.reduceAmountIfLimitIsLower(previous);
     this.updateView();
+  }
+
+  private adoptAmountOfDocumentOrPageState(previous: PickerOptions): void {
+    const { options, currentAmount } = this;
+    const isNewAmount = (['amount', 'confirmed', 'resetKey'] as const).some((name) => options[name] !== previous[name]);
+    // Each document creates a new `parameters` object.
+    const isNewDocument = options.parameters !== previous.parameters;
+    if (isNewDocument) {
+      this.adoptDocumentAmountIfNewOrNotShared(isNewAmount);
+    } else if (isNewAmount && !currentAmount.hasUnsentEdit) {
+      // While the shopper's latest edit isn't sent yet, the state is ignored. Example: the shopper taps "+" twice. The
+      // response to the first tap sets the state to 1, although the shopper already sees 2.
+      currentAmount.adoptPageStateAmount(options);
+    }
   }
 
   /** Applies the amount from a new document, unless the shopper has changed the amount in the meantime. */
   private adoptDocumentAmountIfNewOrNotShared(isNew: boolean): void {
     const { options, currentAmount } = this;
-    // If a new document repeats the previous amount, the backend may have refused the shopper's change. But if the
-    // amount comes from the "productProvider" or the list, the picker's document says nothing about that change.
+    // A new document that repeats the old amount may mean that the backend has refused the shopper's change. But if the
+    // amount comes from the "productProvider" or the list, the picker's own document says nothing about that change.
     const mayUndoChange = currentAmount === this.amountFromParameters;
     if (isNew || mayUndoChange)
       currentAmount.adoptNewerDocumentAmountAndBlockOutdatedOrders(options.parameters, options, isNew);
@@ -253,13 +259,13 @@ export class AmountPicker implements PageInput {
     const { shownQuantity } = this.currentAmount;
     const wanted = parseTypedAmount(this.typing.text) ?? shownQuantity;
     this.typing = undefined;
-    // If the shopper hasn't changed the number, a 0 isn't raised to the minimum. After the shopper has left the page,
-    // no amount is changed, because they wouldn't see the change.
-    if (wanted !== shownQuantity && !this.page.outbox.isLeft)
-      this.changeAmountAndSend(
-        this.clampToLimitsOrKeepPreviousIfGroupIsFull(Math.max(wanted, this.options.start)),
-        'edit',
-      );
+    // Without another number, nothing changes: an untouched 0 isn't raised to the minimum.
+    const hasTypedOtherNumber = wanted !== shownQuantity;
+    // After the shopper has left the page, they wouldn't see that the amount changes.
+    if (hasTypedOtherNumber && !this.page.outbox.isLeft) {
+      const wantedOrMin = Math.max(wanted, this.options.start);
+      this.changeAmountAndSend(this.clampToLimitsOrKeepPreviousIfGroupIsFull(wantedOrMin), 'edit');
+    }
     this.updateView();
   };
 
@@ -268,31 +274,27 @@ export class AmountPicker implements PageInput {
     this.leaveSharedAmount = this.options.sharedAmount?.addPickerWithLatestAmount(this, this.options.parameters);
   }
 
-  /**
-   * Shows another amount, sends it with all further requests of the page, and runs the picker's action. The action
-   * comes last, so that its request contains the new amount.
-   */
+  /** Shows another amount. The picker's action sends it, and so do all further requests of the page. */
   private changeAmountAndSend(amount: number, method: AmountChange['method']): void {
     const previousAmount = this.currentAmount.shownQuantity;
     if (amount === previousAmount) return;
     this.isChanged = true;
-    // This also updates the view, from which `sent` and `onChange` take the amount.
     this.currentAmount.setWithNewEdit(amount);
     this.ensureAmountIsInList(previousAmount);
     this.page.inputValues.linkInput(this);
     // An amount that the app has reduced by itself doesn't count as the shopper's input.
     if (method !== 'limit') this.page.inputValues.rememberUserInputForDoubleTapCheck(this.sent());
+    // Runs the picker's action. Its request contains the values of the page, which include the new amount by now.
     this.onChange({ amount, previousAmount, method });
   }
 
-  /**
-   * Adds the product to the list. `quantityKnownToBackend` is the quantity that the backend already has. Inside a
-   * "productProvider", the product was already added when the picker appeared on the screen.
-   */
   private ensureAmountIsInList(quantityKnownToBackend: number): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
-    if (!product && identifier) list?.addOrUpdateProduct(identifier, this.currentAmount, quantityKnownToBackend);
+    // Inside a "productProvider", the list has observed the amount since the picker appeared on the screen.
+    const isObservedByList = product !== undefined;
+    if (!isObservedByList && identifier)
+      list?.addOrUpdateProduct(identifier, this.currentAmount, quantityKnownToBackend);
   }
 
   /** Raises or reduces an amount to what the limits of the picker and of the list allow. */

@@ -44,9 +44,12 @@ const pickerFields = {
    * `quantity`.
    */
   onChanged: action(),
-  /** The action that runs instead of `onChanged` if `enableBlur` is true. */
+  /**
+   * The action that runs instead of `onChanged` if `enableBlur` is true. Despite its name, it doesn't wait until the
+   * shopper leaves the field.
+   */
   onBlur: action(),
-  /** Runs `onBlur` instead of `onChanged`. */
+  /** If true, a change of the amount runs `onBlur` instead of `onChanged`. */
   enableBlur: bound.boolean(false),
   /**
    * Shows the warning even before the shopper has changed the amount. In a "quantity", `onChanged` also runs once for

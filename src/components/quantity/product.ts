@@ -40,8 +40,8 @@ export class Product {
   ): DocumentAmount | undefined {
     const amount = readWholeNumber(this.documentValues.quantity);
     if (amount === undefined) return undefined;
-    // If the product and the picker name the same amount in the cart, the picker's amount is shown, because it may be a
-    // suggestion that isn't in the cart yet.
+    // If both documents agree on how many pieces are in the cart, the picker's amount is shown: it may be a suggestion
+    // that isn't in the cart yet.
     if (amount === pickerAmount.confirmed) return pickerAmount;
     return { amount, confirmed: this.isAmountOnlySuggested ? quantityInCart : amount };
   }

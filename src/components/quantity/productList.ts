@@ -107,7 +107,9 @@ export class ProductList {
     return listedProduct;
   }
 
-  /** Sets the product's price in points and its group, which are both values of the "productProvider". */
+  /**
+   * Sets the product's price in points and its group. The document stores both in the "productProvider" of the product.
+   */
   private setPointsAndGroup(product: ListedProduct, { points, groupIndex }: JsonMap): void {
     const combinationIndex = readWholeNumber(groupIndex);
     const combination = combinationIndex === undefined ? undefined : this.combinations[combinationIndex];
@@ -115,8 +117,8 @@ export class ProductList {
   }
 
   /**
-   * Uses the amount of the first picker for the product. The amount comes from the backend, so it counts as sent. Only
-   * a suggested amount must still be sent.
+   * Called when the first picker of a product appears. Takes over its amount. This amount comes from the backend, so it
+   * needn't be sent again, unless it is only a suggestion.
    */
   private adoptFirstPickerAndNoteUnsentSuggestion(
     product: ListedProduct,
@@ -130,8 +132,8 @@ export class ProductList {
 
   /**
    * Called when the shopper has changed the amount of a picker that isn't inside a "productProvider". Adds the picker's
-   * product to the list, or updates the product. `quantityKnownToBackend` is the quantity that the backend already has, usually
-   * the quantity before the change.
+   * product to the list, or updates the product. `quantityKnownToBackend` is the quantity that the backend already has,
+   * usually the quantity before the change.
    */
   addOrUpdateProduct(identifier: string, amount: Amount, quantityKnownToBackend: number): void {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);

@@ -27,7 +27,7 @@ const ProductProviderDefinition = record('ProductProviderDefinition', {
   child: required(node()),
 });
 
-/** Provides the values of a product, such as its amount, to the components inside it. */
+/** Provides the values of a product, such as its amount, to the child components of this provider. */
 export const productProvider = component(
   ProductProviderDefinition,
   ({ initialValues, child }) => {

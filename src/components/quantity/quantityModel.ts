@@ -51,7 +51,7 @@ export class QuantityModel {
   runActionsForNewInitialAmountIfRequested(): void {
     const haveActionsRun = this.lastKeyWithActions === this.amountAndLimitsKey;
     if (!this.properties.initialValidation || haveActionsRun || !this.isAmountConfirmedAndAllowed) return;
-    // This comes first, because the requests of the actions contain the amount, too.
+    // Before the actions run, the amount is added to the page's values, which the requests of the actions contain.
     this.page.inputValues.linkInput(this.picker);
     this.runActionsForSelectedAmount();
   }
@@ -73,6 +73,7 @@ export class QuantityModel {
     return { identifier, type, quantity: String(this.picker.view().amount) };
   }
 
+  /** Runs `onWarning` immediately, and `onChanged` when the shopper hasn't changed the amount for a moment. */
   private runActionsForSelectedAmount(): void {
     this.lastKeyWithActions = this.amountAndLimitsKey;
     if (this.properties.eventOnWarning) this.runWarningActionWithTextOrEmpty();
@@ -87,8 +88,8 @@ export class QuantityModel {
   }
 
   /**
-   * Sends the amount to the backend when the shopper hasn't changed it for `debounceMs`. Three quick taps on "+" send one
-   * amount. If the backend refuses the amount, the picker shows the previous one again.
+   * Sends the amount to the backend when the shopper hasn't changed it for `debounceMs`. Three quick taps on "+" send
+   * one amount. If the backend refuses the amount, the picker shows the previous one again.
    */
   private scheduleChangeAction(): void {
     const { debounceMs, initialValue } = this.properties;

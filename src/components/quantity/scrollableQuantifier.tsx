@@ -123,8 +123,8 @@ class NumberStrip {
   /** The position of the selected number in the strip. */
   readonly selectedIndex: number;
   /**
-   * The difference between a number and its index in the strip. Usually this is `min`. If `amount` is below `min`, the
-   * strip begins with `amount`, and `min` has the index 1.
+   * The number at an index is this value plus the index. Usually the value is `min`, because the strip starts with
+   * `min`. If `amount` is below `min`, the strip starts with `amount`, followed by `min`.
    */
   private readonly numberMinusIndex: number;
 

@@ -4,8 +4,8 @@ import type { JsonMap } from '../../records/codecs';
 import { Amount } from './amount';
 
 /**
- * The amount of one product. All pages whose pickers run the same action share it: each page shows the amount that the
- * shopper has selected last, until a newer document arrives.
+ * The selected amount of one product. All open pages share it if their pickers for the product run the same action.
+ * Every page shows the amount that the shopper has selected last, until the backend sends a newer document.
  */
 export class SharedAmount {
   /** The latest amount, for pickers that appear later. */
@@ -29,7 +29,7 @@ export class SharedAmount {
 
 const sharedAmounts = new Map<string, SharedAmount>();
 
-/** Returns undefined if the product has no identifier, or no action that sends its amount. */
+/** Returns undefined if the product has no identifier, or if no action sends its amount. */
 export function findOrCreateAmountForProductAndAction(
   identifier: string,
   hType: string,

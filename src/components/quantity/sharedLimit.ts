@@ -16,7 +16,7 @@ export class SharedLimit {
   }
 
   /**
-   * Changes how much of the limit is used. Notifies each listener whose quantity now fits into the rest of the limit,
+   * Adds `difference` to the used quantity. Notifies each listener whose quantity now fits into the rest of the limit,
    * or no longer does.
    */
   changeUsedQuantityAndNotify(difference: number): void {
@@ -30,7 +30,10 @@ export class SharedLimit {
     }
   }
 
-  /** Calls the listener when this quantity begins to fit into the rest of the limit, and when it no longer fits. */
+  /**
+   * Calls the listener when the shopper can no longer add this quantity without exceeding the limit, and when they can
+   * add it again.
+   */
   subscribeToRoomFor(quantity: number, listener: Listener): () => void {
     const listeners = this.listenersByQuantity.get(quantity) ?? new Listeners();
     this.listenersByQuantity.set(quantity, listeners);
