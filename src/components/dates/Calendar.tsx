@@ -90,8 +90,8 @@ function CalendarPeriods({
   const classes = useDayClasses(style);
   const scroller = useRef<HTMLDivElement>(null);
   const periods = createPeriods[variant](first);
-  const scrolledPeriod = usePeriodOfDay(scroller, periods, focused);
-  const { shownIndex } = scrolledPeriod;
+  const navigation = usePeriodNavigationFollowingDay(scroller, periods, focused);
+  const { shownIndex } = navigation;
   const lastIndex = periods.indexOf(last);
   /**
    * Returns the day that gets the focus when the Tab key reaches the period with this index. A period is a month or two
@@ -119,7 +119,7 @@ function CalendarPeriods({
     // The button of the day must exist before it can get the focus.
     flushSync(() => {
       calendarState.focus(allowedDay);
-      scrolledPeriod.showAtOnce(periods.indexOf(allowedDay));
+      navigation.showAtOnce(periods.indexOf(allowedDay));
     });
     scroller.current?.querySelector<HTMLElement>(`:not([inert]) > tbody [data-day="${allowedDay}"]`)?.focus();
   };
@@ -128,7 +128,7 @@ function CalendarPeriods({
     const exists = index >= 0 && index <= lastIndex;
     return {
       label: formatDay(periods.at(index).begin, variant === 'month' ? 'month' : 'medium', language),
-      onTap: exists ? () => scrolledPeriod.scrollBy(offset) : undefined,
+      onTap: exists ? () => navigation.scrollBy(offset) : undefined,
     };
   };
   return (
@@ -146,7 +146,7 @@ function CalendarPeriods({
       <div
         ref={scroller}
         className={`${css.leaves} ${cssClass({ height: style.rowHeight * weeksShown[variant], '--row': style.rowHeight })}`}
-        {...scrolledPeriod.handlers}
+        {...navigation.handlers}
         onClick={({ target }) => callWithDayAt(target, handleTap)}
         onKeyDown={(event) => callWithDayAt(event.target, (day) => moveFocus(event, day))}
         onContextMenu={(event) => {
@@ -176,20 +176,27 @@ function CalendarPeriods({
 }
 
 /**
- * Scrolls to the period that contains `day` whenever `day` changes. Until the next change, shoppers can scroll away.
+ * Lets shoppers scroll through the periods of a calendar. Whenever `day` changes, the calendar scrolls to the period
+ * that contains this day.
  */
-function usePeriodOfDay(scroller: RefObject<HTMLDivElement | null>, periods: Periods, day: DaysSince1970) {
-  const scrolledPeriod = usePeriodNavigation(scroller, periods.indexOf(day));
-  const { shownIndex, scrollBy, showAtOnce } = scrolledPeriod;
-  const scrollToDay = useEffectEvent(() => {
-    const difference = periods.indexOf(day) - shownIndex;
-    if (Math.abs(difference) === 1) scrollBy(difference);
-    else if (difference !== 0) showAtOnce(shownIndex + difference);
+function usePeriodNavigationFollowingDay(
+  scroller: RefObject<HTMLDivElement | null>,
+  periods: Periods,
+  day: DaysSince1970,
+) {
+  const navigation = usePeriodNavigation(scroller, periods.indexOf(day));
+  const scrollToPeriodOf = useEffectEvent((nextDay: DaysSince1970) => {
+    const nextIndex = periods.indexOf(nextDay);
+    const offset = nextIndex - navigation.shownIndex;
+    if (offset === 0) return;
+    if (Math.abs(offset) === 1) navigation.scrollBy(offset);
+    else navigation.showAtOnce(nextIndex);
   });
-  // `scrollToDay` may call `flushSync`, which React doesn't allow within an effect.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls whenever the day changes
-  useEffect(() => queueMicrotask(() => scrollToDay()), [day]);
-  return scrolledPeriod;
+  useEffect(() => {
+    // `scrollBy` may call `flushSync`, which React doesn't allow within an effect. The microtask runs right after it.
+    queueMicrotask(() => scrollToPeriodOf(day));
+  }, [day]);
+  return navigation;
 }
 
 /** Calls `handleDay` with the day whose button contains the element, if there is one. */

@@ -19,7 +19,7 @@ export const CalendarEvent = record('CalendarEvent', {
   date: required(bound.text()),
 });
 
-/** The dot that marks a day with an event. */
+/** The look of the dot that marks a day with an event. */
 const PavoEventMarkerStyleOverrides = record('PavoEventMarkerStyleOverrides', {
   /** In pixels. */
   height: bound.real(),
@@ -28,7 +28,7 @@ const PavoEventMarkerStyleOverrides = record('PavoEventMarkerStyleOverrides', {
   color: bound.oneOf(color)(),
 });
 
-/** One day. */
+/** The look of a day. */
 const PavoCalendarDayCellStyleOverrides = record('PavoCalendarDayCellStyleOverrides', {
   /** In pixels. */
   height: bound.real(),
@@ -43,23 +43,23 @@ const PavoCalendarDayCellStyleOverrides = record('PavoCalendarDayCellStyleOverri
 });
 
 export const PavoCalendarStyleOverrides = record('PavoCalendarStyleOverrides', {
-  /** The dot that marks a selected day with an event. */
+  /** The look of the dot that marks a selected day with an event. */
   selectedEventMarkerStyleOverrides: nested(PavoEventMarkerStyleOverrides)(),
-  /** The dot that marks a day with an event of the variant "state1". */
+  /** The look of the dot that marks a day with an event of the variant "state1". */
   state1EventMarkerStyleOverrides: nested(PavoEventMarkerStyleOverrides)(),
-  /** The dot that marks a day with an event of the variant "state2". */
+  /** The look of the dot that marks a day with an event of the variant "state2". */
   state2EventMarkerStyleOverrides: nested(PavoEventMarkerStyleOverrides)(),
-  /** Days without an event. */
+  /** The look of the days without an event. */
   defaultStateDayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
-  /** Days that can't be selected, and days of the months before and after. */
+  /** The look of the days that can't be selected, and of the days of the previous and the next month. */
   secondaryDayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
-  /** The selected day, or the first and the last day of the selected range. */
+  /** The look of the selected day, or of the first and the last day of the selected range. */
   selectedDayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
-  /** Today, and the days inside the selected range. */
+  /** The look of today, and of the days inside the selected range. */
   currentDayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
-  /** Days with an event of the variant "state1". */
+  /** The look of the days that have an event of the variant "state1". */
   state1DayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
-  /** Days with an event of the variant "state2". */
+  /** The look of the days that have an event of the variant "state2". */
   state2DayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
   /** The space below the calendar. */
   marginBottom: bound.oneOf(space)(),

@@ -109,8 +109,8 @@ function toIsoDateTimeOrNull(day: DaysSince1970 | undefined): string | null {
 }
 
 /**
- * Returns the first and the last day that can be selected. `firstDay` defaults to today, or to `lastDay` if that is in
- * the past. `lastDay` defaults to `defaultLengthDays` after today, or after `firstDay` if that is later than today.
+ * Returns the first and the last day that can be selected. `firstDay` defaults to today or `lastDay`, whichever is
+ * earlier. `lastDay` defaults to `defaultLengthDays` after today or `firstDay`, whichever is later.
  */
 function readDayLimits(
   { firstDay = '', lastDay = '' }: Properties,

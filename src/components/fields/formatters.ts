@@ -147,8 +147,8 @@ function createCurrencyFormatter(rule: unknown, report?: Report): Formatter {
 }
 
 /**
- * Returns the caret position that has `count` digits after it. In "1.234", 3 digits are after the positions 1 and 2. The
- * result is 1, directly after a digit, so that the next Backspace deletes this digit and not the separator.
+ * Returns the caret position that has `count` digits after it. In "1.234", 3 digits are after the positions 1 and 2.
+ * The result is 1, directly after a digit, so that the next Backspace deletes this digit and not the separator.
  */
 function findCaretBeforeLastDigits(text: string, count: number, isSeparator: (char: string) => boolean): number {
   const positionsAfterDigits = [...text].flatMap((char, index) => (isSeparator(char) ? [] : [index + 1]));

@@ -32,8 +32,8 @@ export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[
 }
 
 /**
- * An edit of a text field with a format. `keptBefore` and `keptAfter` only contain characters that the shopper has typed,
- * not the fixed characters of the format.
+ * An edit of a text field with a format. `keptBefore` and `keptAfter` only contain characters that the shopper has
+ * typed, not the fixed characters of the format.
  */
 interface MaskedEdit {
   /** The typed characters before the added text. */
@@ -47,8 +47,8 @@ interface MaskedEdit {
 }
 
 /**
- * Returns the characters that an edit adds, cut so that the whole text fits into the mask. Example: the format
- * "(##) #####-####" has room for the 11 digits of a local number. From a pasted "+55 11 98765-4321", the 55 is dropped.
+ * Returns the characters that an edit adds, cut so that the whole text fits into the mask. For example, the mask "(##)
+ * #####-####" has room for the 11 digits of a local number. From a pasted "+55 11 98765-4321", the 55 is dropped.
  */
 function cutAddedCharactersToFit({ keptBefore, added, position, keptAfter }: MaskedEdit, mask: Mask): string {
   const room = Math.max(0, mask.maxTypedLength - keptBefore.length - keptAfter.length);

@@ -91,8 +91,8 @@ export class TextFieldModel implements FormField {
   };
 
   /**
-   * Connects the field with an entry of the page's state: a change of the text also changes the entry, and the other way
-   * round. Returns a function that ends the connection.
+   * Connects the field with an entry of the page's state: a change of the text also changes the entry, and the other
+   * way round. Returns a function that ends the connection.
    */
   connectToStateEntry(state: ContextState, path: string): () => void {
     // Typing must not draw other components again for each letter, so they aren't notified. Conditions in the document

@@ -58,8 +58,8 @@ function useConnectionWithPage<P>(textField: TextFieldModel, self: Self<P>, prop
   const { outbox, states } = useNodeScope();
   useFormField(textField);
   useLayoutEffect(() => outbox.leaveListeners.add(textField.finishTyping), [outbox, textField]);
-  // If the document binds the property to an entry of the page's state, the entry follows the text, and the text follows
-  // the entry.
+  // If the document binds the property to an entry of the page's state, the entry follows the text, and the text
+  // follows the entry.
   const state = states.findStateEvenOfUndrawnNode(self.context?.id);
   const path = self.statePathOf(property);
   useLayoutEffect(() => {

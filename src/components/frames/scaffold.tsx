@@ -93,7 +93,7 @@ interface FrameInPageProps extends PageFrameProps {
   readonly resizeToAvoidBottomInset: boolean;
 }
 
-/** Draws a page frame as a part of another page. The frame is as high as the body of that page. */
+/** Draws a page frame inside another page. The frame fills the height between the bars of the outer page. */
 export function FrameInPage({ self, resizeToAvoidBottomInset, ...frame }: FrameInPageProps): ReactNode {
   return (
     <div

@@ -1,6 +1,7 @@
 /**
- * Returns a function that collects items, such as elements to measure. `handleBatch` gets all of them at once, before
- * the browser paints. If elements were measured one by one, the browser would calculate the layout again for each.
+ * Returns a function that collects items, such as elements to measure. `handleBatch` gets all collected items at once,
+ * before the browser paints. If elements were measured one by one, the browser would calculate the layout again for
+ * each.
  */
 export function batchUniqueItemsInMicrotask<T>(handleBatch: (batch: readonly T[]) => void): (item: T) => void {
   const pending = new Set<T>();

@@ -124,14 +124,17 @@ function layOutRowOrColumn(parameters: Parameters, min: XY, max: XY, mainAxis: A
   const thickness = Math.max(min[crossAxis], ...boxes.map(({ size }) => size[crossAxis]));
 
   const { mainAxisAlignment = 'start', crossAxisAlignment = 'center' } = parameters;
-  let position = (length - usedLength) * alignmentFractions[mainAxisAlignment];
-  const inside = boxes.map((box) => {
+  const firstPosition = (length - usedLength) * alignmentFractions[mainAxisAlignment];
+  const inside = boxes.map((box, index) => {
+    const position = firstPosition + totalLength(boxes.slice(0, index), mainAxis);
     const crossPosition = (thickness - box.size[crossAxis]) * alignmentFractions[crossAxisAlignment];
-    const at = { ...zero, [mainAxis]: position, [crossAxis]: crossPosition };
-    position += box.size[mainAxis];
-    return { box, at };
+    return { box, at: createXY(mainAxis, position, crossPosition) };
   });
-  return { size: { ...zero, [mainAxis]: length, [crossAxis]: thickness }, inside };
+  return { size: createXY(mainAxis, length, thickness), inside };
+}
+
+function createXY(mainAxis: Axis, main: number, cross: number): XY {
+  return mainAxis === 'x' ? { x: main, y: cross } : { x: cross, y: main };
 }
 
 /** Children that share the free space can exceed it by a rounding error. */

@@ -81,13 +81,14 @@ interface ScaledElement {
 const scaleBeforePaint = batchUniqueItemsInMicrotask<ScaledElement>((fitted) => {
   const boxes = fitted.map((box) => {
     const { offsetWidth: width, offsetHeight: height } = box.inner;
-    // "scaleDown" never enlarges the child, so a box that is wider than the child still only needs the child's height.
-    const maxWidth = box.fit === 'scaleDown' ? Math.max(width, box.outer.clientWidth) : width;
-    return { ...box, width, height, maxWidth };
+    // The box is as wide as the page allows, and `--ratio` determines its height. "scaleDown" never enlarges the child,
+    // so a box that is wider than the child is only as high as the child.
+    const widthAtChildHeight = box.fit === 'scaleDown' ? Math.max(width, box.outer.clientWidth) : width;
+    return { ...box, width, height, widthAtChildHeight };
   });
-  for (const { outer, width, height, maxWidth } of boxes) {
+  for (const { outer, width, height, widthAtChildHeight } of boxes) {
     outer.style.setProperty('--width', `${width}px`);
-    outer.style.setProperty('--ratio', `${maxWidth} / ${height}`);
+    outer.style.setProperty('--ratio', `${widthAtChildHeight} / ${height}`);
   }
   const scaledBoxes = boxes.map((box) => ({ ...box, transform: transformToFit(box) }));
   for (const { inner, transform } of scaledBoxes) inner.style.transform = transform;

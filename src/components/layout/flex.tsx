@@ -13,13 +13,13 @@ export function withHeightLimitContext(parent: keyof typeof limitsInside, conten
 type Limit = ContextType<typeof HeightLimit>;
 
 /**
- * Which children of a row, a column or a flex child ("share") have a limited height, for each `HeightLimit` around this
- * parent. "shares" stands for the children that divide the free space among themselves.
+ * The `HeightLimit` inside a component. The first key is the kind of the component: a row, a column, or a child that
+ * shares the free space of a row or column. The second key is the `HeightLimit` around the component.
  */
 const limitsInside = {
   row: { all: 'all', shares: 'none', none: 'none' },
-  // In a column with a limited height, only children that share the free space have a limited height, too. Other
-  // children can be as high as their content.
+  // Example: if the height of a column is limited ("all"), only the children that share its free space have a limited
+  // height, too ("shares"). Other children can be as high as their content.
   column: { all: 'shares', shares: 'none', none: 'none' },
   share: { all: 'all', shares: 'all', none: 'none' },
 } satisfies Record<string, Record<Limit, Limit>>;

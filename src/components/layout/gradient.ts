@@ -41,7 +41,7 @@ function gradientDirection(begin: Alignment, end: Alignment): { side: string; fr
   const [endX, endY] = alignmentToFractions(end);
   const axes = [axisDirection(beginX, endX, 'left', 'right'), axisDirection(beginY, endY, 'top', 'bottom')];
   const [first, second] = axes.filter(({ from, to }) => from !== to);
-  // If a gradient ends where it begins, only the last colour is visible.
+  // A gradient that ends where it begins has no direction. The whole area then gets the last colour.
   if (!first) return { side: 'right', from: 0, to: 0 };
   if (!second) return { side: first.side, from: 100 * first.from, to: 100 * first.to };
   // In a gradient towards a corner, the position of a colour is the average of its horizontal and its vertical
@@ -54,8 +54,8 @@ function gradientDirection(begin: Alignment, end: Alignment): { side: string; fr
 }
 
 /**
- * Returns the side towards which a gradient runs along one axis, and where the gradient begins and ends on the way
- * there: from 0 (the opposite side) to 1 (the returned side).
+ * Describes a gradient along one axis. `side` is the side that the gradient runs towards. `from` and `to` are the
+ * points where the gradient begins and ends, between 0 (the opposite side) and 1 (`side`).
  */
 function axisDirection(begin: number, end: number, startSide: string, endSide: string) {
   return end > begin ? { side: endSide, from: begin, to: end } : { side: startSide, from: 1 - begin, to: 1 - end };

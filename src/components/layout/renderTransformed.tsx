@@ -50,8 +50,9 @@ function clickUntransformedTarget(event: MouseEvent<HTMLElement>): void {
   if (target !== box) return;
   event.stopPropagation();
   const child = box.firstElementChild as HTMLElement;
-  // `elementFromPoint` only finds an element where it is drawn, and only if it reacts to taps. So both styles are
-  // overridden during the call. The shopper doesn't notice, because the browser draws nothing in between.
+  // `elementFromPoint` ignores elements with `pointer-events: none`, and finds moved elements only at their new place.
+  // So `transform` and `pointer-events` are overridden during the call. Nothing flickers, because the browser doesn't
+  // draw in between.
   child.style.cssText = 'transform: none; pointer-events: auto';
   const tappedElement = document.elementFromPoint(clientX, clientY) as HTMLElement;
   child.style.cssText = '';

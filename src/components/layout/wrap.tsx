@@ -96,20 +96,31 @@ function hasSeveralLines({ children }: HTMLElement): boolean {
 
 function measureWidestLine(element: HTMLElement): number {
   const style = getComputedStyle(element);
-  const [availableWidth, spacing] = [Number.parseFloat(style.width), Number.parseFloat(style.columnGap)];
+  const availableWidth = Number.parseFloat(style.width);
+  const spacing = Number.parseFloat(style.columnGap);
   // While a page opens, it can be drawn smaller than it is. The scale corrects the measured widths.
   const scale = element.getBoundingClientRect().width / availableWidth;
-  const childWidths = Array.from(element.children, (child) => {
-    const { marginLeft, marginRight } = getComputedStyle(child);
-    return child.getBoundingClientRect().width / scale + Number.parseFloat(marginLeft) + Number.parseFloat(marginRight);
-  });
-  const width = findWidestLine(childWidths, spacing, availableWidth + roundingErrorPx);
-  // The width is rounded up. If it were slightly too small, the browser would start another line.
-  return Math.min(availableWidth, Math.ceil(width - roundingErrorPx));
+  const childWidths = Array.from(element.children, (child) => measureWidthWithMargins(child, scale));
+  // The browser puts children into one line if they only exceed the available width by a rounding error.
+  const widestLine = findWidestLine(childWidths, spacing, availableWidth + roundingErrorPx);
+  return Math.min(availableWidth, roundUpToWholePixels(widestLine));
+}
+
+function measureWidthWithMargins(child: Element, scale: number): number {
+  const { marginLeft, marginRight } = getComputedStyle(child);
+  return child.getBoundingClientRect().width / scale + Number.parseFloat(marginLeft) + Number.parseFloat(marginRight);
 }
 
 /** How far a measured width can differ from the real one. */
 const roundingErrorPx = 0.01;
+
+/**
+ * Rounds up, because the browser would start another line if the width were slightly too small. Rounding errors don't
+ * count: 100.001 becomes 100.
+ */
+function roundUpToWholePixels(width: number): number {
+  return Math.ceil(width - roundingErrorPx);
+}
 
 /** Distributes children over lines as the browser does, and returns the width of the widest line. */
 function findWidestLine(childWidths: readonly number[], spacing: number, availableWidth: number): number {

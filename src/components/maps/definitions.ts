@@ -125,8 +125,8 @@ const MapsStyleOverrides = record('MapsStyleOverrides', {
 export const MapsDefinition = record('MapsDefinition', {
   ...header,
   /**
-   * "general" shows map tiles from any server: give its URL in `generalMapsProviderConfig`. "google" shows the map that
-   * the app itself provides.
+   * "general" loads the map tiles from the server whose URL is in `generalMapsProviderConfig`. "google" uses the map
+   * that is built into the app, and needs no URL.
    */
   provider: bound.oneOf(oneOf(['general', 'google']))('general'),
   /** Settings for the provider "google". */

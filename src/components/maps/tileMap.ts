@@ -71,7 +71,8 @@ export class TileMap {
       // The mouse wheel scrolls the page instead.
       scrollWheelZoom: false,
       boxZoom: false,
-      // The library's keyboard support would scroll the page to the map on every tap. `panOrZoomByKeyIfGestureAllowed` replaces it.
+      // The library's keyboard support would scroll the page to the map on every tap. `panOrZoomByKeyIfGestureAllowed`
+      // replaces it.
       keyboard: false,
       // After a pinch, the map keeps its exact zoom level instead of jumping to the nearest whole number.
       zoomSnap: 0,

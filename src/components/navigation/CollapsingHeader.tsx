@@ -28,12 +28,12 @@ interface CollapsingHeaderProps {
 
 /**
  * A page header that shrinks while the page scrolls. The browser itself moves the header, so that it follows the finger
- * without delay: with `position: sticky` and a negative `top`, the header scrolls with the page until only its collapsed
- * height is visible, and then stays there.
+ * without delay: with `position: sticky` and a negative `top`, the header scrolls with the page until only its
+ * collapsed height is visible, and then stays there.
  *
  * `controlCollapsingHeader` does what CSS can't: it measures the content, and brings a `floating` header back when the
- * shopper scrolls up. `stretch` only marks the header for `trackPullGesture`, which makes it grow when the page is pulled
- * down.
+ * shopper scrolls up. `stretch` only marks the header for `trackPullGesture`, which makes it grow when the page is
+ * pulled down.
  */
 export function CollapsingHeader(props: CollapsingHeaderProps): ReactNode {
   const { pinned, floating, snap, background, bottom } = props;

@@ -71,7 +71,9 @@ interface BarEndProps extends EndProps {
   readonly isTitleWide: boolean;
 }
 
-/** The part after the title: the actions, or an empty space that keeps a centred title near the middle of the screen. */
+/**
+ * The part after the title: the actions, or an empty space that keeps a centred title near the middle of the screen.
+ */
 function BarEnd(props: BarEndProps): ReactNode {
   const { actions, styleOverrides: overrides } = props.bar;
   const style = useStyle(TopNavigationStyle, overrides);

@@ -97,9 +97,9 @@ export function useCarouselPages(
  * each page only once: the pages are moved so that they always surround the visible page. Example with 5 pages: while
  * page 4 is visible at position 9, the positions 7 to 11 contain the pages 2, 3, 4, 0 and 1.
  *
- * With an even number of pages, one page is equally far in both directions. With 2 pages, for example, the other page is
- * both the next and the previous one. `isMovingBack` decides where that page is: before the visible page if the shopper
- * moves back, and after it otherwise.
+ * With an even number of pages, one page is equally far in both directions. With 2 pages, for example, the other page
+ * is both the next and the previous one. `isMovingBack` decides where that page is: before the visible page if the
+ * shopper moves back, and after it otherwise.
  */
 function usePageArrangement(count: number, isEndless: boolean) {
   /** The page around which the others are arranged, and its position on the strip. */

@@ -30,37 +30,33 @@ export interface FittedText {
   height?: number | undefined;
   /** The height of a line in pixels. Only known for texts with a limited `height`, or whose font size was reduced. */
   lineHeight: number;
-}
-
-interface TextWithLimitingAncestor {
-  readonly element: HTMLElement;
   /**
-   * The nearest ancestor that didn't become narrower when the text shrank. The width of this ancestor limits the text.
+   * The ancestor whose width limits the text. Only set if the element became narrower when its text shrank. Such an
+   * element doesn't grow by itself when the ancestor gets wider.
    */
-  readonly limitingAncestor: HTMLElement;
+  limitingAncestor?: HTMLElement | undefined;
 }
 
 /**
  * Gives each text the largest font size at which it fits. A text that is too long even in its smallest size gets more
- * lines, or is cut off. Each step changes the elements, so `isTooLong` measures them again after every step. Returns the
- * texts that have become narrower, and could grow again if there were more space.
+ * lines, or is cut off.
  */
-export function fitTexts(texts: readonly FittedText[]): readonly TextWithLimitingAncestor[] {
+export function fitTexts(texts: readonly FittedText[]): void {
   for (const text of texts) undoFitting(text);
   addLinesForLargeLetters(texts.filter(({ limits }) => limits.maxLines > 1));
   limitLinesToHeight(texts.filter(({ limits }) => limits.isHeightLimited));
 
-  const tooLongInFullSize = texts.filter(isTooLong);
-  const normalWidths = tooLongInFullSize.map(measureWidths);
-  applyLargestFittingSizes(tooLongInFullSize.map((text) => new FontSizeSearch(text)));
+  const tooLongTexts = texts.filter(isTooLong);
+  const normalWidths = tooLongTexts.map(measureWidths);
+  applyLargestFittingSizes(tooLongTexts.map((text) => new FontSizeSearch(text)));
 
-  const tooLongInSmallestSize = tooLongInFullSize.filter(isTooLong);
-  const wrappedTexts = wrapToMoreLines(tooLongInSmallestSize.filter(({ limits }) => limits.maxLines === 1));
-  // Lines only break between words, so a long word may still not fit.
-  shrinkToLongestWord(wrappedTexts);
+  const tooLongInSmallestSize = tooLongTexts.filter(isTooLong);
+  wrapSingleLines(tooLongInSmallestSize.filter(({ limits }) => limits.maxLines === 1));
 
-  markCutTexts(tooLongInSmallestSize.filter(isTooLong));
-  return normalWidths.flatMap(findLimitingAncestorIfNarrowed);
+  const tooLongAfterWrapping = tooLongInSmallestSize.filter(isTooLong);
+  markCutTexts(tooLongAfterWrapping);
+
+  for (const widths of normalWidths) widths.text.limitingAncestor = findLimitingAncestorIfNarrowed(widths);
 }
 
 /**
@@ -71,6 +67,7 @@ export function undoFitting(text: FittedText): void {
   const { element, limits } = text;
   text.height = undefined;
   text.maxLines = limits.maxLines;
+  text.limitingAncestor = undefined;
   // Most texts fit without changes, so they have no inline style. These texts are skipped, so that the browser needn't
   // calculate their styles again.
   if (!element.style.length) return;
@@ -85,20 +82,20 @@ export function undoFitting(text: FittedText): void {
  */
 function measureAllThenChange<T, M>(
   items: readonly T[],
-  { measure, change }: { measure: (item: T) => M; change: (item: T, measured: M) => void },
+  measure: (item: T) => M,
+  change: (item: T, measurement: M) => void,
 ): void {
-  const measured = items.map((item) => [item, measure(item)] as const);
-  for (const [item, measurement] of measured) change(item, measurement);
+  const measurements = items.map(measure);
+  items.forEach((item, index) => {
+    change(item, measurements[index] as M);
+  });
 }
 
 /** Gives texts more lines if the shopper has increased the text size. */
 function addLinesForLargeLetters(texts: readonly FittedText[]): void {
-  measureAllThenChange(texts, {
-    measure: scaleMaxLines,
-    change(text, maxLines) {
-      text.maxLines = maxLines;
-      applyVisibleLines(text);
-    },
+  measureAllThenChange(texts, scaleMaxLines, (text, maxLines) => {
+    text.maxLines = maxLines;
+    applyVisibleLines(text);
   });
 }
 
@@ -262,19 +259,24 @@ function readMinFontSize({ element, limits: { minFontSize } }: FittedText): numb
   return (minFontSizeRem * 16) / fontScaleRelativeToPhoneSetting(element);
 }
 
-/** Wraps texts that are too long for one line. Returns the texts that can now have several lines. */
-function wrapToMoreLines(texts: readonly FittedText[]): readonly FittedText[] {
-  for (const text of texts) {
-    if (!text.limits.canAddLines) continue;
-    // A label must be readable as a whole, even if its button becomes higher than planned.
-    text.maxLines = Number.POSITIVE_INFINITY;
-    text.height = undefined;
-  }
+/** Lets texts that are too long for their single line continue in further lines, as far as their limits allow it. */
+function wrapSingleLines(texts: readonly FittedText[]): void {
+  allowAnyNumberOfLines(texts.filter(({ limits }) => limits.canAddLines));
+  // Other texts only get more lines if the shopper has increased the text size.
   addLinesForLargeLetters(texts.filter(({ limits }) => !limits.canAddLines));
   const wrappedTexts = texts.filter((text) => countVisibleLines(text) > 1);
   // The style sheet lets the marked texts continue in further lines.
   for (const { element } of wrappedTexts) element.dataset.longer = '';
-  return wrappedTexts;
+  // Lines only break between words, so a long word may still not fit.
+  shrinkToLongestWord(wrappedTexts);
+}
+
+/** Used for the labels of buttons. They must be readable as a whole, even if the button becomes higher than planned. */
+function allowAnyNumberOfLines(texts: readonly FittedText[]): void {
+  for (const text of texts) {
+    text.maxLines = Number.POSITIVE_INFINITY;
+    text.height = undefined;
+  }
 }
 
 /**
@@ -282,56 +284,51 @@ function wrapToMoreLines(texts: readonly FittedText[]): readonly FittedText[] {
  * instead.
  */
 function shrinkToLongestWord(texts: readonly FittedText[]): void {
-  measureAllThenChange(texts, {
-    measure: ({ element }) => element.clientWidth / element.scrollWidth,
-    change({ element: { style } }, fittingScale) {
-      if (fittingScale < 0.5) style.overflowWrap = 'anywhere';
-      else if (fittingScale < 1) style.fontSize = `calc(${style.fontSize} * ${fittingScale})`;
-    },
+  const measureFittingScale = ({ element }: FittedText) => element.clientWidth / element.scrollWidth;
+  measureAllThenChange(texts, measureFittingScale, ({ element: { style } }, fittingScale) => {
+    if (fittingScale < 0.5) style.overflowWrap = 'anywhere';
+    else if (fittingScale < 1) style.fontSize = `calc(${style.fontSize} * ${fittingScale})`;
   });
 }
 
-/** Tells the style sheet how each text is cut. */
+/** Marks each text with the way in which it is cut off. The style sheet has rules for these marks. */
 function markCutTexts(texts: readonly FittedText[]): void {
-  measureAllThenChange(texts, {
-    measure: findCutSideOrWords,
-    change({ element }, mark) {
-      element.dataset.cut = mark;
-    },
+  measureAllThenChange(texts, findCutSideOrWords, ({ element }, mark) => {
+    element.dataset.cut = mark;
   });
 }
 
 /** Returns the side where a text is cut off, or "words" if its words must be split. */
 function findCutSideOrWords(text: FittedText): 'left' | 'right' | 'words' {
-  // A text with any number of lines is only too long if a word is wider than its line.
+  // If the number of lines isn't limited, a text is only too long if one of its words is wider than a line.
   if (countVisibleLines(text) === Number.POSITIVE_INFINITY) return 'words';
   return isRightToLeft(text.element) ? 'left' : 'right';
 }
 
 /** The widths of a text and of the elements around it, while the text has its normal size. */
 interface NormalWidths {
-  readonly element: HTMLElement;
-  readonly width: number;
-  readonly ancestors: readonly (readonly [ancestor: HTMLElement, width: number])[];
+  readonly text: FittedText;
+  readonly textWidth: number;
+  readonly ancestors: readonly { readonly ancestor: HTMLElement; readonly normalWidth: number }[];
 }
 
-function measureWidths({ element }: FittedText): NormalWidths {
-  const ancestors = findAncestors(element).map((ancestor) => [ancestor, ancestor.offsetWidth] as const);
-  return { element, width: element.clientWidth, ancestors };
+function measureWidths(text: FittedText): NormalWidths {
+  const ancestors = findAncestors(text.element).map((ancestor) => ({ ancestor, normalWidth: ancestor.offsetWidth }));
+  return { text, textWidth: text.element.clientWidth, ancestors };
 }
 
 function findAncestors({ parentElement }: HTMLElement): HTMLElement[] {
   return parentElement ? [parentElement, ...findAncestors(parentElement)] : [];
 }
 
-/** Returns the text with the ancestor that limits its width, or an empty list if the text hasn't become narrower. */
-function findLimitingAncestorIfNarrowed({
-  element,
-  width,
-  ancestors,
-}: NormalWidths): readonly TextWithLimitingAncestor[] {
-  if (element.clientWidth >= width) return [];
-  const [limitingAncestor] =
-    ancestors.find(([ancestor, normalWidth]) => normalWidth > 0 && ancestor.offsetWidth === normalWidth) ?? [];
-  return limitingAncestor ? [{ element, limitingAncestor }] : [];
+/**
+ * Returns the ancestor whose width limits the text. Ancestors that are as wide as their content have become narrower
+ * together with the text. The nearest one that has kept its width is the limit. Returns undefined if the text hasn't
+ * become narrower.
+ */
+function findLimitingAncestorIfNarrowed({ text, textWidth, ancestors }: NormalWidths): HTMLElement | undefined {
+  if (text.element.clientWidth >= textWidth) return undefined;
+  // Elements with `display: contents` have no width.
+  const withWidth = ancestors.filter(({ normalWidth }) => normalWidth > 0);
+  return withWidth.find(({ ancestor, normalWidth }) => ancestor.offsetWidth === normalWidth)?.ancestor;
 }

@@ -4,7 +4,7 @@ import { combineCleanups, type Listener } from '../../engine/state/listeners';
 import { type JsonMap, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 
-/** Replaces a placeholder of the text with a value. */
+/** A rule that replaces a placeholder in a text, such as {{amount}}, with the value of a field. */
 export const ProvideValueRule = record('ProvideValueRule', {
   /** The field whose value is inserted, such as "quantity". */
   field: required(text()),

@@ -8,14 +8,14 @@ import { type FittedText, fitTexts, type TextLimits, undoFitting } from './fitTe
  */
 export function shrinkTextToFit(element: HTMLElement, limits: TextLimits): () => void {
   const text: ObservedText = { element, limits, maxLines: limits.maxLines, lineHeight: 0 };
-  observer ??= observeTexts();
+  observers ??= createObservers();
   texts.set(element, text);
-  observer.observe(element);
+  observers.textObserver.observe(element);
   requestFit();
   return () => {
     texts.delete(element);
     pendingTexts.delete(text);
-    observer?.unobserve(element);
+    observers?.textObserver.unobserve(element);
     stopObservingSpace(text);
     undoFitting(text);
   };
@@ -31,7 +31,10 @@ interface ObservedText extends FittedText {
   space?: SharedSpace | undefined;
 }
 
-/** Shrunk texts inside one element that share its width. None of them has a width of its own. */
+/**
+ * An element whose width is shared by the shrunk texts inside it. None of these texts has a width of its own, so they
+ * are fitted together.
+ */
 interface SharedSpace {
   readonly element: HTMLElement;
   readonly texts: Set<ObservedText>;
@@ -41,30 +44,34 @@ interface SharedSpace {
 const texts = new Map<Element, ObservedText>();
 /** The texts whose space has changed since they were fitted. */
 const pendingTexts = new Set<ObservedText>();
-let observer: ResizeObserver | undefined;
 
-/**
- * An invisible line near the root of the document. Texts are fitted when the `rulerObserver` reports this line.
- *
- * Fitting a text can resize other texts, which must then be fitted before the browser paints, too. But after a
- * ResizeObserver has reported an element, the browser only reports more deeply nested elements in the same frame. All
- * texts are nested more deeply than this line, so they can still be reported after it.
- */
-let ruler: HTMLElement;
-let rulerObserver: ResizeObserver;
+interface Observers {
+  readonly textObserver: ResizeObserver;
+  /**
+   * An invisible line near the root of the document. Texts are fitted when the `rulerObserver` reports this line.
+   *
+   * Fitting a text can resize other texts, which must then be fitted before the browser paints, too. But after a
+   * ResizeObserver has reported an element, the browser only reports more deeply nested elements in the same frame. All
+   * texts are nested more deeply than this line, so they can still be reported after it.
+   */
+  readonly ruler: HTMLElement;
+  readonly rulerObserver: ResizeObserver;
+}
+
+/** Created together with the first text that may have to shrink. */
+let observers: Observers | undefined;
 let rulerSize: string | undefined;
 let isFitRequested = false;
 
-function observeTexts(): ResizeObserver {
-  ruler = appendRuler();
+function createObservers(): Observers {
   // The width of a text changes when its font loads. Each font is handled when it arrives, without waiting for the
   // others.
   for (const font of document.fonts) void font.loaded.then(refitAllTexts, () => {});
   subscribeToRowsLeavingOrNearingScreen(pauseOrResumeTexts);
   // The browser calls observers in the order in which they were created, so all texts are reported before the `ruler`.
   const textObserver = new ResizeObserver(handleTextResizes);
-  rulerObserver = new ResizeObserver(handleRulerReport);
-  return textObserver;
+  const rulerObserver = new ResizeObserver(handleRulerReport);
+  return { textObserver, ruler: appendRuler(), rulerObserver };
 }
 
 function appendRuler(): HTMLElement {
@@ -79,8 +86,8 @@ function pauseOrResumeTexts(rows: Element, arePaused: boolean): void {
   for (const element of rows.querySelectorAll('*')) {
     const text = texts.get(element);
     if (!text) continue;
-    if (arePaused) observer?.unobserve(element);
-    else observer?.observe(element);
+    if (arePaused) observers?.textObserver.unobserve(element);
+    else observers?.textObserver.observe(element);
     // While the browser doesn't lay out the rows, the space around their texts may change unnoticed. So the known size
     // is forgotten, and the text is fitted again when the browser resumes.
     if (text.space) forgetSizeAndSpace(text);
@@ -90,13 +97,16 @@ function pauseOrResumeTexts(rows: Element, arePaused: boolean): void {
 function refitAllTexts(): void {
   for (const text of texts.values()) {
     forgetSizeAndSpace(text);
-    observer?.unobserve(text.element);
-    observer?.observe(text.element);
+    observers?.textObserver.unobserve(text.element);
+    observers?.textObserver.observe(text.element);
   }
   requestFit();
 }
 
-/** Lets the next report of the text's size count as a change, even if the size is the same as before. */
+/**
+ * Forgets the last known size of the text. The next reported size then counts as a change, even if it is the same, and
+ * the text is fitted again.
+ */
 function forgetSizeAndSpace(text: ObservedText): void {
   text.size = undefined;
   stopObservingSpace(text);
@@ -107,8 +117,9 @@ function forgetSizeAndSpace(text: ObservedText): void {
  * to observe, so observing the `ruler` again leads to a call of `handleRulerReport`.
  */
 function requestFit(): void {
-  if (isFitRequested) return;
+  if (isFitRequested || !observers) return;
   isFitRequested = true;
+  const { ruler, rulerObserver } = observers;
   rulerObserver.unobserve(ruler);
   rulerObserver.observe(ruler);
 }
@@ -118,8 +129,8 @@ function handleTextResizes(entries: readonly ResizeObserverEntry[]): void {
     const text = texts.get(target);
     if (text) addToPendingIfResized(text, contentRect);
   }
-  // Without an earlier request, it is too late to fit the texts in this frame: after a report of texts, the browser
-  // reports no elements further up in the document, such as the `ruler`. So the texts are fitted in the next frame.
+  // The texts are fitted when the browser reports the `ruler`. If this report hasn't been requested yet, it is too late
+  // for this frame: after the texts, the browser reports no elements that are further up in the document.
   if (pendingTexts.size > 0 && !isFitRequested) requestAnimationFrame(requestFit);
 }
 
@@ -132,8 +143,8 @@ function handleRulerReport([entry]: readonly ResizeObserverEntry[]): void {
 
 function addToPendingIfResized(text: ObservedText, { width, height }: DOMRectReadOnly): void {
   const size = `${width} ${text.limits.isHeightLimited ? height : ''}`;
-  // A text with an observed `space` is fitted again when that space changes. Its own size only changes because of the
-  // fitting.
+  // A text with an observed `space` only changes its own size when it is fitted. The text is fitted again when the
+  // `space` changes.
   if (text.size !== size && !text.space) pendingTexts.add(text);
   text.size = size;
 }
@@ -150,12 +161,8 @@ function refitAllTextsIfPageSizeChanged({ width, height }: DOMRectReadOnly): voi
 
 function fitTextsAndObserveSpace(resizedTexts: readonly ObservedText[]): void {
   for (const text of resizedTexts) stopObservingSpace(text);
-  // An element that has become narrower with its text doesn't grow when there is more space. So the element around it is
-  // observed.
-  for (const { element, limitingAncestor } of fitTexts(resizedTexts)) {
-    const text = texts.get(element);
-    if (text) refitWhenResized(text, limitingAncestor);
-  }
+  fitTexts(resizedTexts);
+  for (const text of resizedTexts) if (text.limitingAncestor) refitWhenResized(text, text.limitingAncestor);
 }
 
 const sharedSpaces = new Map<HTMLElement, SharedSpace>();
@@ -168,7 +175,8 @@ function refitWhenResized(text: ObservedText, ancestor: HTMLElement): void {
 }
 
 /**
- * Called before a text is fitted again or removed. The observer of a shared space stops when its last text is removed.
+ * Call this before a text is fitted again or removed. Texts in the same space share an observer, which stops when the
+ * last of them is gone.
  */
 function stopObservingSpace(text: ObservedText): void {
   const { space } = text;
