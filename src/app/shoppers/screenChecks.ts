@@ -19,7 +19,8 @@ export function describeShownValuesShopperDidNotChoose(
   screen: SimulatedScreen,
   shop: SimulatedShop,
 ): readonly string[] {
-  // In a shop with three pages, one page can be open twice with different values, so the values aren't checked.
+  // In a shop with three pages, the shopper can open the same page twice. A choice on one copy may not have reached the
+  // other copy yet, so the values can't be checked.
   if (shop.kind.pages === 'three') return [];
   return Object.entries(screen.unambiguousVisibleValues).flatMap(([name, shownValue]) => {
     const chosenFor = shop.memory.controlsByNumber.get(shownValue) ?? name;
@@ -51,8 +52,8 @@ function describeReplacedChoice(
  * totals that were calculated from other values.
  */
 export function describeDifferencesFromShop(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
-  // When a session has ended, the app fills in the shopper's values again after the new sign-in. The shop receives these
-  // restored values only with the next order, so until then the page is right to show them.
+  // When a session has ended, the app fills in the shopper's values again after the new sign-in. The shop receives
+  // these restored values only with the next order, so until then the page is right to show them.
   const expectedValues = { ...shop.storedValues, ...findRestoredValues(screen, shop) };
   const describeControlFaults = (controlName: string) => {
     // The shop doesn't store searches, so the value of a search control is compared with the search results on the
@@ -126,7 +127,7 @@ function describeWrongValue(
   return [`${prefixOfOpenTray}${path} shows ${name} ${shownValue}, the shop has ${expectedValue}`];
 }
 
-/** Describes the choices that the shop should have stored, and hasn't. */
+/** Describes the choices that the shop hasn't stored although there was no reason to refuse or delay them. */
 export function describeChoicesShopShouldHaveStored(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
   return [...shop.memory.expectedChoices]
     .filter(([name, value]) => shop.storedValues[name] !== value && !mayBeMissingInShop(name, value, screen, shop))

@@ -44,6 +44,7 @@ export function prependHouseName(controlName: string, house?: string): string {
   return house ? `${house} ${controlName}` : controlName;
 }
 
+/** Returns the name of a control without the house, such as "day" for the stored name "elm day". */
 export function removeHouseName(storedName: string): string {
   return storedName.replace(/.* /, '');
 }
@@ -54,8 +55,8 @@ export function isSentOnlyWithOrder(controlName: string, house?: string): boolea
 }
 
 /**
- * Returns what the shop has stored before the first visit. If the shop changes its prices, this includes the price, and
- * the name of the sold-out product, which is empty at first.
+ * Returns the values that the shop stores before the first visit. A shop that changes its prices also stores a price
+ * and the name of the sold-out product. At first, no product is sold out, and the name is empty.
  */
 export function getInitialShopValues({ pages, changesPrices }: ShopperKind): Values {
   const valueOwners = pages === 'carts' ? [undefined, ...houses] : [undefined];
@@ -147,8 +148,8 @@ function createTotalsCalculation(productInState: string, otherAmount: string, pr
   const operationsOnTotal = price ? [subtractFromStock, multiplyByPrice] : [subtractFromStock];
   const resultNames = [addAmounts, ...operationsOnTotal].map(({ tempVarName }) => tempVarName);
   return {
-    // Each additional operation continues with the previous result. `sum` must be calculated from the total, not from
-    // `room`, so both get a separate calculation that begins with the total.
+    // Within one calculation, each operation would continue with the result of the operation before. But `room` and
+    // `sum` must both start from the total, so each of them gets its own calculation.
     mathematicalReactions: operationsOnTotal.map((operation) => ({ ...addAmounts, additionalOperations: [operation] })),
     // Copies the variables into the page's state.
     reactions: resultNames.map((name) => createSetReaction(name, `[var:${name}]`)),
@@ -176,13 +177,14 @@ export class ShopDocumentBuilder {
     private readonly house?: string,
   ) {}
 
+  /**
+   * Builds the document of a page. `searchValues` are the values of the search controls, and `addButtonKey` is the
+   * idempotency key that a press of the "Add" button sends.
+   */
   buildPage(path: string, searchValues: Values, addButtonKey: number): JsonMap {
-    const { storedValues } = this.shop;
-    const controlNames = (controlNamesByPath[this.kind.pages][path] ?? []).filter(
-      (name) => name !== storedValues.soldOut,
-    );
-    const values = { ...storedValues, ...searchValues };
+    const controlNames = this.omitSoldOutProduct(controlNamesByPath[this.kind.pages][path] ?? []);
     const searchNames = controlNames.filter((name) => searchControls.includes(name));
+    const values = { ...this.shop.storedValues, ...searchValues };
     const body = [
       this.buildCartStateNode(),
       ...controlNames.map((name) => this.buildControl(name, values)),
@@ -196,17 +198,18 @@ export class ShopDocumentBuilder {
 
   /** Builds updates for some controls on the page, and for their copies in the tray. */
   buildControlUpdates(controlNames: readonly string[]): readonly NodeUpdate[] {
-    const { storedValues } = this.shop;
-    // A product that is sold out has no control on the page.
-    return controlNames
-      .filter((name) => name !== storedValues.soldOut)
-      .flatMap((name) => {
-        const nodeIds = this.isAlsoInTray(name) ? [name, trayPrefix + name] : [name];
-        return nodeIds.map((nodeId) => ({
-          targetNodeId: nodeId,
-          widget: this.buildControl(name, storedValues, nodeId),
-        }));
-      });
+    return this.omitSoldOutProduct(controlNames).flatMap((name) => {
+      const nodeIds = this.isAlsoInTray(name) ? [name, trayPrefix + name] : [name];
+      return nodeIds.map((nodeId) => ({
+        targetNodeId: nodeId,
+        widget: this.buildControl(name, this.shop.storedValues, nodeId),
+      }));
+    });
+  }
+
+  /** Each product has a control with the name of the product. While a product is sold out, its control is missing. */
+  private omitSoldOutProduct(controlNames: readonly string[]): readonly string[] {
+    return controlNames.filter((name) => name !== this.shop.storedValues.soldOut);
   }
 
   buildCartStateUpdate(): NodeUpdate {
@@ -265,16 +268,19 @@ export class ShopDocumentBuilder {
     );
   }
 
-  /** Builds a control. If the shop's controls have no names, the control is in a box, which has the name instead. */
   private buildControl(controlName: string, values: Values, nodeId = controlName): JsonMap {
-    const { type, key, parameters } = this.buildControlWithOwnId(controlName, values);
-    const isNamed = !this.kind.hasControlsWithoutIds || controlsOutsideTrays.includes(controlName);
-    if (isNamed) return { type, key, parameters: { ...parameters, nodeId } };
-    const content = [{ type, parameters: { ...parameters, nodeId: undefined, formId: undefined } }];
-    return this.buildNode('box', `box of ${controlName}`, { nodeId, name: controlName, content });
+    const control = this.buildControlWithOwnId(controlName, values);
+    const mayHaveId = !this.kind.hasControlsWithoutIds || controlsOutsideTrays.includes(controlName);
+    if (!mayHaveId) return this.moveIdToBoxAround(control, controlName, nodeId);
+    return { ...control, parameters: { ...control.parameters, nodeId } };
   }
 
-  /** Builds the control itself. `buildControl` may put it in a box. */
+  /** Removes the ids of a control, and puts the control in a box that has the id instead. */
+  private moveIdToBoxAround({ type, parameters }: WrittenNode, controlName: string, nodeId: string): WrittenNode {
+    const controlWithoutId = { type, parameters: { ...parameters, nodeId: undefined, formId: undefined } };
+    return this.buildNode('box', `box of ${controlName}`, { nodeId, name: controlName, content: [controlWithoutId] });
+  }
+
   private buildControlWithOwnId(controlName: string, values: Values): WrittenNode {
     const value = values[prependHouseName(controlName, this.house)];
     switch (controlName) {
@@ -315,8 +321,8 @@ export class ShopDocumentBuilder {
     const setAmount = createSetReaction(productName, chosenValue);
     // An observer on the page calculates the totals as soon as the amount has changed.
     if (calculates === 'by observers') return { reactions: [setAmount] };
-    // The totals are calculated before the new amount is in the page's state. So only the amount of the other product
-    // is read from the state, and the new one is the value that the shopper has just chosen.
+    // The app calculates the totals before it stores the new amount in the page's state. So the amount of this product
+    // is `chosenValue`, and only the amount of the other product is read from the state.
     const otherProduct = productName === 'cola' ? 'beer' : 'cola';
     const { mathematicalReactions, reactions } = createTotalsCalculation(otherProduct, chosenValue, price);
     return { mathematicalReactions, reactions: [setAmount, ...reactions] };

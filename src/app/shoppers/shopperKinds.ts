@@ -10,15 +10,15 @@ export interface ShopperKind {
   /** Whether each page has a tray that repeats some of the page's controls. */
   readonly hasTrays?: boolean;
   /**
-   * Whether the controls have no `formId` or `nodeId`, so that the app can only recognise them by the URL of their
-   * action.
+   * Whether the controls have neither a `formId` nor a `nodeId`. The app can then recognise a control only by the URL
+   * of its action.
    */
   readonly hasControlsWithoutIds?: boolean;
   /** Whether somebody else changes the same shop's data on another phone. */
   readonly hasOtherPhone?: boolean;
   /**
    * Whether a shop with three pages may respond to a change with the whole page, even while the shopper is searching on
-   * that page. All other kinds of shops may always do so.
+   * that page. Only set for shops with three pages. All other shops may always respond with the whole page.
    */
   readonly mayRespondWithPage?: boolean;
   /**

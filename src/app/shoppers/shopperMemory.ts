@@ -1,6 +1,7 @@
 import type { ActionCall } from '../../engine/actions/actionCall';
 import { type ActionResult, emptyResult, endsSession, mayHaveSucceeded } from '../../engine/actions/response';
-import { readChange } from './changes';
+import { appText } from '../../platform/texts/appText';
+import { type Change, readChange } from './changes';
 import {
   chipNames,
   initialControlValues,
@@ -22,9 +23,9 @@ export interface Order {
   /** The page on which the button was pressed. While the page is open, the app can check whether it has changed. */
   readonly screen: SimulatedScreen;
   /**
-   * Whether the page is unchanged since the shopper read it, so that the app has no reason to hold the order back. Only
-   * set for the "Add" button: other orders may be held back for reasons that the page doesn't show, such as a choice
-   * that got lost.
+   * Returns true if the app must send this order, because the page hasn't changed since the shopper read it. Only set
+   * for the "Add" button. The app may hold back other orders for reasons that the page doesn't show, such as a lost
+   * choice.
    */
   mustBeSent?(): boolean;
   arrivalCount: number;
@@ -59,19 +60,19 @@ export class ShopperMemory {
    */
   readonly unsentChoices = new Map<string, string>();
   /**
-   * The control for which each number was chosen. Each number is used only once, so that a value in the wrong control
-   * is noticed.
+   * Maps each chosen number to its control. The shopper chooses each number only once. So if the size shows the number
+   * that was chosen for the day, the app has mixed up the two controls.
    */
   readonly controlsByNumber = new Map<string, string>();
   /**
-   * The controls whose change was refused, until the shopper has read the message about that. The value tells whether
-   * the app has received the refusal.
+   * The controls with a refused change whose error message the shopper hasn't read yet. "sent": the refusal is on its
+   * way. "received": the app has received the refusal.
    */
   readonly unreadRefusals = new Map<string, 'sent' | 'received'>();
 
   constructor(private readonly log: SimulationLog) {}
 
-  /** Remembers a choice, which the page must show from now on and the shop must store. */
+  /** Records a choice. Later checks expect that the page shows the choice, and that the shop stores it. */
   recordChoiceForLaterChecks(
     controlName: string,
     value: string,
@@ -79,27 +80,30 @@ export class ShopperMemory {
   ): void {
     const name = prependHouseName(controlName, house);
     this.latestChoices.set(name, { value, location: prefixOfOpenTray + path });
-    // If the day was set to 7 and the size shows 7, the app has mixed up two controls. Only numbers can reveal this,
-    // because each number is chosen only once, while several controls may have the value "yes".
+    // Only numbers can reveal that the app has mixed up two controls. Several controls may have the value "yes".
     if (!isOnOffControl(controlName)) this.controlsByNumber.set(value, name);
-    if (isSentOnlyWithOrder(controlName, house)) this.unsentChoices.set(name, value);
-    else this.expectInShop(controlName, name, value);
-  }
-
-  /** Remembers a choice that the app sends at once. `name` is the name under which the shop stores it. */
-  private expectInShop(controlName: string, name: string, value: string): void {
-    // An older value of the same control may have been waiting for the next order. It must not be sent any more.
+    if (isSentOnlyWithOrder(controlName, house)) {
+      this.unsentChoices.set(name, value);
+      return;
+    }
+    // The app sends the new value at once. So an older value of this control no longer waits for the next order.
     this.unsentChoices.delete(name);
-    // The shop only stores the values of the controls in `initialControlValues`. It doesn't store searches.
+    // The shop doesn't store searches, only the controls in `initialControlValues`.
     if (controlName in initialControlValues) this.expectedChoices.set(name, value);
   }
 
   /** Records a press of "Order" or "Add". Several presses of "Add" count as one order if they have the same ID. */
   recordPress(id: string, button: 'order' | 'add', shownValues: Values, screen: SimulatedScreen): Order {
-    // The app hasn't sent some of the values that the shopper sees. The shop receives these values together with this
-    // order.
+    const order = this.orders.get(id) ?? this.createOrder(button, shownValues, screen);
+    this.orders.set(id, order);
+    const wasRefusedBefore = this.unreadRefusals.get(button) === 'received';
+    if (wasRefusedBefore) order.isRetry = true;
+    return order;
+  }
+
+  private createOrder(button: 'order' | 'add', shownValues: Values, screen: SimulatedScreen): Order {
     const isStillUnsent = (name: string) => shownValues[name] === this.unsentChoices.get(name);
-    const order: Order = this.orders.get(id) ?? {
+    return {
       shownValues,
       buttonText: screen.readControl(button),
       controlsSentWithOrder: Object.keys(shownValues).filter(isStillUnsent),
@@ -107,60 +111,63 @@ export class ShopperMemory {
       arrivalCount: 0,
       isRetry: false,
     };
-    // The shop has refused an earlier press of this button, and the app has received the refusal.
-    const hasBeenRefused = this.unreadRefusals.get(button) === 'received';
-    if (hasBeenRefused) order.isRetry = true;
-    this.orders.set(id, order);
-    return order;
+  }
+
+  /** Called when the shop refuses changes without sending the corrected page. The app must then show a message. */
+  expectMessageAboutRefusal(changes: readonly Change[]): void {
+    for (const { name } of changes) this.unreadRefusals.set(name, 'sent');
   }
 
   /** Called when the app has received the result of a call. */
-  recordResult({ url, role, parameters }: ActionCall, result: ActionResult): void {
-    const { outcome } = result;
-    const { id, name } = readChange(url, parameters);
+  recordResult(call: ActionCall, result: ActionResult): void {
+    const { id, name } = readChange(call.url, call.parameters);
     const order = this.orders.get(id);
-    if (order) this.recordAndCheckOutcomeOfOrder(id, order, outcome);
-    else if (outcome !== 'done') this.log.add(`  hears of ${role} ${url}: ${outcome}`);
-    if (outcome !== 'done') this.stopExpectingFailedChoice(name, result);
-  }
-
-  private stopExpectingFailedChoice(name: string, result: ActionResult): void {
-    const isRefusal = result.outcome === 'refused' && this.unreadRefusals.has(name);
-    if (isRefusal) this.unreadRefusals.set(name, 'received');
-    // If the session has ended, the app restores the shopper's values after the next sign-in, so the shop will still
-    // get them.
+    if (order) this.recordOrderOutcome(id, order, result.outcome);
+    if (result.outcome === 'done') return;
+    if (!order) this.log.add(`  hears of ${call.role} ${call.url}: ${result.outcome}`);
+    const isExpectedRefusal = result.outcome === 'refused' && this.unreadRefusals.has(name);
+    if (isExpectedRefusal) this.unreadRefusals.set(name, 'received');
+    // The shop won't store a value that was refused or lost. But when a session has ended, the app restores the value
+    // after the next sign-in, and the shop still gets it.
     if (!endsSession(result)) this.expectedChoices.delete(name);
   }
 
-  private recordAndCheckOutcomeOfOrder(id: string, order: Order, outcome: ActionResult['outcome']): void {
+  private recordOrderOutcome(id: string, order: Order, outcome: ActionResult['outcome']): void {
     this.log.add(`  hears of ${id}: ${outcome}`);
     order.outcome = outcome;
-    if (outcome === 'outdated' && order.mustBeSent?.()) this.log.addFault(`${id} is stopped for nothing`);
+    const isStoppedWithoutReason = outcome === 'outdated' && order.mustBeSent?.();
+    if (isStoppedWithoutReason) this.log.addFault(`${id} is stopped for nothing`);
   }
 
-  /** Called when the shopper has read that these orders may or may not have reached the shop. */
-  markOrdersAndWrapAsUncertain(orders: readonly Order[]): void {
-    for (const order of orders) order.isReportedAsUncertain = true;
-    // The message may have been about a press of the "wrap" button that got lost. The app doesn't repeat such a press,
-    // so the shop may have the old or the new value.
+  /** Called when the shopper has read a message of the app. `possibleOrders` are the orders that it may be about. */
+  recordReadMessage(message: string, possibleOrders: readonly Order[]): void {
+    this.unreadRefusals.clear();
+    if (message !== appText('unsureMessage')) return;
+    for (const order of possibleOrders) order.isReportedAsUncertain = true;
+    // The message may also be about a lost press of the "wrap" button. The app doesn't repeat such a press, so the shop
+    // may have the old or the new value.
     this.expectedChoices.delete('wrap');
   }
 
   /**
-   * Called after a new sign-in, which restarts the app. Forgets all orders, and expects the restored choices to be sent
-   * with the next order. `storedAtSignOut` are the values that the shop had stored when the shopper went to the sign-in
-   * page.
+   * Called when the sign-in page has replaced the app. From then on, nobody knows which results of orders the shopper
+   * has read.
    */
-  forgetOrdersAndExpectUnstoredChoices(storedAtSignOut: Values): void {
-    // The sign-in page has replaced the app, so nobody knows which results of orders the shopper has read.
+  forgetOrdersAndRefusals(): void {
     this.orders.clear();
     this.unreadRefusals.clear();
-    // "wrap" is a button that switches a value on and off. The app doesn't repeat a press, which could switch the value
-    // back. So the press has either reached the shop or was lost.
+  }
+
+  /**
+   * Called when the app has restored the shopper's choices after a new sign-in. The shop receives them with the next
+   * order, except those in `storedAtSignOut`, which the shop had already stored when the sign-in page opened.
+   */
+  expectRestoredChoicesInNextOrder(storedAtSignOut: Values): void {
+    // The app doesn't restore "wrap". This button switches a value on and off, so a repeated press could switch the
+    // value back. The shop may have the old or the new value.
     this.expectedChoices.delete('wrap');
     for (const [name, { value }] of this.latestChoices) {
-      // After the sign-in, the app puts typed and selected values back into their inputs, and sends them with the next
-      // order. The amounts of products are sent immediately, and "wrap" has no input.
+      // The amounts of products don't wait for the next order. The app sends them at once.
       const waitsForOrder = name !== 'wrap' && !productNames.includes(name);
       const wasStored = value === storedAtSignOut[name];
       if (waitsForOrder && !wasStored) this.unsentChoices.set(name, value);

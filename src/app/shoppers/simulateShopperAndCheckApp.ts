@@ -39,7 +39,8 @@ export async function simulateShopperAndCheckApp(seed: number, kind: ShopperKind
     await shopper.checkAppIsQuietWithNothingLeftToSend();
     await shopper.comparePagesWithShopWhileGoingBack();
     shopper.ignoreEarlierChangesInLaterChecks();
-    // Only shops with a single page use the stock in their totals. After a reload, the page must still know the stock.
+    // Checks that the page still knows the stock after a reload. Only shops with a single page need the stock, for
+    // their totals.
     if (isSinglePageShop(kind) && log.faults.length === 0) await shopper.reloadPageAndCompareWithShop();
     if (kind.changesPrices) await shopper.placeOrderAndLogFaultIfRefused();
   }
@@ -50,7 +51,9 @@ export async function simulateShopperAndCheckApp(seed: number, kind: ShopperKind
 
 const advanceTime = (durationMs: number) => vi.advanceTimersByTimeAsync(durationMs);
 
-/** Repeats an action in a list, so that it is chosen more often. */
+/** What the shopper can do. An action that is in the list several times is chosen more often. */
+type ActionsRepeatedByLikelihood = readonly (() => void)[];
+
 const repeat = <T>(times: number, action: T): readonly T[] => Array.from({ length: times }, () => action);
 
 class SimulatedShopper {
@@ -154,7 +157,9 @@ class SimulatedShopper {
     await this.openOrCloseTray();
   }
 
-  /** Call this when all changes have been checked. Later checks then expect only what the shopper chooses from now on. */
+  /**
+   * Call this when all changes have been checked. Later checks then expect only what the shopper chooses from now on.
+   */
   ignoreEarlierChangesInLaterChecks(): void {
     this.shop.changedOnOtherPhone.clear();
     this.shop.memory.latestChoices.clear();
@@ -203,8 +208,7 @@ class SimulatedShopper {
     act();
   }
 
-  /** Lists what the shopper can do now. The list contains an action several times if it is more likely than others. */
-  private listPossibleActions(): readonly (() => void)[] {
+  private listPossibleActions(): ActionsRepeatedByLikelihood {
     const { kind } = this;
     const { screen } = this.app;
     const actionsOnControls = [...repeat(9, this.setRandomControl), ...repeat(3, this.pressOrder)];
@@ -221,7 +225,7 @@ class SimulatedShopper {
     return [...actionsOnControls, ...pageActions, ...otherActions, ...trayActions];
   }
 
-  private listNavigationAndNetworkActions(): readonly (() => void)[] {
+  private listNavigationAndNetworkActions(): ActionsRepeatedByLikelihood {
     if (isSinglePageShop(this.kind)) return [this.reloadPage];
     if (this.kind.pages === 'carts')
       return [...repeat(6, this.replacePage), this.openRandomPage, this.goBack, this.toggleNetwork];
@@ -439,7 +443,8 @@ class SimulatedShopper {
     app.unmountScreensAndIgnoreRequests();
     // Requests that were already sent can still reach the shop during this time.
     await advanceTime(10_000);
-    shop.memory.forgetOrdersAndExpectUnstoredChoices(valuesAtSignOut);
+    shop.memory.forgetOrdersAndRefusals();
+    shop.memory.expectRestoredChoicesInNextOrder(valuesAtSignOut);
     shop.isSignedIn = true;
     log.add('signs in again');
     this.app = startApp(this.device, shop, log, firstPage && [firstPage], app.formAtSignOut);

@@ -86,7 +86,7 @@ export class SimulatedApp {
   private readonly retryTimer = new RetryTimer(
     () => this.client.isAlive && this.pages.resendFailedCallsAndReloadOutdatedPages(),
   );
-  /** The values that the shopper had entered when the session ended. Undefined while they are signed in. */
+  /** The values that the shopper had entered when the session ended. Undefined while the shopper is signed in. */
   formAtSignOut: SerializedUserInput | undefined;
   /** Deletes the changes that are stored while the app is in the background. */
   private removeStoredChanges = () => {};
@@ -173,8 +173,8 @@ export class SimulatedApp {
   }
 
   /**
-   * Sends a request to the shop. The timers of a stopped app still run in the simulation, and may call this function. In
-   * reality the app is gone, so the request is never sent and gets no response.
+   * Sends a request to the shop. The timers of a stopped app still run in the simulation, and may call this function.
+   * In reality the app is gone, so the request is never sent and gets no response.
    */
   private readonly requestWhileAlive = (call: BackendCall): Promise<ActionResult> =>
     this.client.isAlive ? this.shop.answerRequestOrLoseIt(call, this.client) : new Promise(() => {});
@@ -230,10 +230,14 @@ export class SimulatedApp {
   ): Promise<void> {
     if (!this.client.isAlive) return;
     this.shop.memory.recordResult(call, result);
+    this.scheduleRetryIfPageIsOutdated(result);
+    await applyCallResult({ result, call, page: pageId }, this.services);
+  }
+
+  private scheduleRetryIfPageIsOutdated({ outcome }: ActionResult): void {
     const isPageOutdated = this.pages.topPage?.isUpToDate === false;
     // As in the real app, the timer doesn't retry a page that the backend has refused.
-    if (isPageOutdated && result.outcome !== 'refused') this.retryTimer.scheduleRetry();
-    await applyCallResult({ result, call, page: pageId }, this.services);
+    if (isPageOutdated && outcome !== 'refused') this.retryTimer.scheduleRetry();
   }
 
   /** Ends the page transition after the duration of its animation, and unmounts the pages that are hidden then. */

@@ -80,7 +80,7 @@ const button = component(Control, ({ value, formId, onTap }) => {
 
 const Container = record('Container', { ...header, name: text(''), content: nodes([]) });
 
-/** A control without an id of its own can only be replaced by replacing this box around it. */
+/** A box around a control that has no id. A response can replace the control only by replacing the whole box. */
 const box = component(Container, ({ name, content }) => {
   const scope = useNodeScope();
   return asReactNode({ text: '', set() {}, content: { name, scope, nodes: content } });

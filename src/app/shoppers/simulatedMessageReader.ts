@@ -1,6 +1,6 @@
 import { combineCleanups } from '../../engine/state/listeners';
 import { runWhenVisible } from '../../platform/runWhenVisible';
-import { appText } from '../../platform/texts/appText';
+
 import type { Messages, Notice } from '../../services/messages/messages';
 import type { Order } from './shopperMemory';
 import type { Client, SimulatedShop } from './simulatedShop';
@@ -13,8 +13,8 @@ export class SimulatedMessageReader {
   private shownNotice: Notice | undefined;
   private stopReading = () => {};
   /**
-   * A restarted app never gets the outcome of orders from its previous run. It finds them in the storage and reports
-   * them as uncertain, so its messages concern these orders, too.
+   * The orders from the previous run of the app. A restarted app finds them in the storage, and shows a message that
+   * they may have reached the shop. It never gets their outcome.
    */
   private readonly ordersBeforeStart: readonly Order[];
 
@@ -36,31 +36,28 @@ export class SimulatedMessageReader {
     if (notice === this.shownNotice) return;
     this.shownNotice = notice;
     this.stopReading();
-    if (notice) this.stopReading = this.scheduleShopperReadingAndExpiry(notice);
+    if (notice) this.stopReading = this.scheduleReadingAndExpiry(notice);
   };
 
   /**
-   * Lets the simulated shopper read a notice, and hides it after its lifetime. Returns a function that cancels both
-   * timers.
+   * Starts two timers: after the first, the shopper has read the notice, and after the second, the notice disappears.
+   * Returns a function that cancels both timers.
    */
-  private scheduleShopperReadingAndExpiry(notice: Notice): () => void {
-    // The orders are collected when the notice appears, because another order may fail with the same message before the
-    // shopper has read this notice.
-    const concernedOrders = [...this.shop.memory.orders.values()].filter(
+  private scheduleReadingAndExpiry(notice: Notice): () => void {
+    // The notice can't be about an order that fails later, so the orders are collected before the timers start.
+    const possibleOrders = [...this.shop.memory.orders.values()].filter(
       (order) => order.outcome !== undefined || this.ordersBeforeStart.includes(order),
     );
     return combineCleanups([
-      runWhenVisible(() => this.recordReadNoticeAndShowNext(notice, concernedOrders), notice.readingTimeMs),
+      runWhenVisible(() => this.finishReading(notice, possibleOrders), notice.readingTimeMs),
       runWhenVisible(() => this.messages.hide(notice), notice.lifetimeMs),
     ]);
   }
 
-  private recordReadNoticeAndShowNext(notice: Notice, concernedOrders: readonly Order[]): void {
-    const { memory } = this.shop;
+  private finishReading(notice: Notice, possibleOrders: readonly Order[]): void {
     if (!this.client.isAlive) return;
     this.log.add(`  reads "${notice.message}"`);
-    memory.unreadRefusals.clear();
-    if (notice.message === appText('unsureMessage')) memory.markOrdersAndWrapAsUncertain(concernedOrders);
+    this.shop.memory.recordReadMessage(notice.message, possibleOrders);
     this.messages.markReadAndShowNextIfAny(notice);
   }
 }

@@ -44,25 +44,24 @@ class RenderedNode {
   }
 
   /**
-   * Renders the node if the page has a new version of it, or if its component has requested that. Returns the rendered
-   * components; children come before their parents.
+   * Renders the node if it is a new version of the node, or if the component has requested a render. Returns the
+   * rendered components, first the child and then its parent.
    */
   renderIfNewOrRequested(node: NodeDefinition): readonly RenderedComponent[] {
-    if (node !== this.properties?.node) {
-      this.properties = { node, record: this.readPropertiesAndReportErrors(node) };
-      this.renderStateWrapperIfStateDeclared(this.properties);
-      this.renderComponent(this.properties);
-      return [this.component, this.stateWrapper];
-    }
+    if (node !== this.properties?.node) return this.renderNewVersion(node);
     if (!this.isRenderRequested) return [];
-    // Only the component's own state has changed, so the state wrapper needn't be rendered again.
     this.renderComponent(this.properties);
     return [this.component];
   }
 
-  private renderStateWrapperIfStateDeclared({ node, record }: RenderedProperties): void {
+  private renderNewVersion(node: NodeDefinition): readonly RenderedComponent[] {
+    const record = this.readPropertiesAndReportErrors(node);
+    this.properties = { node, record };
     const { context, stateObservers: observers } = record;
+    // The component reads the state in its first render, so the wrapper that creates the state is rendered first.
     if (context) this.stateWrapper.render({ node, context, observers, children: null });
+    this.renderComponent(this.properties);
+    return context ? [this.component, this.stateWrapper] : [this.component];
   }
 
   private renderComponent(properties: RenderedProperties): void {
@@ -173,8 +172,8 @@ export class SimulatedScreen {
   private renderPage(): void {
     const { page } = this.controller.content.current();
     const renderings = this.renderNodes(page?.body ?? [], this.controller.scope, '');
-    // Nodes that have disappeared clean up before the effects of the others run. Otherwise, they could undo what an
-    // effect of their successor has just done.
+    // First run the cleanups of removed nodes, then the effects of the others. In the other order, a cleanup could undo
+    // what the node in the place of the removed one has just done.
     this.unmountAllExcept(renderings.map(({ name }) => name));
     runPendingCleanupsThenCallbacks(renderings.flatMap(({ components }) => components));
     if (page !== this.page) this.stopSendingValuesOfInputsGoneFrom(page);

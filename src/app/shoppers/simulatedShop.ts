@@ -116,19 +116,14 @@ export class SimulatedShop {
   }
 
   /**
-   * Answers a request that has reached the shop. Keep the order of the steps: each draws random numbers, so in another
-   * order, the same seed would lead to a different simulation.
+   * Answers a request that has reached the shop. Keep the order of these steps, because each step draws random numbers:
+   * in another order, the same seed would lead to a different simulation.
    */
   private storeChangesAndAnswerOrFail(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
     if (this.kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
     if (!this.isSignedIn) return this.respondThatSessionEnded(request);
     this.checkOrderHasCurrentSum(request.call);
-    if (this.isRefusedByChanceOrForReason(request)) {
-      // A real shop refuses an amount because the price or the stock has changed, so one of them changes first.
-      if (this.kind.changesPrices && request.call.url === '/amount')
-        this.changePriceOrStockToExplainRefusal(request.changes);
-      return this.refuseRequest(request);
-    }
+    if (this.isRefusedByChanceOrForReason(request)) return this.refuseRequest(request);
     const response = this.storeChangesAndCreateResponse(request);
     // If the response is lost, the app can't know whether the shop has stored the changes.
     if (this.happensByChance('responseLost')) return this.recordLossAndRespondWithError('response', request, 10_000);
@@ -176,8 +171,8 @@ export class SimulatedShop {
   }
 
   /**
-   * Loses a request or its response. If the request was lost, the app may learn that it never reached the shop. If the
-   * response to a change was lost, the app can't know whether the shop has stored the change.
+   * Simulates the loss of a request or of its response. After a lost request, the app may find out that the shop never
+   * received it. After a lost response to a change, the app can't know whether the shop has stored the change.
    */
   private recordLossAndRespondWithError(
     lost: 'request' | 'response',
@@ -224,6 +219,7 @@ export class SimulatedShop {
     return contextData === undefined || readSentSum(contextData) === this.sumOfStoredAmounts;
   }
 
+  /** The total price of the products that the shop has stored in the cart. */
   private get sumOfStoredAmounts(): unknown {
     return calculateCartState(this.storedValues, this.stock, this.kind).sum;
   }
@@ -239,44 +235,50 @@ export class SimulatedShop {
       this.log.addFault(`an order has the sum ${readSentSum(contextData)}, and not ${this.sumOfStoredAmounts}`);
   }
 
-  /** Refuses a request. The response may contain the page with the values that the shop has stored. */
   private refuseRequest(request: ShopRequest): Promise<ActionResult> {
-    const { changes, description } = request;
+    const { call, changes, description } = request;
+    // A real shop refuses an amount because the price or the stock has changed, so one of them changes first.
+    if (this.kind.changesPrices && call.url === '/amount') this.changePriceOrStockToExplainRefusal(changes);
     this.log.add(`    refuses ${description}`);
+    for (const { id } of changes) this.refusedChanges.add(id);
+    // A shop with totals on its page sometimes sends the whole page with the refusal. The shopper then sees on the page
+    // that the value was refused. Without the page, the app must show a message.
     const containsPage = this.kind.calculates !== undefined && this.random.chance(0.3);
-    for (const { id, name } of changes) {
-      this.refusedChanges.add(id);
-      // If the response contains the page, the shopper sees there that the value was refused. Otherwise, the app must
-      // show a message.
-      if (!containsPage) this.memory.unreadRefusals.set(name, 'sent');
-    }
+    if (!containsPage) this.memory.expectMessageAboutRefusal(changes);
     const page = containsPage ? { render: this.createPage(request) } : {};
     const delayMs = this.random.integerUpTo(maxDelayMs);
     return this.respondLater(request, 'refusal comes for', delayMs, { ...page, outcome: 'refused' });
   }
 
-  /** Raises the price, or marks the first product in `refusedAmounts` as sold out. */
+  /**
+   * Gives the shop a reason to refuse new amounts: the price rises, or a product sells out. If one of the products is
+   * already sold out, this is reason enough, and nothing changes.
+   */
   private changePriceOrStockToExplainRefusal(refusedAmounts: readonly Change[]): void {
     const productNames = refusedAmounts.map(({ name }) => name);
     const { soldOut = '', price } = this.storedValues;
-    // If a product in `refusedAmounts` is already sold out, that is the reason for the refusal, so nothing else has to change.
     if (productNames.includes(soldOut)) return;
-    const [productName = ''] = productNames;
     // At most one product is sold out, so that the shopper can still buy the other one.
     const sellsOut = soldOut === '' && this.random.chance(0.3);
-    const news: Values = sellsOut ? { soldOut: productName, [productName]: '0' } : { price: String(Number(price) + 1) };
-    this.log.add(`    has news: ${JSON.stringify(news)}`);
-    this.storedValues = { ...this.storedValues, ...news };
+    const [productName = ''] = productNames;
+    const changedValues: Values = sellsOut
+      ? { soldOut: productName, [productName]: '0' }
+      : { price: String(Number(price) + 1) };
+    this.log.add(`    has news: ${JSON.stringify(changedValues)}`);
+    this.storedValues = { ...this.storedValues, ...changedValues };
   }
 
   private storeChangesAndCreateResponse(request: ShopRequest): Partial<ActionResult> {
     if (!request.isChange) return this.createPageOrSearchResultsIfRequested(request);
     for (const change of request.changes) {
       const isOrder = change.name === 'order' || change.name === 'add';
-      if (isOrder) this.receiveAndCheckOrder(change);
+      if (isOrder) this.receiveOrder(change);
       else this.storeChoiceAndForgetRefusal(change, request.client);
     }
-    const response = this.sellStockAndCreateRandomResponse(request);
+    // Other customers also buy products, so the stock gets smaller.
+    const mayOthersBuy = this.kind.calculates !== undefined && request.call.url !== '/add';
+    if (mayOthersBuy && this.random.chance(0.2)) this.stock--;
+    const response = this.createRandomResponseToChange(request);
     this.log.add(`    takes ${request.description}, says ${Object.keys(response)}`);
     return response;
   }
@@ -288,24 +290,23 @@ export class SimulatedShop {
     this.memory.unreadRefusals.delete(name);
   }
 
-  /** Receives an order from the "Order" or "Add" button, and reports a fault if the app shouldn't have sent it. */
-  private receiveAndCheckOrder({ id, name, parameters }: Change): void {
+  /** Receives an order from the "Order" or "Add" button. */
+  private receiveOrder({ id, name, parameters }: Change): void {
     this.log.add(`    ${id} arrives with ${Object.values(this.storedValues).join(' ')}`);
     const order = this.memory.orders.get(id);
     if (!order) throw new Error(`Nobody has pressed ${id}.`);
     order.arrivalCount++;
-    // "Add" may arrive twice, because its key lets the shop ignore the second request.
-    if (name === 'order' && order.arrivalCount > 1) this.log.addFault(`${id} arrives twice`);
-    // The shopper has tried again, so it no longer matters whether they have read about the refusal.
+    // The shopper has pressed the button again after a refusal. So the app needn't show a message about the refusal.
     if (order.isRetry) this.memory.unreadRefusals.delete(name);
-    // The app can't compare an order with a page that has been closed.
+    // Only a repeated "order" is a fault. The shop recognises a repeated "add" by its idempotency key, and ignores it.
+    if (name === 'order' && order.arrivalCount > 1) this.log.addFault(`${id} arrives twice`);
+    // The app compares an order with the page that it comes from. It can't do this when the page has been closed.
     if (order.screen.isClosed) return;
-    // Some values come only with the order. They are stored first, because the check compares the stored values.
     this.storeChoicesSentWithOrder(order, parameters);
-    this.checkShopperSawOrderedValues(id, order, parameters);
+    this.logFaultIfOrderedValuesWereNotShown(id, order, parameters);
   }
 
-  private checkShopperSawOrderedValues(id: string, order: Order, parameters: Values): void {
+  private logFaultIfOrderedValuesWereNotShown(id: string, order: Order, parameters: Values): void {
     for (const [controlName, shownValue] of Object.entries(order.shownValues)) {
       const unseenValue = this.findStoredOrSentValueDifferentFromShown(shownValue, parameters, controlName);
       if (unseenValue === undefined || this.isUnseenValueAllowedInOrder(unseenValue, order, controlName)) continue;
@@ -323,46 +324,58 @@ export class SimulatedShop {
     }
   }
 
-  /** Returns the value that an order contains for a control, if it differs from the value that the shopper saw. */
+  /**
+   * An order consists of the values that the shop has stored and those that were sent with the order. Returns the value
+   * of a control in the order, if it differs from the value that the shopper saw.
+   */
   private findStoredOrSentValueDifferentFromShown(
     shownValue: string,
     sentValues: Values,
-    controlName: string,
+    storedName: string,
   ): string | undefined {
-    const storedValue = this.storedValues[controlName];
-    const sentValue = sentValues[removeHouseName(controlName)];
+    const storedValue = this.storedValues[storedName];
+    const controlName = removeHouseName(storedName);
+    const sentValue = sentValues[controlName];
     // If the order contains a note, the note that the shop has stored doesn't matter.
-    const ignoresStoredValue = removeHouseName(controlName) === 'note' && sentValue !== undefined;
+    const ignoresStoredValue = controlName === 'note' && sentValue !== undefined;
     const orderedValues = ignoresStoredValue ? [sentValue] : [storedValue, sentValue];
     return orderedValues.find((value) => value !== undefined && value !== shownValue);
   }
 
   /** Whether there is a good reason why an order contains this value although the control showed another one. */
-  private isUnseenValueAllowedInOrder(value: string, { shownValues, buttonText }: Order, controlName: string): boolean {
-    const name = removeHouseName(controlName);
-    const orderedChange = changeId(controlName, value);
-    const shownChange = changeId(controlName, shownValues[controlName] ?? '');
+  private isUnseenValueAllowedInOrder(value: string, order: Order, storedName: string): boolean {
     // The page can't know what somebody has changed on another phone since the page was loaded.
-    const isFromOtherPhone = this.changedOnOtherPhone.has(controlName);
-    // The page and its tray each have a field for the note. A refused note stays in its field, so that the shopper can
-    // correct it. The two fields then show different notes, and the order contains only one of them.
-    const isNoteRefused = [orderedChange, shownChange].some((change) => this.refusedChanges.has(change));
-    const isNoteFromOtherField = name === 'note' && this.kind.hasTrays === true && isNoteRefused;
-    // If the response to a press of the "wrap" button was lost, this button shows the old value until the page has
-    // reloaded. The order button lists all values, as in "Order 3 yes", and may already show the new value of "wrap".
-    const isWrapOnOrderButton = name === 'wrap' && buttonText.split(' ').includes(value);
-    return isFromOtherPhone || isNoteFromOtherField || (isWrapOnOrderButton && this.lostChanges.has(orderedChange));
+    if (this.changedOnOtherPhone.has(storedName)) return true;
+    const controlName = removeHouseName(storedName);
+    if (controlName === 'note') return this.mayOrderContainNoteOfOtherField(value, order, storedName);
+    return controlName === 'wrap' && this.isNewWrapValueOnlyOnOrderButton(value, order, storedName);
+  }
+
+  /**
+   * The page and its tray each have a field for the note. A refused note stays in its field, so that the shopper can
+   * correct it. The two fields then show different notes, and the order contains only one of them.
+   */
+  private mayOrderContainNoteOfOtherField(orderedNote: string, { shownValues }: Order, storedName: string): boolean {
+    const notes = [orderedNote, shownValues[storedName] ?? ''];
+    return this.kind.hasTrays === true && notes.some((note) => this.refusedChanges.has(changeId(storedName, note)));
+  }
+
+  /**
+   * Two buttons can show different values of "wrap". If the response to a press of the "wrap" button was lost, this
+   * button keeps the old value until the page reloads. The order button, as in "Order 3 yes", may have the new value.
+   */
+  private isNewWrapValueOnlyOnOrderButton(newValue: string, { buttonText }: Order, storedName: string): boolean {
+    return buttonText.split(' ').includes(newValue) && this.lostChanges.has(changeId(storedName, newValue));
   }
 
   /** Creates one of the responses that a shop may give after it has stored a change. */
-  private sellStockAndCreateRandomResponse(request: ShopRequest): Partial<ActionResult> {
-    const { kind, random } = this;
+  private createRandomResponseToChange(request: ShopRequest): Partial<ActionResult> {
     if (request.call.url === '/add')
       return { partialUpdates: [this.createDocumentBuilder(request).buildAddButtonUpdate(++this.lastAddButtonKey)] };
-    if (kind.searchResponse) return random.of(this.listPossibleResponsesUndoingSearch(request));
-    // Other customers also buy products, so the stock gets smaller.
-    if (kind.calculates && random.chance(0.2)) this.stock--;
-    return random.of(this.listPossiblePageUpdatesAfterCartChange(request));
+    const possibleResponses = this.kind.searchResponse
+      ? this.listPossibleResponsesUndoingSearch(request)
+      : this.listPossiblePageUpdatesAfterCartChange(request);
+    return this.random.of(possibleResponses);
   }
 
   /** Creates responses after which the page shows the whole list, as if the shopper hadn't searched. */
@@ -376,7 +389,7 @@ export class SimulatedShop {
 
   /**
    * Creates the responses that a shop may give to a change of the cart. Real shops differ: some send nothing, some send
-   * the whole page, and others update a part of it.
+   * the whole page, and others update a part of it. A response that is in the list several times is chosen more often.
    */
   private listPossiblePageUpdatesAfterCartChange(request: ShopRequest): readonly Partial<ActionResult>[] {
     const { kind } = this;
@@ -386,22 +399,19 @@ export class SimulatedShop {
       .filter((name) => name in initialControlValues);
     // The copy of a control in the tray must be updated, too, or the page and its tray would show different values.
     const minimalResponse = kind.hasTrays ? { partialUpdates: builder.buildControlUpdates(changedControls) } : {};
+    const responses: Partial<ActionResult>[] = [minimalResponse, minimalResponse];
     const mayContainPage = kind.pages !== 'three' || kind.mayRespondWithPage;
-    const isOrderAmongPages = request.call.url === '/order' && !isSinglePageShop(kind);
-    return [
-      // The minimal response is listed several times, so that it is chosen more often.
-      ...[minimalResponse, minimalResponse],
-      ...(mayContainPage ? [{ render: this.createPage(request) }] : []),
-      ...(kind.calculates
-        ? this.listPossibleResponsesWithTotals(builder, changedControls)
-        : [
-            minimalResponse,
-            { reload: true },
-            this.createUpdatesForRandomAndOutdatedControls(request, changedControls),
-          ]),
-      // After an order, a shop may close the page, or make the pages below it reload.
-      ...(isOrderAmongPages ? [{ closePage: true }, { invalidateStack: true }] : []),
-    ];
+    if (mayContainPage) responses.push({ render: this.createPage(request) });
+    if (kind.calculates) {
+      responses.push(...this.listPossibleResponsesWithTotals(builder, changedControls));
+    } else {
+      const controlUpdates = this.createUpdatesForRandomAndOutdatedControls(request, changedControls);
+      responses.push(minimalResponse, { reload: true }, controlUpdates);
+    }
+    // After an order, a shop may close the page, or make the pages below it reload.
+    const mayClosePage = request.call.url === '/order' && !isSinglePageShop(kind);
+    if (mayClosePage) responses.push({ closePage: true }, { invalidateStack: true });
+    return responses;
   }
 
   /** Creates three responses with new totals. Only the first one also updates the changed controls. */
