@@ -218,11 +218,10 @@ export class Input<T> implements PageInput {
     if (!isChanged || !this.mayShopperOrderUnawareOf(newValue)) return;
     const { timeline } = this.page;
     if (this.hasOwnParameterName) {
-      // Orders contain the value. So the next ones are blocked, too, until the shopper has had time to notice the
-      // change.
+      // Orders contain the value. So new orders are blocked, too, until the shopper has had time to notice the change.
       timeline.addOutdatedPeriodUntilChangeNoticed(this.shownAt);
     } else {
-      // Orders don't contain the value. But the shopper may have placed the orders until now because of the old value.
+      // Orders don't contain the value. But the old value may have been the reason for an order that was just placed.
       const afterLatestOrder = timeline.currentLogicalTime + 1;
       timeline.addOutdatedPeriod(this.shownAt, afterLatestOrder);
     }
@@ -230,6 +229,7 @@ export class Input<T> implements PageInput {
 
   /** Whether the shopper could place a wrong order, because they haven't noticed this new value of the page yet. */
   private mayShopperOrderUnawareOf(newValue: T): boolean {
+    // Orders don't depend on searches and filters.
     const isForSearch = this.wasSearch || this.edit?.hasStartedSearch;
     if (isForSearch) return false;
     // The shopper knows a value that they have set in another input, such as a copy of this control in a tray.

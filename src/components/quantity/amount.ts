@@ -144,8 +144,10 @@ export class Amount {
     if (timeline.mayDocumentOverwrite(document, this.shown.source, isNew && !onlyConfirms)) {
       // The shopper may be about to order the quantity that was on the screen until now.
       if (isDifferent) timeline.addOutdatedPeriodUntilChangeNoticed(this.visibleSince);
-      for (const affected of this.amountsFromSameSource)
-        affected.setShownAndConfirmed({ ...inCart, quantity: amount }, inCart);
+      for (const affected of this.amountsFromSameSource) {
+        affected.confirmed = inCart;
+        affected.setShownAndNotify({ ...inCart, quantity: amount });
+      }
       return;
     }
     // The shopper's edit stays, but the quantity before the edit may have been outdated. Example: the screen showed 1,
@@ -160,11 +162,6 @@ export class Amount {
   private get amountsFromSameSource(): readonly Amount[] {
     const { source } = this.shown;
     return source ? this.amountsOnAllPages.filter(({ shown }) => shown.source === source) : [this];
-  }
-
-  private setShownAndConfirmed(shown: SourcedQuantity, confirmed: SourcedQuantity): void {
-    this.confirmed = confirmed;
-    this.setShownAndNotify(shown);
   }
 
   /** Responses can arrive in the wrong order. So a document that is older than the confirmed quantity is ignored. */
