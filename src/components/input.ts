@@ -1,9 +1,6 @@
-import { useLayoutEffect, useSyncExternalStore } from 'react';
 import { commonNames, type PageInput } from '../engine/actions/requestValues';
-import { type Self, useNodeScope } from '../engine/nodes/component';
 import type { NodeScope } from '../engine/nodes/nodeScope';
 import type { Trigger } from '../engine/nodes/resolveProperties';
-import { useRememberedValue } from '../engine/nodes/useRememberedValue';
 import type { InputPlace, InputSetByUser } from '../engine/nodes/userInput';
 import { isTextFieldFocused } from '../engine/overlays/focus';
 import { type Listener, Listeners } from '../engine/state/listeners';
@@ -21,7 +18,7 @@ import { deepEqual } from '../records/values';
 export type SentValues = ReturnType<PageInput['sent']>;
 
 /** Where the value of an input comes from, and how it is sent. */
-interface InputOptions<T> {
+export interface InputOptions<T> {
   /** Returns the value that the document or the page's state has now. */
   readonly readGivenValue: () => T;
   readonly toSentValues: (value: T) => SentValues;
@@ -366,108 +363,9 @@ export class Input<T> implements PageInput {
 }
 
 /**
- * Returns the input of a control. It starts with the value from the document or the page's state. A value that the
- * shopper sets stays until the document or the state provides a new one. `toSentValues` returns the parameters to send.
- */
-export function useInput<P, T>(
-  self: Self<P>,
-  readValue: (properties: P) => T,
-  toSentValues: (value: T) => SentValues = () => ({}),
-  stableId = self.stableId,
-): Input<T> {
-  const input = useInputWithoutRedraw(self, readValue, toSentValues, { stableId });
-  useSyncExternalStore(input.subscribe, input.current);
-  return input;
-}
-
-interface ControlTraits extends Pick<InputOptions<unknown>, 'isText' | 'isSecret'> {
-  /** Identifies the control on its page. Default: the name that the document gives the component. */
-  readonly stableId?: string | undefined;
-}
-
-/**
- * Like `useInput`, but the component isn't rendered again when the shopper sets a value. The input survives its
- * component: in a tray that closes and opens again, or in a row that has moved.
- */
-export function useInputWithoutRedraw<P, T>(
-  self: Self<P>,
-  readValue: (properties: P) => T,
-  toSentValues: (value: T) => SentValues,
-  { stableId = self.stableId, isText = false, isSecret = false }: ControlTraits = {},
-): Input<T> {
-  const page = useNodeScope();
-  restoreInputs(page);
-  const { document, context, node } = self;
-  const findPropertiesWithValue = () => findReadProperties(self.currentProperties(), readValue);
-  const options = {
-    readGivenValue: () => readValue(self.currentProperties()),
-    toSentValues,
-    document,
-    hasValueInDocument: () => findPropertiesWithValue().some((name) => document?.[name] !== undefined),
-    isStateChangedByUser: () => hasUserChangedState(page, self, findPropertiesWithValue()),
-    isNameless: stableId === undefined,
-    isText,
-    isSecret,
-  };
-  const { value: input } = useRememberedValue('inputs', { stableId, context, node }, () => new Input(page, options), {
-    isTouched: ({ edit }) => edit !== undefined,
-    givenBy: findPropertiesWithValue,
-  });
-  input.options = options;
-  useLayoutEffect(() => input.connectToPage(), [input]);
-  return input;
-}
-
-/** Whether the shopper's own tap has set one of these properties in the page's state. */
-function hasUserChangedState<P>(page: NodeScope, self: Self<P>, properties: readonly string[]): boolean {
-  const state = page.states.findStateEvenOfUndrawnNode(self.context?.id);
-  const sources = properties.map((name) => state?.sourceOfEntry(self.statePathOf(name) ?? ''));
-  return sources.some((source) => source instanceof Edit && source.originalEdit.triggeredBy === undefined);
-}
-
-/**
  * This function is outside the class, because a function created in the class would refer to `this`, and keep the input
  * in memory.
  */
 function createWeakHolder(input: WeakRef<Pick<Input<unknown>, 'rollBackRefusedEditUnlessText'>>): ValueHolder {
   return { rollBack: () => input.deref()?.rollBackRefusedEditUnlessText() };
-}
-
-/**
- * When the first control is rendered, recreates the inputs that the shopper had set before the page or the app was
- * closed.
- */
-function restoreInputs(page: NodeScope): void {
-  // Values that the backend has refused while the page was loading aren't restored.
-  const findRestoredInputs = () => page.memory.restoredInput?.inputs.filter(({ edit }) => !edit.hasFailed);
-  page.memory.restoreValues('inputs', findRestoredInputs, (input) => restoreInput(input, page));
-}
-
-/**
- * Recreates an input with the value that the page had, and then sets the shopper's value as if they had just entered
- * it. If the backend refuses the shopper's value, the input can then return to the page's value.
- */
-function restoreInput({ value, seen: valueBeforeEdit, edit }: InputSetByUser, page: NodeScope): Input<unknown> {
-  // These options are only used until the control is mounted and provides its own options. No values are sent, because
-  // until then the page itself adds the restored values to its requests.
-  const options = {
-    readGivenValue: () => valueBeforeEdit.value,
-    toSentValues: () => ({}),
-    document: undefined,
-    hasValueInDocument: () => false,
-  };
-  const input = new Input(page, options, valueBeforeEdit);
-  input.set(value, edit);
-  return input;
-}
-
-/** Calls `read` and returns the names of the properties that it has used. */
-function findReadProperties<P>(properties: P, read: (properties: P) => unknown): readonly string[] {
-  const names = new Set<string>();
-  const getAndNoteName = (target: object, name: string | symbol) => {
-    if (typeof name === 'string') names.add(name);
-    return Reflect.get(target, name);
-  };
-  read(new Proxy(properties as object, { get: getAndNoteName }) as P);
-  return [...names];
 }

@@ -1,8 +1,8 @@
 import { useSyncExternalStore } from 'react';
-import { useInput, useInputWithoutRedraw } from '../../components/input';
 import { QuantityDefinition } from '../../components/quantity/definitions';
 import { QuantityModel } from '../../components/quantity/quantityModel';
 import { useRememberedPickerModel } from '../../components/quantity/usePickerModel';
+import { useInput, useInputWithoutRedraw } from '../../components/useInput';
 import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { ComponentRegistry, type DrawnComponent } from '../../engine/nodes/componentRegistry';

@@ -10,9 +10,9 @@ import { header } from '../../engine/nodes/node';
 import { oneOf, required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { UnstyledButton } from '../buttons/UnstyledButton';
-import { useInput } from '../input';
 import { Icon, IconDefinition, iconPropsFromDocument } from '../pictures/Icon';
 import { Text } from '../text/Text';
+import { useInput } from '../useInput';
 import css from './chip.module.css';
 import { useAlwaysValidFormField } from './useAlwaysValidFormField';
 

@@ -7,7 +7,8 @@ import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { ariaRoleAndLabel } from '../ariaRole';
-import { type SentValues, useInput } from '../input';
+import type { SentValues } from '../input';
+import { useInput } from '../useInput';
 import { mapOptionValuesToFormFieldIds, OptionGroupContext, optionSelect } from './optionSelect';
 import css from './optionSelect.module.css';
 

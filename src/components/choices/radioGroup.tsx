@@ -5,7 +5,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header, keyText } from '../../engine/nodes/node';
 import { listOf, required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
-import { useInput } from '../input';
+import { useInput } from '../useInput';
 import css from './inputs.module.css';
 import { Radio } from './Radio';
 import { useAlwaysValidFormField } from './useAlwaysValidFormField';

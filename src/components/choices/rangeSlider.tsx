@@ -18,9 +18,9 @@ import { parseWholeNumber, toLatinDigits } from '../fields/digits';
 import { FieldBox } from '../fields/FieldBox';
 import { FieldFrame, idAndAriaAttributes } from '../fields/FieldFrame';
 import { focusFieldByEnterKeyHintOrBlur } from '../fields/keyboard';
-import { useInput } from '../input';
 import { Text } from '../text/Text';
 import { useDebouncedSend } from '../useDebouncedSend';
+import { useInput } from '../useInput';
 import css from './slider.module.css';
 import { useAlwaysValidFormField } from './useAlwaysValidFormField';
 

@@ -11,9 +11,9 @@ import { header, type NodeDefinition, node } from '../../engine/nodes/node';
 import type { Trigger } from '../../engine/nodes/resolveProperties';
 import { integer, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { useInput } from '../input';
 import { ScaledToBox } from '../layout/fittedBox';
 import { Icon } from '../pictures/Icon';
+import { useInput } from '../useInput';
 import css from './rating.module.css';
 import { useAlwaysValidFormField } from './useAlwaysValidFormField';
 

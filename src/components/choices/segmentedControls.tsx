@@ -9,8 +9,8 @@ import { bound, memberOrMissingIfUnknown } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf } from '../../records/codecs';
 import { record } from '../../records/record';
-import { useInput } from '../input';
 import { Text } from '../text/Text';
+import { useInput } from '../useInput';
 import css from './segmentedControls.module.css';
 
 const SegmentedControlsDefinition = record('SegmentedControlsDefinition', {

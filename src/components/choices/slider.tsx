@@ -9,7 +9,7 @@ import { real, required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { roundTo15Digits } from '../../records/values';
 import { IconButton } from '../buttons/IconButton';
-import { useInput } from '../input';
+import { useInput } from '../useInput';
 import css from './slider.module.css';
 
 const SliderDefinition = record('SliderDefinition', {

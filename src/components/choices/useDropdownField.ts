@@ -5,7 +5,7 @@ import type { JsonMap } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
 import { useFormField } from '../fields/useFormField';
 import type { SentValues } from '../input';
-import { useInput } from '../input';
+import { useInput } from '../useInput';
 import type { SingleSelectionDropdownDefinition } from './definitions';
 import { findCurrentIndexOfOption, type PickedOption } from './pickedOption';
 

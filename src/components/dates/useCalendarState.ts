@@ -7,7 +7,7 @@ import type { Layer } from '../../engine/overlays/layer';
 import { groupBy } from '../../records/groupBy';
 import type { RecordOf } from '../../records/record';
 import type { SentValues } from '../input';
-import { useInput } from '../input';
+import { useInput } from '../useInput';
 import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import type { ChosenDays, DayLimits } from './chosenDays';
 import { clampDay, type DaysSince1970, dayMs, parseDay, toIsoDateTime } from './day';

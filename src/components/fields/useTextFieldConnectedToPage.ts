@@ -1,7 +1,8 @@
 import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import { createReportWithParentKey, type JsonMap } from '../../records/codecs';
-import { type SentValues, useInputWithoutRedraw } from '../input';
+import type { SentValues } from '../input';
+import { useInputWithoutRedraw } from '../useInput';
 import { useDocumentErrorReporter } from '../useReportFaultOfDocument';
 import { createTextFormat } from './formatters';
 import type { KeyboardType } from './keyboard';

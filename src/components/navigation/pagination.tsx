@@ -12,9 +12,9 @@ import { oneOf, required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { ariaRoleAndLabel } from '../ariaRole';
 import { UnstyledButton } from '../buttons/UnstyledButton';
-import { useInput } from '../input';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
+import { useInput } from '../useInput';
 import css from './pagination.module.css';
 
 const PaginationStyleOverrides = record('PaginationStyleOverrides', {
