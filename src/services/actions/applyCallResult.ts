@@ -52,8 +52,7 @@ export async function applyCallResult(callResult: CallResult, app: AppServices):
   const run = (step: Step) => step(callResult, app).catch(app.report);
   for (const step of steps) void run(step);
   await Promise.all(navigationSteps.map(run));
-  // Messages come after the navigation, so that a dialog opens over the new page. Over the old page nobody would see
-  // it.
+  // Messages come last, so that a dialog opens over the new page, and not over the page that the shopper leaves.
   await run(showMessagesOrExplainFailure);
   void run(confirmOrderIfNextPageIsMissing);
 }
@@ -233,7 +232,7 @@ const pageFields = ['render', 'partialUpdates', 'reactions', 'customAppAlert'] a
 
 async function storeFirstPageIfLoaded({ result, call, page }: CallResult, app: AppServices): Promise<void> {
   const { render, offline, outcome } = result;
-  if (!render || offline || outcome !== 'done' || !/^action:(re)?load_page$/.test(call.url)) return;
+  if (!render || offline || outcome !== 'done' || !loadsPage(call)) return;
   const [first] = app.navigation.pagesInStack;
   if (first?.id === page) storeStartPageAndSplashLater(first, render, app);
 }

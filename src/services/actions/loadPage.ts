@@ -46,9 +46,15 @@ export async function callBackendAndSignOutIfRequestSaysSo(
 function callBackend(request: ActionRequest, skipCache: boolean, { network }: AppServices): Promise<ActionResult> {
   const { url = '', type: method = 'get', parameters = {}, secretKeys, preferFresh, opensPage } = request;
   return network.request({
-    ...{ url, method, parameters, secretKeys, skipCache, preferFresh, opensPage },
+    url,
+    method,
+    parameters,
+    secretKeys,
+    skipCache,
+    preferFresh,
+    opensPage,
     fromPath: request.from,
-    // A page sends a "notice" by itself, for example that the shopper has seen it. Nobody waits for the response.
+    // A page sends a "notice" by itself, for example when the shopper has seen the page. Nobody waits for the response.
     inBackground: request.role === 'notice' || undefined,
   });
 }

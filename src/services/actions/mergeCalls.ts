@@ -8,12 +8,11 @@ import type { ActionRequest } from './actionHandler';
 import { omitAppParameters } from './loadPage';
 
 /**
- * Merges calls that have waited in a queue together, so that they are sent as one request. Its parameter "agregated"
- * (the backend's spelling) contains a list with the parameters of each call.
+ * Merges calls that have waited in a queue together, so that they are sent as one request. The parameter "agregated"
+ * (the backend's spelling) of this request contains a list with the parameters of each call.
  */
 export function mergeIntoLastCallAsJsonList(calls: readonly ActionCall[]): ActionCall {
-  // A request without a body sends its parameters in the URL. URLs appear in logs, so the backend doesn't get the
-  // secrets.
+  // A request without a body sends its parameters in the URL. URLs appear in logs, so secrets are left out there.
   const haveBodies = calls.every(({ type }) => methodHasBody(type));
   const sentCalls = haveBodies ? calls : calls.map(removeSecrets);
   const parameterSets = sentCalls.map(({ parameters }) => omitAppParameters(parameters));

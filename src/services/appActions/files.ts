@@ -120,10 +120,11 @@ async function takeOrChoosePicture(
   { source, maxWidth, maxHeight, qualityPercentual: quality }: PictureParameters,
   { device }: AppServices,
 ) {
-  const size = { maxWidth: maxWidth || undefined, maxHeight: maxHeight || undefined };
-  return (await device.loadPhone()).pickPictureAndCompressIfRequested({
+  const { pickPictureAndCompressIfRequested } = await device.loadPhone();
+  return pickPictureAndCompressIfRequested({
     fromCamera: source === 'camera',
-    ...size,
+    maxWidth: maxWidth || undefined,
+    maxHeight: maxHeight || undefined,
     quality,
   });
 }

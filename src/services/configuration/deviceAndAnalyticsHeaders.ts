@@ -59,8 +59,9 @@ function createDeviceTokenGetter({ sections, device, report }: Dependencies) {
 }
 
 /**
- * Creates a getter for the analytics context, which is empty if the shopper doesn't allow analytics. Otherwise it never
- * changes, so it is created once and kept: requests that are sent while the app closes can't wait for it.
+ * Creates a getter for the analytics context. If the shopper doesn't allow analytics, the context is empty. Otherwise
+ * the context is created once and then reused, because requests that are sent while the app closes can't wait for a new
+ * one.
  */
 function createContextGetter({ device, sections }: Dependencies): () => Promise<string> {
   let context: Promise<string> | undefined;

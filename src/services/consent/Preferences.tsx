@@ -6,10 +6,10 @@ import { Text } from '../../components/text/Text';
 import { ConsentQuestion, SwitchRow } from './ConsentSheet';
 import css from './ConsentSheet.module.css';
 import { type ContactChoice, isForSameOption, updateAndAddChoices } from './choices';
-import type { Purpose } from './purposes';
+import type { ContactConsentTexts, Purpose } from './purposes';
 
 interface Props {
-  readonly texts: { readonly title: string; readonly message: string; readonly save: string };
+  readonly texts: ContactConsentTexts;
   readonly purposes: readonly Purpose[];
   readonly onSave: (changes: readonly ContactChoice[]) => void;
 }

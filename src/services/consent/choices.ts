@@ -100,8 +100,8 @@ export async function readUnsentContactChoices(secrets: SecretStore): Promise<Ch
 }
 
 /**
- * Stores the choices that still have to be sent. `unsentConsentKey` is set before the choices are written and removed
- * after they are deleted, so that none can be overlooked.
+ * Stores the choices that still have to be sent. The setting `unsentConsentKey` says whether there are any. It is
+ * written before the choices and removed after them, so that no choice is overlooked if the app closes in between.
  */
 export async function storeUnsentContactChoices(
   { secrets, store }: Pick<Device, 'secrets' | 'store'>,

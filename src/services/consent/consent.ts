@@ -194,7 +194,10 @@ export async function allowOrForbidAllContact(enabled: boolean, app: AppServices
   sendUnsentContactChoicesAndScheduleRetry(app).catch(app.report);
 }
 
-/** Sends all unsent choices. If this fails, they are sent after the next start, or when the network is back. */
+/**
+ * Sends all unsent choices. If the latest choices were sent only recently, schedules the next attempt. After a failure,
+ * the choices are sent at the next start of the app, or when the network is back.
+ */
 export async function sendUnsentContactChoicesAndScheduleRetry(app: AppServices): Promise<void> {
   const { device, sections, report } = app;
   if (!device.isOnline()) return;

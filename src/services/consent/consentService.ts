@@ -106,7 +106,10 @@ export async function sendConsentReceipt(
   });
 }
 
-/** Reads the choices from a response of the consent service, and adds the options that are only in `knownChoices`. */
+/**
+ * Reads the consents from a response of the consent service. All other choices in `knownChoices` become refused or
+ * undecided, depending on the response.
+ */
 export function readConsentsAndSetOthersRefusedOrUndecided(
   response: JsonMap,
   knownChoices: readonly ContactChoice[],

@@ -56,8 +56,8 @@ export function storeConsentAnswersByCategory(store: KeyValueStore, answers: Rea
 }
 
 /**
- * Whether the consent banner has to ask the shopper about one of these categories of data use. By default, these are
- * the categories in the shop's settings. Shoppers who don't allow tracking are never asked.
+ * Whether the shopper still has to answer the consent banner for one of the categories in `categoryIds`. By default,
+ * these are the categories in the shop's settings. Shoppers who don't allow tracking are never asked.
  */
 export function isBannerDue({ device: { store }, sections }: Dependencies, categoryIds?: readonly string[]): boolean {
   const { categories } = sections.readNowAndRefreshIfOutdated('privacy_config');

@@ -28,6 +28,14 @@ export interface Purpose {
   readonly channels: readonly { readonly label: string; readonly choice: ContactChoice }[];
 }
 
+/** The texts of the sheet on which shoppers choose how the shop may contact them. */
+export interface ContactConsentTexts {
+  readonly title: string;
+  readonly message: string;
+  /** The label of the button that saves the choices. */
+  readonly save: string;
+}
+
 /** Returns all choices that the consent service offers, each marked as undecided. */
 export function createUndecidedContactChoices(textsAndPurposes: JsonMap): readonly ContactChoice[] {
   return purposeTexts(textsAndPurposes).flatMap(({ id: purposeId, customPreferences }) =>
@@ -78,7 +86,7 @@ function readChannelName(label: string): string {
 }
 
 /** Returns the texts of the sheet for contact settings: its title, its message and the label of its button. */
-export function readContactConsentDialogTexts(textsAndPurposes: JsonMap) {
+export function readContactConsentDialogTexts(textsAndPurposes: JsonMap): ContactConsentTexts {
   const textAt = (...path: readonly string[]) => {
     const value = valueAt(textsAndPurposes, ...path, 'text');
     return typeof value === 'string' ? value : '';

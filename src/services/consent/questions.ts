@@ -11,8 +11,8 @@ interface Question {
 }
 
 /**
- * Asks a question when the shopper is on the first page of the shop and nothing covers that page. Several questions are
- * asked one after the other. Resolves when the question was answered, or is no longer due.
+ * Asks a question when the shopper is on the home page or entrance page and nothing covers that page. Several questions
+ * are asked one after the other, and each only once. Resolves when the question was answered, or is no longer due.
  */
 export function askOnStartPageAfterOtherQuestionsIfDue(question: Question, app: AppServices): Promise<void> {
   const { openQuestions } = app.lifecycle;

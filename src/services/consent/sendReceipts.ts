@@ -109,7 +109,7 @@ export function sendUnsentReceipts(
       if (identifier === currentShopper && retryAfterMs > 0) continue;
       // If the service refuses a receipt, the others are still sent.
       await sendConsentReceipt(identifier, choices, config)
-        .then(() => markSent(device, identifier, choices, currentIdentifier))
+        .then(() => moveUnsentToSentChoices(device, identifier, choices, currentIdentifier))
         .catch((error) => errors.push(error));
     }
     if (errors.length > 0) throw errors[0];
@@ -117,31 +117,39 @@ export function sendUnsentReceipts(
   });
 }
 
-/** Removes choices from the stored list of unsent choices. Choices that the shopper has made in the meantime stay. */
-function markSent(
+/** Stores that the consent service has received these choices of a shopper. */
+function moveUnsentToSentChoices(
   device: Stores,
   identifier: string,
-  sent: readonly ContactChoice[],
+  received: readonly ContactChoice[],
   currentIdentifier: () => Promise<string | undefined>,
 ): Promise<void> {
-  const { secrets } = device;
   return withLock('consent', async () => {
-    if (identifier === (await currentIdentifier())) {
-      const { choices, at } = await readSentContactChoicesAndTime(secrets, identifier);
-      // The app also sends receipts that contain no decision. They don't count for the minimum time between two
-      // receipts, because they would delay the shopper's first real choice.
-      const hasDecision = sent.some(({ enabled }) => enabled !== -1);
-      await storeSentContactChoicesAndForgetOtherShoppers(
-        secrets,
-        identifier,
-        updateAndAddChoices(choices, sent),
-        hasDecision ? Date.now() : at,
-      );
-    }
-    const unsent = await readUnsentContactChoices(secrets);
-    const newer = (unsent[identifier] ?? []).filter((choice) => !sent.some((other) => deepEqual(choice, other)));
+    // The phone only keeps the sent choices of the shopper who is signed in.
+    if (identifier === (await currentIdentifier())) await addToSentChoices(device.secrets, identifier, received);
+    const unsent = await readUnsentContactChoices(device.secrets);
+    // Choices that the shopper has made in the meantime still have to be sent.
+    const newer = (unsent[identifier] ?? []).filter((choice) => !received.some((other) => deepEqual(choice, other)));
     await storeUnsentContactChoices(device, { ...unsent, [identifier]: newer });
   });
+}
+
+async function addToSentChoices(
+  secrets: SecretStore,
+  identifier: string,
+  received: readonly ContactChoice[],
+): Promise<void> {
+  const { choices, at } = await readSentContactChoicesAndTime(secrets, identifier);
+  // The app also sends receipts that contain no decision. They don't count for the minimum time between two receipts,
+  // because they would delay the shopper's first real choice.
+  const hasDecision = received.some(({ enabled }) => enabled !== -1);
+  const sentAt = hasDecision ? Date.now() : at;
+  await storeSentContactChoicesAndForgetOtherShoppers(
+    secrets,
+    identifier,
+    updateAndAddChoices(choices, received),
+    sentAt,
+  );
 }
 
 /**
@@ -161,7 +169,7 @@ export async function fetchAndMergeContactChoicesUnlessJustSent(
   const onPhone = await readAllAndUnsentContactChoicesAndSentTime(secrets, identifier, allChoices);
   // For some time after new choices were sent, the service still returns the old ones. During this time, the choices on
   // the phone count.
-  if (Date.now() - onPhone.at < receiptIntervalMs) return onPhone.choices;
+  if (Date.now() - onPhone.sentAt < receiptIntervalMs) return onPhone.choices;
 
   const fromService = await fetchContactChoicesAndAddMissing(identifier, onPhone.choices, config);
   const undecided = findUndecided(fromService, onPhone.choices);
@@ -183,16 +191,21 @@ function findUndecided(
   return fromService.filter((choice) => choice.enabled === -1 && !isDecidedOnPhone(choice));
 }
 
-/**
- * Returns the choices that are stored on the phone, without asking the consent service. Also returns the unsent
- * choices, and the time at which choices were last sent.
- */
+interface StoredContactChoices {
+  /** A choice for each option. */
+  readonly choices: readonly ContactChoice[];
+  readonly unsent: readonly ContactChoice[];
+  /** When choices were last sent to the consent service, in milliseconds since 1970, or 0. */
+  readonly sentAt: number;
+}
+
+/** Returns the choices that are stored on the phone, without asking the consent service. */
 export async function readAllAndUnsentContactChoicesAndSentTime(
   secrets: SecretStore,
   identifier: string,
-  allChoices: readonly ContactChoice[],
-) {
-  const { choices: sent, at } = await readSentContactChoicesAndTime(secrets, identifier);
+  allOptions: readonly ContactChoice[],
+): Promise<StoredContactChoices> {
+  const { choices: sent, at: sentAt } = await readSentContactChoicesAndTime(secrets, identifier);
   const { [identifier]: unsent = [] } = await readUnsentContactChoices(secrets);
-  return { choices: updateAndAddChoices(updateAndAddChoices(allChoices, sent), unsent), unsent, at };
+  return { choices: updateAndAddChoices(updateAndAddChoices(allOptions, sent), unsent), unsent, sentAt };
 }

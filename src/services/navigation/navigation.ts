@@ -101,7 +101,7 @@ export class Navigation {
     return this.stack.findLast(isPage);
   }
 
-  /** The dialog or tray on top of everything. Undefined if a page is on top. */
+  /** The dialog or tray that the back button closes next. Undefined if the back button would close a page. */
   get overlayClosedByNextBackPress(): Layer | undefined {
     const top = this.stack.findLast(isClosedByBackButton);
     return top && !isPage(top) ? this.createLayerHandle(top.id) : undefined;
@@ -256,8 +256,8 @@ export class Navigation {
   }
 
   /**
-   * Closes the dialogs and trays above the current page, except those that the shopper has opened after `cause`. This
-   * is the action or response that closes them.
+   * Closes the dialogs and trays above the current page. `cause` is the action or response that closes them. A dialog
+   * or tray stays open if the shopper has opened it after `cause`.
    */
   closeOverlaysUnlessNewer(cause = new CauseChain()): void {
     const top = this.stack.findLastIndex(isPage);

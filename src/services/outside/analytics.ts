@@ -54,14 +54,17 @@ export class Analytics extends OutsideService {
     return isExempt || (isTurnedOn && isTrackingOnAndTargetingAllowed(this.dependencies));
   }
 
-  /** Sends the shopper's data, and lets the backend link it to the shopper's account if the shopper allows that. */
+  /**
+   * Sends the shopper's data. If the shopper allows analytics, also makes the backend link the analytics data of this
+   * phone to the shopper's account.
+   */
   async queueTraitsThenIdentifyInBackendIfAllowed(traits: UserTraits): Promise<void> {
     if (!(await this.isConfigured())) return;
     await this.queueTraitsAsConsentAndSettingsAllow(traits);
-    // `action:identify` lets the backend link the analytics data of this phone to the shopper.
-    const { analyticsIdentify: identifyPath } = readSpecialRoutesOrDefaults(this.dependencies.device.store);
+    const { device, runOnPage } = this.dependencies;
+    const { analyticsIdentify: identifyPath } = readSpecialRoutesOrDefaults(device.store);
     if (identifyPath && (await isTrackingOnAndTargetingAllowed(this.dependencies)))
-      this.dependencies.runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
+      runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
   }
 
   /** Sends the shopper's data. Without consent, the shop's settings decide whether it is masked or not sent at all. */

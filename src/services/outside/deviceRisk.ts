@@ -24,7 +24,7 @@ export class DeviceRisk extends OutsideService {
     super({ section: 'fraud_detection', key: 'api_key' }, dependencies);
   }
 
-  /** Requests an id for this phone if the shopper allows it, or else deletes the id. */
+  /** Requests an id for this phone, unless it already has one. If the fraud detection isn't allowed, deletes the id. */
   async fetchMissingRiskIdOrRemoveIfForbidden(): Promise<void> {
     const { tabStore } = this.dependencies.device;
     if (!(await this.isAllowedBySettingsOrConsent())) return tabStore.remove(deviceRiskKey);
@@ -42,8 +42,8 @@ export class DeviceRisk extends OutsideService {
   }
 
   /**
-   * Removes the account from the phone when the shopper signs out, so that the next shopper's activity isn't attributed
-   * to this account.
+   * Tells the service that the shopper has signed out, so that the next shopper's activity isn't attributed to this
+   * account.
    */
   async clearAccount(): Promise<void> {
     if (this.knowsAccount) await this.queueCall('clearAccountId', {}, () => this.isAllowedBySettingsOrConsent());

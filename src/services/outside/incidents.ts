@@ -64,7 +64,10 @@ export class Incidents {
     });
   };
 
-  /** Sets the listener, which also receives the earlier incidents. Without a listener, all incidents are discarded. */
+  /**
+   * Sets the listener for incidents, and passes the earlier ones to it. If `listener` is undefined, all incidents are
+   * discarded.
+   */
   setListener(listener: (incident: Incident) => void = () => {}): void {
     const early = this.early;
     this.early = [];

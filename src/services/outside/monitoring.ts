@@ -17,7 +17,7 @@ type ErrorIncident = Extract<Incident, { kind: 'error' }>;
 /** An incident with a duration: a request, or the time that a shopper had to wait. */
 type TimedIncident = Extract<Incident, { trace: string }>;
 
-/** How many waiting times are sent in one message. They are frequent and not urgent. */
+/** How many waiting times are sent in one message. Waiting times are frequent and not urgent. */
 const waitsPerMessage = 20;
 
 /** Sends errors, requests and waiting times to a monitoring service, in the JSON format of OpenTelemetry. */

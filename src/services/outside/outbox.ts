@@ -59,8 +59,8 @@ export class Outbox<Message> {
   }
 
   /**
-   * Sends all messages, even during another request, because the app may be about to close. Never rejects: messages
-   * that can't be sent stay in the queue.
+   * Sends all waiting messages that are still allowed, and drops the others. Doesn't wait for the end of another
+   * request, because the app may be about to close. Never rejects: messages that can't be sent stay in the queue.
    */
   sendAllowedAndDropOthersNow(): Promise<void> {
     const sending = this.added.then(() => this.sendWaitingIfStillAllowed());

@@ -89,7 +89,10 @@ export class OutsideService {
     );
   }
 
-  /** Sends a call immediately and returns the response. The response is empty if the service isn't configured. */
+  /**
+   * Sends a call immediately and returns the response. Returns an empty map if the service isn't configured, or if it
+   * refuses the call.
+   */
   protected async requestNowOrGetEmptyMap(operation: string, details: Details = {}): Promise<JsonMap> {
     const response = await this.sendIfConfiguredAndReadResponse(
       [createMessage(operation, details)],

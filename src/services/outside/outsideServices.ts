@@ -84,7 +84,10 @@ export class OutsideServices {
     ]);
   }
 
-  /** Sends changed data about the shopper to the services, such as an email address that a page has reported. */
+  /**
+   * Sends data about the shopper to the services. `changes` replaces parts of what the access token contains, for
+   * example with an email address that a page has reported.
+   */
   async sendTraitsWithChangesAsConsentAndSettingsAllow(changes: Partial<UserTraits>): Promise<void> {
     const tokens = await this.dependencies.session.readStoredTokens();
     const traits = copyWith(await readTraits(tokens?.token ?? '', this.dependencies), changes);
@@ -95,12 +98,14 @@ export class OutsideServices {
     ]);
   }
 
-  /** Makes the fraud detection service forget the account on this phone, because the shopper signs out. */
+  /** Tells the fraud detection service that the shopper has signed out. */
   async clearRiskAccount(): Promise<void> {
     await this.deviceRisk.clearAccount().catch(this.dependencies.report);
   }
 
-  /** Sends all waiting messages, because the app may be about to close. */
+  /**
+   * Sends all waiting messages that are still allowed, and drops the others. Called when the app may be about to close.
+   */
   async sendAllowedAndDropOthersNow(): Promise<void> {
     await this.eventsDelivered;
     const services = [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];

@@ -92,8 +92,9 @@ export class Session {
   }
 
   /**
-   * Returns the stored tokens. If the app is hidden before they are read, returns the latest tokens in memory: the app
-   * may be about to close, and a request that still waits for the stored tokens would never be sent.
+   * Returns the stored tokens, and renews them first if they have expired. If the app is hidden in the meantime,
+   * returns the cached tokens at once. The phone may soon close a hidden app, and a request that still waits for tokens
+   * would never be sent.
    */
   private renewExpiredTokensOrUseCachedIfHidden(): Promise<TokenRecord | undefined> {
     return new Promise((resolve, reject) => {
@@ -131,7 +132,9 @@ export class Session {
     return tokens;
   }
 
-  /** Caches the latest tokens for requests that can't wait for the storage. They are checked before each use. */
+  /**
+   * Caches the latest tokens for requests that can't wait for the storage. Cached tokens are checked before each use.
+   */
   private async cacheTokensForSyncReads(tokens: TokenRecord | undefined): Promise<void> {
     const { device } = this.dependencies;
     // These functions are loaded in advance, because `readCachedTokens` must be synchronous.

@@ -11,7 +11,7 @@ import { readClaims } from './claims';
 import { clearAllButPersistentSettings } from './signOut';
 import { saveTokensAndSignedInShopper, type TokenRecord } from './tokens';
 
-/** Stores the tokens of a sign-in, and returns where the app goes next. */
+/** Stores the tokens of a sign-in, loads the shopper's address, and returns where the app goes next. */
 export async function startSessionFetchAddressAndChooseNextPage(
   tokens: TokenRecord | undefined,
   redirectPath: string | undefined,

@@ -5,7 +5,10 @@ import { isTrue } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import type { AppServices } from '../appServices';
 
-/** Whether the shop knows where to deliver, or lets the shopper look around without an address. */
+/**
+ * Whether the shop knows where to deliver, or lets the shopper look around without an address. If the backend was never
+ * asked for the address of a signed-in shopper, asks it first.
+ */
 export async function fetchAddressOrOpenItsPageAndCheckIfOnboarded(app: AppServices): Promise<boolean> {
   const { store } = app.device;
   const needsCheck = !isTrue(store.read('addressSynced')) && (await app.session.isSignedIn());

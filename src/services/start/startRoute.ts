@@ -27,12 +27,11 @@ function isLocaleSupported(store: KeyValueStore): boolean {
 }
 
 /**
- * Replaces the first page if it is no longer the right one, for example when new routes name another home page. Only
- * replaces a page that the app has opened by itself, and only if no other page is open. Resolves to whether the page is
- * replaced, by this call or by an earlier one.
+ * Replaces the first page if it is no longer the right one, for example when new routes name another home page. Pages
+ * that the shopper has opened stay. Resolves to whether the page is replaced, by this call or by an earlier one.
  *
- * The app recognises its own first page by the paths in the routes. New routes may lack the path with which the app has
- * started, so callers pass it as `formerFirstPath`.
+ * `formerFirstPath` is the path with which the app has started. New routes may lack this path, and without it, the app
+ * would take its own first page for one that the shopper has opened.
  */
 export async function replaceOnlyPageIfWrong(app: AppServices, formerFirstPath?: string): Promise<boolean> {
   const { navigation } = app;

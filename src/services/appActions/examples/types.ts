@@ -5,7 +5,7 @@ const order = { id: 'order', contextData: [{ path: 'size', value: 'Small' }] };
 const choice = (size: string) =>
   node('button', { text: size, size: 'small', onTap: { type: 'internal', reactions: [set('order', 'size', size)] } });
 
-/** Of actions that documents name by their type. */
+/** Examples of actions that have a URL and a type, such as "get" or "post". */
 export const examples: ActionExamples = {
   'type:get': {
     'Sends a text that was typed': [name, actionButton('Greet me', '/api/example', { greeting: 'Hello' })],
