@@ -14,7 +14,7 @@ interface CollapsingHeaderProps {
   readonly floating: boolean;
   /** Whether a header that appears again always slides in completely, instead of stopping halfway. */
   readonly snap: boolean;
-  /** Whether the header grows when the page is pulled down. */
+  /** Whether the header grows when the page is pulled down. `trackPullGesture` finds the header by `data-stretch`. */
   readonly stretch: boolean;
   /** Content behind the header, such as an image. It disappears while the header collapses. */
   readonly background?: ReactNode;
@@ -27,17 +27,14 @@ interface CollapsingHeaderProps {
 }
 
 /**
- * A page header that shrinks while the page scrolls. The browser itself moves the header, so that it follows the finger
- * without delay: with `position: sticky` and a negative `top`, the header scrolls with the page until only its
- * collapsed height is visible, and then stays there.
- *
- * `controlCollapsingHeader` does what CSS can't: it measures the content, and brings a `floating` header back when the
- * shopper scrolls up. `stretch` only marks the header for `trackPullGesture`, which makes it grow when the page is
- * pulled down.
+ * A page header that shrinks while the page scrolls, until only its collapsed height is visible. The browser itself
+ * moves the header, so that the header follows the finger without delay. CSS does this with `position: sticky` and a
+ * negative `top`.
  */
 export function CollapsingHeader(props: CollapsingHeaderProps): ReactNode {
   const { pinned, floating, snap, background, bottom } = props;
   const container = useRef<HTMLDivElement>(null);
+  // Does what CSS can't do: measures the content, and brings a `floating` header back when the shopper scrolls up.
   useLayoutEffect(() => {
     if (container.current) return controlCollapsingHeader(container.current, { pinned, floating, snap });
   }, [pinned, floating, snap]);

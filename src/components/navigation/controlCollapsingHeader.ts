@@ -52,8 +52,9 @@ function keepContentBelowHeader(
 
 /**
  * Brings the header back when the shopper scrolls up. The header is a sticky element, which the browser moves together
- * with the page. When the scroll direction changes, the header gets a new position in the page: just above the screen
- * on the way up, so that it slides in, and its current place on the way down, so that it slides out.
+ * with the page. Whenever the scroll direction changes, the header gets a new position in the page. On the way up, this
+ * position is just above the screen, so that the header slides in. On the way down, it is where the header is now, so
+ * that the header slides out.
  */
 function showHeaderOnScrollUp(
   container: HTMLElement,

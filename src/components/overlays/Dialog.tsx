@@ -239,7 +239,7 @@ function useCloseDialog({ layer, enableBack = true, onClose }: DialogProps): () 
   });
   useEffect(() => layer.addLeaveGuard(() => handleBackButton()), [layer]);
   return () => {
-    // `layer.close` doesn't ask the leave guard, so `onClose` runs only once.
+    // `layer.close` skips the leave guard, which would run `onClose` a second time.
     onClose?.();
     layer.close();
   };

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
 import { PressArea } from '../buttons/UnstyledButton';
 import layout from '../layout/layout.module.css';
 import css from './PressAreaIgnoringInnerButtons.module.css';
@@ -12,21 +12,20 @@ interface Props {
 }
 
 /**
- * An area that runs `onPress` on every tap. A tap on a button inside the area also runs `onPress`, and not the action
- * of the button.
+ * An area that runs `onPress` whenever it is pressed. If the shopper presses a button inside the area, `onPress` runs
+ * instead of the action of that button.
  */
 export function PressAreaIgnoringInnerButtons({ onPress, testId, buttonTestId, children }: Props): ReactNode {
+  // Taps go through the content, so `PressArea` handles them. Only a keyboard can press a button inside the content.
+  // This listener runs before that of the button, and ends the event, so that `PressArea` doesn't run `onPress` a
+  // second time.
+  const handleKeyboardPressOnButton = (event: MouseEvent) => {
+    event.stopPropagation();
+    onPress?.();
+  };
   return (
     <PressArea className={`${layout.box} ${css.area}`} onPress={onPress} testId={testId} buttonTestId={buttonTestId}>
-      <div
-        className={`${layout.box} ${css.content}`}
-        onClickCapture={(event) => {
-          // Shoppers can reach a button inside the area with the keyboard. Pressing the button must run the action of
-          // the area, not that of the button.
-          event.stopPropagation();
-          onPress?.();
-        }}
-      >
+      <div className={`${layout.box} ${css.content}`} onClickCapture={handleKeyboardPressOnButton}>
         {children}
       </div>
     </PressArea>

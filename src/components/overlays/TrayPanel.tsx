@@ -103,8 +103,8 @@ interface CodeProps {
    */
   readonly label?: string | undefined;
   /**
-   * The test id of the area that opens the tray. Screen readers call the tray by the label of the button in this area.
-   * Without a test id, they call it by the label of the focused button.
+   * The test id of the area that opens the tray. The label of the button in this area becomes the tray's name for
+   * screen readers. Without a test id, the label of the focused button is used.
    */
   readonly openerTestId?: string | undefined;
   readonly children: ReactNode;

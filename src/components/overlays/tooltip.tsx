@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -71,7 +71,7 @@ export const tooltip = component(
             <Text color="inherit" testId={self.partName('tooltip')}>
               {tooltip}
             </Text>
-            <CloseAfterLifetime key={shownAt} />
+            <CloseTooltipAfterLifetime key={shownAt} />
           </div>,
         )}
       </div>
@@ -91,44 +91,48 @@ interface Props {
  * Runs `onPress` after a long press. Taps work as usual for the components inside, but a long press doesn't reach them.
  */
 function LongPressArea({ label, onPress, children }: Props): ReactNode {
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const wasLongPress = useRef(false);
-  const stopTimer = () => clearTimeout(timer.current);
-  const handleLongPress = () => {
-    stopTimer();
-    if (!wasLongPress.current) onPress();
-    wasLongPress.current = true;
-  };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: keyboards use the button inside
-    <div
-      className={`${areaClass} ${css.longPressArea}`}
-      onPointerDown={() => {
-        wasLongPress.current = false;
-        timer.current = setTimeout(handleLongPress, longPressMs);
-      }}
-      onContextMenu={(event) => {
-        // Some phones fire "contextmenu" before the timer ends. `preventDefault` keeps the phone's own menu closed.
-        if (!['touch', 'pen'].includes((event.nativeEvent as PointerEvent).pointerType)) return;
-        event.preventDefault();
-        handleLongPress();
-      }}
-      onClickCapture={(event) => {
-        // The click at the end of a long press must not reach the components inside. `detail` is 0 for keyboard clicks.
-        if (wasLongPress.current && event.detail > 0) event.stopPropagation();
-      }}
-      onPointerUp={stopTimer}
-      onPointerCancel={stopTimer}
-      onPointerLeave={stopTimer}
-    >
+    <div className={`${areaClass} ${css.longPressArea}`} {...useLongPressHandlers(onPress)}>
       <button type="button" className={css.button} aria-label={label} onClick={onPress} />
       {children}
     </div>
   );
 }
 
+/** Returns event handlers for an element. They call `onLongPress` once for each long press on the element. */
+function useLongPressHandlers(onLongPress: () => void) {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const isLongPress = useRef(false);
+  const stopTimer = () => clearTimeout(timer.current);
+  const handleLongPress = () => {
+    stopTimer();
+    if (!isLongPress.current) onLongPress();
+    isLongPress.current = true;
+  };
+  return {
+    onPointerDown() {
+      isLongPress.current = false;
+      timer.current = setTimeout(handleLongPress, longPressMs);
+    },
+    onPointerUp: stopTimer,
+    onPointerCancel: stopTimer,
+    onPointerLeave: stopTimer,
+    onContextMenu(event: MouseEvent) {
+      // Phones fire this event after a long press, some of them before the timer ends. `preventDefault` keeps the
+      // phone's own menu closed.
+      if (!['touch', 'pen'].includes((event.nativeEvent as PointerEvent).pointerType)) return;
+      event.preventDefault();
+      handleLongPress();
+    },
+    onClickCapture(event: MouseEvent) {
+      // The click at the end of a long press must not reach the components inside. `detail` is 0 for keyboard clicks.
+      if (isLongPress.current && event.detail > 0) event.stopPropagation();
+    },
+  };
+}
+
 /** Closes the tooltip after its lifetime. */
-function CloseAfterLifetime(): ReactNode {
+function CloseTooltipAfterLifetime(): ReactNode {
   const { close } = useNodeScope().layer;
   useEffect(() => runWhenVisible(close, bubbleLifetimeMs), [close]);
   return null;

@@ -76,33 +76,42 @@ export function Animation(props: AnimationProps): ReactNode {
  * animation starts again if its URL or a playback option changes.
  */
 function useLoadAndPlayAnimation(container: RefObject<HTMLElement | null>, props: AnimationProps): void {
-  const { path, package: packageName, animate = true, repeat = false, reverse = false, fit = 'fit', testId } = props;
-  const scope = use(NodeScopeContext);
+  const { path, package: packageName, animate = true, repeat = false, reverse = false, fit = 'fit' } = props;
+  const reportError = useReportAnimationError(props);
 
   // The actions of an animation don't follow a tap, so they run as automatic ones, which never count as orders.
   const onLoaded = useEffectEvent(() => runAsAutomaticAction(() => props.onLoaded?.()));
   const onFinished = useEffectEvent(() => runAsAutomaticAction(() => props.onFinished?.()));
   const onWarning = useEffectEvent((message: string) => runAsAutomaticAction(() => props.onWarning?.(message)));
-  const onError = useEffectEvent(({ message }: Error) => {
-    const error = new Error(`The animation ${quoteUrlWithoutQuery(path)} can't be shown: ${message}.`);
-    scope?.report({ type: 'imageAnimation', key: testId, error });
+  const onError = useEffectEvent((error: Error) => {
+    reportError(error);
     runAsAutomaticAction(() => props.onError?.());
   });
 
   useEffect(() => {
-    if (!container.current) return;
+    const element = container.current;
+    if (!element) return;
     const abortController = new AbortController();
     const { signal } = abortController;
     const options = { animate, repeat, reverse, fill: fit };
-    const play = async (element: HTMLElement) => {
-      const [{ playAnimation }, response] = await loadAnimationAndPlayer(path, packageName, signal);
-      await playAnimation(element, response, options, { onLoaded, onWarning, onFinished }, signal);
-    };
-    play(container.current).catch((error) => {
-      if (!signal.aborted) onError(error);
-    });
+    loadAnimationAndPlayer(path, packageName, signal)
+      .then(([{ playAnimation }, response]) =>
+        playAnimation(element, response, options, { onLoaded, onWarning, onFinished }, signal),
+      )
+      .catch((error) => {
+        if (!signal.aborted) onError(error);
+      });
     return () => abortController.abort();
   }, [container, path, packageName, animate, repeat, reverse, fit]);
+}
+
+/** Returns a function that reports why the animation can't be shown. */
+function useReportAnimationError({ path, testId }: AnimationProps): (error: Error) => void {
+  const scope = use(NodeScopeContext);
+  return ({ message }) => {
+    const error = new Error(`The animation ${quoteUrlWithoutQuery(path)} can't be shown: ${message}.`);
+    scope?.report({ type: 'imageAnimation', key: testId, error });
+  };
 }
 
 /** Loads an animation, and at the same time the code of the player. */

@@ -39,7 +39,8 @@ export function Brand(props: BrandProps): ReactNode {
   const version = useThemeMode() === 'dark' && !hasFixedBackground ? 'onDark' : color;
   const { height, verticalWidth } = sizeStyles[size];
   const isVertical = variant === 'vertical';
-  // The theme sets only one side of the logo. The other side follows from the picture's own ratio.
+  // The theme sets only the width or only the height of the logo. The other one follows from the picture's aspect
+  // ratio.
   const themeSide = isVertical ? { width: style[verticalWidth] } : { height: style[height] };
   const otherSide = isVertical ? { height: 'auto' } : { width: 'auto' };
   return (

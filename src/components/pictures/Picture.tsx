@@ -112,21 +112,23 @@ function usePictureLoadingRef({ url, isRemote }: Partial<PictureSource> = {}, { 
   return useCallback(
     (picture: HTMLImageElement | null) => {
       if (!picture || !url) return;
-      if (isRemote) {
-        return queue.loadWhenNearScreen(picture, (frame) =>
-          addSizeUnlessPresent(url, isHeightGiven ? frame : withoutHeightIfSquare(frame)),
-        );
+      if (!isRemote) {
+        // React sets a `src` property again after mounting, and the browser would load the picture twice.
+        picture.src = url;
+        return;
       }
-      // React sets a `src` property again after mounting, and the browser would load the picture twice.
-      picture.src = url;
+      const createUrlWithSize = (frame: Size) =>
+        addSizeUnlessPresent(url, isHeightGiven ? frame : withoutHeightIfSquare(frame));
+      return queue.loadWhenNearScreen(picture, createUrlWithSize);
     },
     [queue, url, isRemote, isHeightGiven],
   );
 }
 
 /**
- * A frame without a given height is a square, unless there isn't enough height for one. Pictures in such a square can
- * have any height, so only their width is requested.
+ * Removes the height from the size of a square frame. If a document sets no height for a picture, the frame is a
+ * square, unless there isn't enough height for one. The height of such a square says nothing about the picture, so only
+ * the width is requested.
  */
 function withoutHeightIfSquare({ width, height }: Size): Size {
   return { width, height: width === height ? undefined : height };

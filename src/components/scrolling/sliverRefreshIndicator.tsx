@@ -17,7 +17,10 @@ const SliverRefreshIndicatorDefinition = record('SliverRefreshIndicatorDefinitio
   onRefresh: action(),
   /** How far the content must be pulled down before the action runs, in pixels. */
   refreshTriggerPullDistance: bound.real(64),
-  /** The height of the space above the content in which the `child` stays visible until `onRefresh` runs, in pixels. */
+  /**
+   * How far the content stays pulled down until `onRefresh` runs, in pixels. The `child` is shown in the space above
+   * the content.
+   */
   refreshIndicatorExtent: bound.real(64),
   /** How long to wait before `onRefresh` runs. */
   delayMs: bound.milliseconds(1000),

@@ -144,8 +144,8 @@ function usePageTurns(
     /** Scrolls by a number of pages. If the previous page turn is still running, the new one starts after it. */
     startOrQueue,
     /**
-     * Starts the next waiting page turn if the running turn has left the page where it began. `centeredPage` is the
-     * page that is now in the middle.
+     * Starts the next waiting page turn as soon as the running one has left the page where it began. `centeredPage` is
+     * the page that is now in the middle.
      */
     startNextAfterLeaving(centeredPage: number) {
       const previousTurn = runningTurn.current;

@@ -216,7 +216,8 @@ function describeUnsupportedSettings(view: View, pageUrl: URL): string | undefin
   const hasAppOrigin = (url: string | undefined) => !url || resolveHttpUrl(url)?.origin === location.origin;
   const unsupported: string[] = (['errorUrl', 'successUrl'] as const).filter((key) => !hasAppOrigin(view[key]));
   if (!hasAppOrigin(pageUrl.href)) {
-    // A script with `loop` waits until the shopper comes to a page with the app's origin.
+    // A script with `loop` is repeated until the shopper comes to a page with the app's origin. Any other script only
+    // runs on the first page, which has another origin.
     if (view.jsVanillaEvaluator && !view.jsVanillaEvaluator.loop) unsupported.push('jsVanillaEvaluator');
     if (view.allowedDeepLinks.length > 0) unsupported.push('allowedDeepLinks');
   }
