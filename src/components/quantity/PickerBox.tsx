@@ -14,8 +14,8 @@ interface BoxProps {
 /** The box around a picker for amounts. A tap inside never counts as a tap on a card around the picker. */
 export function PickerBox({ self, label, children }: BoxProps): ReactNode {
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only stops taps from reaching the card around it
-    // biome-ignore lint/a11y/useKeyWithClickEvents: it has no action of its own
+    // biome-ignore lint/a11y/noStaticElementInteractions: the element only keeps taps away from the card around the picker
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the element has no action of its own
     <div
       {...self.root}
       {...ariaRoleAndLabel(label)}
@@ -52,7 +52,7 @@ export function PickerMessage({ error, warning, showsWarning = false, testId }: 
   const isShown = error !== undefined || showsWarning;
   return (
     <div className={css.message}>
-      {/* An invisible copy reserves the space of the warning, so that no button moves under a finger when it appears. */}
+      {/* An invisible copy reserves the space of the warning, so that no button moves when the warning appears. */}
       {!isShown && <div className={css.place}>{line}</div>}
       {/* This element always exists, because screen readers only announce texts that are added to an existing one. */}
       <div role="status">{isShown && line}</div>

@@ -95,16 +95,24 @@ export class AmountPicker implements PageInput {
     private surroundings: PickerSurroundings,
     private readonly page: PickerPage,
   ) {
-    const { product, list } = surroundings;
-    // Uses the first amount in this order: the product's other pickers, the product's document, the list, the picker's
-    // own document.
-    const documentAmount = product?.readProductAmountOrPickerSuggestion(options, options.confirmed);
-    const { identifier } = options;
-    const listAmount = product && identifier && !documentAmount ? list?.findAmount(identifier) : undefined;
-    const existingAmount = product?.amountOfPickers ?? listAmount;
-    this.currentAmount = existingAmount ?? new Amount(page.timeline, documentAmount ?? options);
-    this.amountFromParameters = existingAmount || documentAmount ? undefined : this.currentAmount;
+    const amountOfSurroundings = this.findAmountOfSurroundings();
+    this.currentAmount = amountOfSurroundings ?? new Amount(page.timeline, options);
+    this.amountFromParameters = amountOfSurroundings ? undefined : this.currentAmount;
     this.currentView = this.createViewState();
+  }
+
+  /**
+   * Returns the amount that the other pickers of the product show. If there are none, returns the amount in the
+   * product's document, or else the amount in the list.
+   */
+  private findAmountOfSurroundings(): Amount | undefined {
+    const { options } = this;
+    const { product, list } = this.surroundings;
+    if (!product) return undefined;
+    if (product.amountOfPickers) return product.amountOfPickers;
+    const documentAmount = product.readProductAmountOrPickerSuggestion(options, options.confirmed);
+    if (documentAmount) return new Amount(this.page.timeline, documentAmount);
+    return options.identifier ? list?.findAmount(options.identifier) : undefined;
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -120,7 +128,10 @@ export class AmountPicker implements PageInput {
     return this.isChanged || this.typing !== undefined || this.currentAmount.editThatSetQuantity !== undefined;
   }
 
-  /** Called when the picker appears on the screen. The returned function is called when the picker disappears. */
+  /**
+   * Called when the picker appears on the screen. Shows the latest amount that the shopper has selected for the product
+   * on any page. The returned function is called when the picker disappears.
+   */
   mountWithLatestAmount(surroundings = this.surroundings): () => void {
     const disconnect = this.connectWithProductAndList(surroundings);
     this.isShown = true;
@@ -292,9 +303,8 @@ export class AmountPicker implements PageInput {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
     // Inside a "productProvider", the list has observed the amount since the picker appeared on the screen.
-    const isObservedByList = product !== undefined;
-    if (!isObservedByList && identifier)
-      list?.addOrUpdateProduct(identifier, this.currentAmount, quantityKnownToBackend);
+    if (product || !identifier) return;
+    list?.addOrUpdateProduct(identifier, this.currentAmount, quantityKnownToBackend);
   }
 
   /** Raises or reduces an amount to what the limits of the picker and of the list allow. */

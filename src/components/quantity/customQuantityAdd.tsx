@@ -54,7 +54,7 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
           >
             {returnableInfoTitle}
           </Text>
-          <Info properties={properties} self={self} />
+          <InfoButtonWithTray properties={properties} self={self} />
         </div>
         <div className={css.containers}>
           <Text
@@ -93,7 +93,7 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
 }
 
 /** The info icon, which opens a tray about returnable containers. */
-function Info({ properties, self }: { properties: Properties; self: Self }): ReactNode {
+function InfoButtonWithTray({ properties, self }: { properties: Properties; self: Self }): ReactNode {
   const { infoTrayTitle, infoTrayContent, returnableInfoTitle } = properties;
   const header = infoTrayTitle && <NodeView node={infoTrayTitle} />;
   const tray = useTray(self, { trayType: 'fixedHeader', header, nodes: [infoTrayTitle, infoTrayContent] });

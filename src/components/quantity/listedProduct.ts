@@ -65,14 +65,14 @@ export class ListedProduct {
    * this amount again.
    */
   markAsSentAndShowOnAllPages(): ChangeCallbacks {
-    this.setSentQuantityAndNotifyList(this.currentAmount.shownQuantity);
+    this.setQuantityKnownToBackendAndNotifyList(this.currentAmount.shownQuantity);
     this.currentAmount.showEditOnAllPages();
     return { ...this.currentAmount.createRequestCallbacks(), onRefused: undefined };
   }
 
   /** Called when the request that sends the list has failed. */
   undoMarkAsSent(): void {
-    this.setSentQuantityAndNotifyList(this.currentAmount.quantityBeingAddedOrLastConfirmed);
+    this.setQuantityKnownToBackendAndNotifyList(this.currentAmount.quantityBeingAddedOrLastConfirmed);
   }
 
   exceedsGroupLimit(wantedQuantity: number): boolean {
@@ -100,7 +100,7 @@ export class ListedProduct {
     );
   }
 
-  private setSentQuantityAndNotifyList(quantity: number): void {
+  private setQuantityKnownToBackendAndNotifyList(quantity: number): void {
     this.quantityKnownToBackend = quantity;
     this.list.onChange(this);
   }

@@ -49,9 +49,9 @@ export class QuantityModel {
    * only once for the same amount and limits.
    */
   runActionsForNewInitialAmountIfRequested(): void {
-    const haveActionsRun = this.lastKeyWithActions === this.amountAndLimitsKey;
-    if (!this.properties.initialValidation || haveActionsRun || !this.isAmountConfirmedAndAllowed) return;
-    // Before the actions run, the amount is added to the page's values, which the requests of the actions contain.
+    const isNewAmount = this.lastKeyWithActions !== this.amountAndLimitsKey;
+    if (!this.properties.initialValidation || !isNewAmount || !this.isAmountConfirmedAndAllowed) return;
+    // The requests of the actions contain the page's input values, so the amount must be added to these values first.
     this.page.inputValues.linkInput(this.picker);
     this.runActionsForSelectedAmount();
   }
