@@ -2,7 +2,7 @@ import { type ReactNode, useId, useLayoutEffect, useState } from 'react';
 import { InputTextStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
-import { toReadableTextOrEmpty } from '../../engine/nodes/convert';
+import { convertToReadableTextOrThrow } from '../../engine/nodes/convert';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
@@ -136,7 +136,7 @@ function runWithoutValidation(action: Trigger | undefined, text?: string): void 
 function useReadOnlyProductValue({ readOnly, keyProvider = '' }: Properties): string | undefined {
   const value = useProductValue(keyProvider);
   const isShown = readOnly && value !== undefined && value !== null;
-  return isShown ? toReadableTextOrEmpty(value) : undefined;
+  return isShown ? convertToReadableTextOrThrow(value) : undefined;
 }
 
 /** Marks a parameter that contains a password as secret, so that its value is sent, but never shown or stored. */

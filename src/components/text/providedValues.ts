@@ -1,5 +1,5 @@
 import { createContext, use, useCallback, useSyncExternalStore } from 'react';
-import { toReadableTextOrEmpty } from '../../engine/nodes/convert';
+import { convertToReadableTextOrThrow } from '../../engine/nodes/convert';
 import { combineCleanups, type Listener } from '../../engine/state/listeners';
 import { type JsonMap, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
@@ -95,7 +95,7 @@ export function fillPlaceholders(
       namesWithoutValue.push(name);
       continue;
     }
-    const valueText = hasThousandSeparator ? formatThousands(value) : toReadableTextOrEmpty(value);
+    const valueText = hasThousandSeparator ? formatThousands(value) : convertToReadableTextOrThrow(value);
     filledText = replacePlaceholder(filledText, name, valueText);
   }
   // A later rule may have a value for the same placeholder. So placeholders without a value are only removed after all
@@ -114,7 +114,7 @@ function isProvider(name: string): name is keyof ProvidedData {
 
 function convertValue(value: unknown, fieldType: string | undefined): unknown {
   if (value === undefined || value === null) return undefined;
-  if (fieldType === 'string') return toReadableTextOrEmpty(value);
+  if (fieldType === 'string') return convertToReadableTextOrThrow(value);
   return fieldType === 'int' ? toNumber(value) : value;
 }
 
@@ -125,7 +125,7 @@ function toNumber(value: unknown): number | undefined {
 
 function formatThousands(value: unknown): string {
   const number = toNumber(value);
-  if (number === undefined) return toReadableTextOrEmpty(value);
+  if (number === undefined) return convertToReadableTextOrThrow(value);
   thousandsFormat ??= new Intl.NumberFormat('de', { maximumFractionDigits: 3 });
   return thousandsFormat.format(number);
 }

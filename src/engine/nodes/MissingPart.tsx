@@ -50,8 +50,8 @@ interface RetryButtonProps {
 function RetryButton({ node, hidden = false, onTap }: RetryButtonProps): ReactNode {
   const scope = useNodeScope();
   const button = useRef<HTMLButtonElement>(null);
-  // While an input hasn't loaded, this button takes its place, and the form can't be sent. If the shopper tries to send
-  // the form, it shows and focuses this button.
+  // This button may stand in for an input whose code hasn't loaded. Until then, the form can't be sent: an attempt to
+  // send the form reveals and focuses this button.
   useLayoutEffect(() => {
     const isInput = containsInputComponent(scope, node);
     return isInput && button.current ? scope.form.addPlaceOfUnloadedField(button.current) : undefined;

@@ -30,14 +30,18 @@ interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
 export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: ListProps): ReactNode {
   const isLong = useIsLongList(nodes, grows);
   const keys = useStableNodeKeys(nodes);
-  const views = useMemo(() => {
-    // A node with a template draws a list of its own, such as a hundred products. With a `rowsClass`, a long list is
-    // drawn in boxes of many rows. If the list shares a grid with other nodes, each box would begin on a new row of the
-    // grid and leave a gap before it, so the list gets no `rowsClass`.
-    const isGridShared = columns > 1 && nodes.length > 1;
-    const layout = { columns, rowsClass: isGridShared ? undefined : rowsClass };
-    return nodes.map((node, index) => <NodeView key={keys[index]} node={node} as={as} {...layout} />);
-  }, [keys, nodes, as, rowsClass, columns]);
+  // A node with a template draws a list of its own, such as a hundred products. A long list with a `rowsClass` is drawn
+  // in boxes of many rows. In a grid with other nodes, each box would leave a gap before it, so this inner list gets no
+  // `rowsClass`.
+  const isGridWithSeveralNodes = columns > 1 && nodes.length > 1;
+  const rowsClassOfInnerLists = isGridWithSeveralNodes ? undefined : rowsClass;
+  const views = useMemo(
+    () =>
+      nodes.map((node, index) => (
+        <NodeView key={keys[index]} node={node} as={as} rowsClass={rowsClassOfInnerLists} columns={columns} />
+      )),
+    [keys, nodes, as, rowsClassOfInnerLists, columns],
+  );
   return isLong ? <LongList nodes={nodes} views={views} rowsClass={rowsClass} columns={columns} /> : views;
 }
 

@@ -18,25 +18,33 @@ interface StatefulProps {
  */
 export function Stateful({ node, context, observers, children }: StatefulProps): ReactNode {
   const scope = useNodeScope();
-  // The children read the state in their first render, so it must exist before anything is mounted.
-  const [state] = useState(() => scope.states.prepareStateForNode(context));
-  const getLatestObservers = useEffectEvent(() => observers);
-  const isObserved = observers.length > 0;
-  // React may discard a node that it has begun to render, so the state only counts as used once the node is mounted.
-  useLayoutEffect(() => scope.states.keepStateWhileMounted(state), [scope, state]);
-  // If this node has created the state, its start values are already applied, and this call does nothing. The call is
-  // needed if another node has created the state, or if the backend sends the node again with new start values.
-  useLayoutEffect(() => state.applyStartValuesIfNeeded(context), [state, context]);
-  // A layout effect, because the shopper may tap before React runs normal effects, and the observers must not miss that
-  // tap.
-  useLayoutEffect(
-    () => (isObserved ? scope.observe(state, () => getLatestObservers()) : undefined),
-    [scope, state, isObserved],
-  );
+  const state = useDeclaredState(context, scope);
+  useStateObservers(observers, state, scope);
   return (
     <StateErrorBoundary node={node} state={state}>
       {children}
     </StateErrorBoundary>
+  );
+}
+
+/** Returns the state that a node declares in its `context`, and keeps the state while the node is mounted. */
+function useDeclaredState(context: NodeContext, scope: NodeScope): ContextState {
+  // The children read the state in their first render, so the state is created before anything is mounted.
+  const [state] = useState(() => scope.states.prepareStateForNode(context));
+  useLayoutEffect(() => scope.states.keepStateWhileMounted(state), [scope, state]);
+  // Needed if another node has created the state, or if the backend sends this node again with new start values.
+  useLayoutEffect(() => state.applyStartValuesIfNeeded(context), [state, context]);
+  return state;
+}
+
+function useStateObservers(observers: readonly StateObserver[], state: ContextState, scope: NodeScope): void {
+  const getLatestObservers = useEffectEvent(() => observers);
+  const isObserved = observers.length > 0;
+  // The shopper may tap before React runs normal effects. A layout effect runs earlier, so the observers don't miss
+  // that tap.
+  useLayoutEffect(
+    () => (isObserved ? scope.observe(state, () => getLatestObservers()) : undefined),
+    [scope, state, isObserved],
   );
 }
 

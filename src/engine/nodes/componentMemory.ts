@@ -36,8 +36,8 @@ export class ComponentMemory {
   }
 
   /**
-   * Returns the remembered values of one kind, such as the texts in inputs, by component name. The first call creates
-   * them from those `parts` of the restored input that belong to this page or tray.
+   * Returns the remembered values of one kind, such as the texts in inputs, by component name. The first call fills
+   * this map with the restored input: it runs `create` for each of the `parts` that belongs to this page or tray.
    */
   restoreValues<P extends InputPlace, T>(
     kind: string,

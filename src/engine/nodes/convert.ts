@@ -3,8 +3,8 @@ import { wrongTypeError } from '../../records/errors';
 import { formatWithoutQuotes, parseJsonOrThrow } from '../../records/values';
 
 /*
- * Type conversions, for values whose type in the document or the page's state differs from the type of the property.
- * Each function returns the converted value or throws.
+ * Type conversions for values whose type differs from the type of the property, such as "12" for a number. Documents and
+ * the page's state contain such values.
  */
 
 /** Creates a codec from a function that reads a value. The codec writes values unchanged. */
@@ -21,20 +21,20 @@ export function convertToTextOrJsonOrThrow(value: unknown): string {
 }
 
 /**
- * Returns a text that can be shown to shoppers. Objects, arrays and infinite numbers become an empty text, because JSON
- * or "Infinity" would puzzle shoppers.
+ * Converts a value to a text for shoppers. Objects, arrays and infinite numbers become an empty text, because shoppers
+ * wouldn't understand JSON or "Infinity".
  */
-export function toReadableTextOrEmpty(value: unknown): string {
-  const isSource = typeof value === 'object' && value !== null;
-  return isSource || (typeof value === 'number' && !Number.isFinite(value)) ? '' : convertToTextOrJsonOrThrow(value);
+export function convertToReadableTextOrThrow(value: unknown): string {
+  const isObjectOrArray = typeof value === 'object' && value !== null;
+  const isInfinite = typeof value === 'number' && !Number.isFinite(value);
+  return isObjectOrArray || isInfinite ? '' : convertToTextOrJsonOrThrow(value);
 }
 
-/** Cuts off the decimals of a number. A string must contain a whole number. */
+/** Cuts off the decimals of a number. Throws if a string contains anything but a whole number. */
 export function truncateToIntegerOrThrow(value: unknown): number {
   return integer.read(typeof value === 'number' ? Math.trunc(value) : value);
 }
 
-/** Reads a duration in milliseconds. */
 export function readWholeMillisecondsOrThrow(value: unknown): number {
   return milliseconds.read(truncateToIntegerOrThrow(value));
 }

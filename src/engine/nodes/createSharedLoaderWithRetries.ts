@@ -1,7 +1,13 @@
 import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 
-/** The progress of loading one chunk of the app's code. */
+/**
+ * The progress of loading one chunk of the app's code. Example of a bad network:
+ *
+ * - After 5 seconds, the page is drawn without the code (`pageDelay`).
+ * - After 20 seconds, the first attempt fails, and a retry button takes the place of the component (`firstAttempt`).
+ * - After a minute, a retry in the background succeeds, and the component appears (`loaded`).
+ */
 export interface LoadingCode {
   /** Resolves or rejects when the first attempt has ended. */
   readonly firstAttempt: Promise<void>;
@@ -36,22 +42,15 @@ export function createSharedLoaderWithRetries(load: () => Promise<void>): () => 
   };
 }
 
-/**
- * Starts to load the code. The three promises end at different times. Example of a bad network: after 5 seconds, the
- * page is drawn without the code (`pageDelay`). After 20 seconds, the first attempt fails, and a retry button takes the
- * place of the component (`firstAttempt`). After a minute, a retry in the background succeeds, and the component
- * appears (`loaded`).
- */
 function startLoading(load: () => Promise<void>): LoadingCode {
   const firstAttempt = load();
-  const code: LoadingCode = {
-    firstAttempt,
-    loaded: retryWhileCodeFailsToLoad(load, firstAttempt),
-    pageDelay: waitForFirstAttempt(firstAttempt).then(() => {
-      // One page has waited for the code. Pages that open later are drawn at once, even if the code is still missing.
-      code.pageDelay = undefined;
-    }),
+  const loaded = retryWhileCodeFailsToLoad(load, firstAttempt);
+  const pageDelay = waitForFirstAttempt(firstAttempt);
+  const code: LoadingCode = { firstAttempt, loaded, pageDelay };
+  const stopDelayingPages = () => {
+    code.pageDelay = undefined;
   };
+  void pageDelay.then(stopDelayingPages);
   return code;
 }
 

@@ -72,8 +72,8 @@ export const bound = {
 };
 
 /**
- * A property that accepts a binding but ignores changes of the state. It keeps the `value` that the document gives next
- * to the `reactivePath`.
+ * For properties that may be bound to the page's state, but don't follow its changes. Reads only the start value: the
+ * `value` that the document gives next to the `reactivePath`.
  */
 export function readFixedOrStartValue<T>(codec: FieldCodec<Bindable<T>>): FieldCodec<T> {
   return withFieldFactory<T>({
@@ -84,9 +84,9 @@ export function readFixedOrStartValue<T>(codec: FieldCodec<Bindable<T>>): FieldC
 }
 
 /**
- * Creates the type of a property for a child that only its parent can draw, such as the price in a price tag. In
- * documents, the child is a node: `"price": { "type": "priceValue", "parameters": { "price": "$4.49" } }`. The parent
- * gets only the node's parameters, read with the given codec.
+ * Creates the codec of a child node that the parent draws itself, such as the price in a price tag. In documents, the
+ * child is a complete node: `"price": { "type": "priceValue", "parameters": { "price": "$4.49" } }`. The parent gets
+ * only the `parameters` of this node.
  */
 export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
   const read = (value: unknown, report?: Report) => {

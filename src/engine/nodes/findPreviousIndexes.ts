@@ -82,9 +82,9 @@ function matchRemainingNodesInOrder(
 /** Matches the nodes of two versions of a list. Each node keeps its first match. */
 class NodeMatcher {
   readonly matches: Match[] = [];
-  /** The previous nodes without a match. */
+  /** The previous nodes that match none of the current nodes. */
   readonly removed: Set<ListedNode>;
-  /** The current nodes without a match. */
+  /** The current nodes that match none of the previous nodes. */
   readonly added: Set<ListedNode>;
 
   constructor(
@@ -180,8 +180,9 @@ function findRowIdName(previousRows: readonly NodeIds[], rows: readonly NodeIds[
   // share are compared.
   const commonNames = findCommonNames(rows);
   const names = [...findCommonNames(previousRows)].filter((name) => commonNames.has(name));
-  const comparisons = names.map((name) => compareValues(name, previousRows, rows));
-  const candidates = comparisons.filter(({ canIdentifyRows }) => canIdentifyRows);
+  const candidates = names
+    .map((name) => compareParameter(name, previousRows, rows))
+    .filter((parameter) => !isPosition(parameter) && !mayBeTotal(parameter));
   // The best parameter to recognise rows by is the one with the most values that also occur in the previous version. If
   // an amount recurs as often as a product id, the product id is preferred: amounts are numbers, and most ids contain
   // letters.
@@ -197,21 +198,47 @@ function findCommonNames(rows: readonly NodeIds[]): ReadonlySet<string> {
 }
 
 /**
- * Compares the values of one parameter in the previous and the current rows of a list, to find out whether the
- * parameter identifies a row. A "product" does. A "position" and a "total" don't: when a row is removed, the next row
- * gets its position, and a row whose total changes is still the same row. Values that several rows share are ignored.
+ * The values of one parameter, such as "product", in two versions of a list. Values that several rows share are
+ * omitted.
  */
-function compareValues(name: string, previousRows: readonly NodeIds[], rows: readonly NodeIds[]) {
+interface ComparedParameter {
+  readonly name: string;
+  /** Maps each value to the index of its row in the previous version. */
+  readonly previousRowByValue: ReadonlyMap<string, number>;
+  /** Maps each value to the index of its row in the current version. */
+  readonly rowByValue: ReadonlyMap<string, number>;
+  /** The number of values that occur in both versions. */
+  readonly recurringCount: number;
+  readonly hasLetters: boolean;
+}
+
+function compareParameter(name: string, previousRows: readonly NodeIds[], rows: readonly NodeIds[]): ComparedParameter {
   const previousRowByValue = indexByUniqueId(previousRows.keys(), (row) => previousRows[row]?.sentValues.get(name));
   const rowByValue = indexByUniqueId(rows.keys(), (row) => rows[row]?.sentValues.get(name));
   const values = [...rowByValue.keys()];
-  const recurringCount = values.filter((value) => previousRowByValue.has(value)).length;
-  const hasLetters = values.some((value) => /\D/.test(value));
-  // The values are positions if they are row numbers (1, 2, 3) both in the previous list and in the current one.
-  const isPosition = areRowNumbers(previousRowByValue) && areRowNumbers(rowByValue);
-  // A parameter with a single number that has changed, such as from 27 to 31, may be a total and not the id of a row.
-  const mayBeTotal = previousRowByValue.size <= 1 && recurringCount === 0 && !hasLetters;
-  return { name, recurringCount, hasLetters, canIdentifyRows: !isPosition && !mayBeTotal };
+  return {
+    name,
+    previousRowByValue,
+    rowByValue,
+    recurringCount: values.filter((value) => previousRowByValue.has(value)).length,
+    hasLetters: values.some((value) => /\D/.test(value)),
+  };
+}
+
+/**
+ * Whether the values only number the rows, as 1, 2, 3 in both versions of the list. A position can't identify a row:
+ * when a row is removed, the next row gets its position.
+ */
+function isPosition({ previousRowByValue, rowByValue }: ComparedParameter): boolean {
+  return areRowNumbers(previousRowByValue) && areRowNumbers(rowByValue);
+}
+
+/**
+ * Whether the parameter may be a total: a single number that has changed, such as from 27 to 31. A total can't identify
+ * a row, because a row with a new total is still the same row.
+ */
+function mayBeTotal({ previousRowByValue, recurringCount, hasLetters }: ComparedParameter): boolean {
+  return previousRowByValue.size <= 1 && recurringCount === 0 && !hasLetters;
 }
 
 /** Whether the values are consecutive row numbers, such as 0, 1, 2 or 5, 6, 7. */

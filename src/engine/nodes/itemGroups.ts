@@ -8,7 +8,7 @@ export interface ItemGroup {
 
 /** The number of rows in a new group. A row has one item or, in a grid, one item for each column. */
 const newGroupRows = 32;
-/** When rows are inserted into a group, it may grow to this size before its last rows have to move to another group. */
+/** The maximum number of rows in a group. When more rows are inserted, the last rows move to another group. */
 const maxGroupRows = 2 * newGroupRows;
 
 /**
@@ -21,28 +21,26 @@ export class ItemGroups {
   private createdCount = 0;
 
   /**
-   * Updates the groups for a new version of the list, and returns them. Each row continues its previous group, or else
-   * joins the group above if there is room, or else begins a new group. A group is the same object until one of its
-   * items changes, so that React can skip it. In a grid with several `columns`, a group consists of whole rows.
+   * Divides a new version of the list into groups. In a grid with several `columns`, a group consists of whole rows. A
+   * group is the same object until one of its items changes, so that React can skip it.
    */
   groupItemsAndKeepPreviousGroups(items: readonly ReactElement[], columns = 1): readonly ItemGroup[] {
     const previousIds = findPreviousGroupIds(this.groups, items, maxGroupRows * columns);
-    const continuedIds = new Set<number>();
+    const usedIds = new Set<number>();
     const groups: { readonly id: number; readonly items: ReactElement[] }[] = [];
     for (let start = 0; start < items.length; start += columns) {
       const row = items.slice(start, start + columns);
       const previousId = previousIds[start];
       const groupAbove = groups.at(-1);
-      if (previousId !== undefined && !continuedIds.has(previousId)) {
-        continuedIds.add(previousId);
-        groups.push({ id: previousId, items: row });
-      } else if (groupAbove && hasRoomForRow(groupAbove, previousId, columns)) {
-        // If sorting has separated the rows of a group, the first of these rows keeps the group. Each of the other rows
-        // joins the group of the row above it.
+      // Sorting may have separated the rows of a group. Then only the first of these rows continues the group.
+      const continuesPreviousGroup = previousId !== undefined && !usedIds.has(previousId);
+      if (!continuesPreviousGroup && groupAbove && hasRoomForRow(groupAbove, previousId, columns)) {
         groupAbove.items.push(...row);
-      } else {
-        groups.push({ id: this.createdCount++, items: row });
+        continue;
       }
+      const id = continuesPreviousGroup ? previousId : this.createdCount++;
+      usedIds.add(id);
+      groups.push({ id, items: row });
     }
     this.groups = reuseUnchangedGroups(this.groups, groups);
     return this.groups;

@@ -133,14 +133,12 @@ export const header = {
   scrollKey: key(),
   /** The properties of the component. */
   parameters: map({}),
-  /** The state that the component reads and changes. In a document, this property belongs inside `parameters`. */
+  /** The state that the component reads and changes. In a document, write `context` inside `parameters`. */
   context: context(),
-  /**
-   * The name that `partialUpdates` use to replace this node. In a document, this property belongs inside `parameters`.
-   */
+  /** The name that `partialUpdates` use to replace this node. In a document, write `nodeId` inside `parameters`. */
   nodeId: text(),
   /**
-   * Conditions that are checked whenever the node's state changes. In a document, this property belongs inside
+   * Conditions that are checked whenever the node's state changes. In a document, write `stateObservers` inside
    * `parameters`.
    */
   stateObservers: listOf(StateObserver)([]),

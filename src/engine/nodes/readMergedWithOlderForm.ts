@@ -38,8 +38,8 @@ export interface OlderForm {
   /** If given, the older format is only read in documents that have one of the keys in this list. */
   readonly onlyWith?: readonly string[];
   /**
-   * The documents in which older keys may set nested styles: only those without `styleOverrides` ("if absent"), or only
-   * those with it ("if present"). Default: all documents.
+   * When older keys may set nested styles: only if the document has no `styleOverrides` ("if absent"), or only if it
+   * has them ("if present"). Default: always.
    */
   readonly style?: 'if absent' | 'if present';
 }
@@ -87,12 +87,12 @@ function readOlderKeys(record: RecordType<Fields>, parameters: JsonMap, currentF
   if (isRequiredKeyMissing) return { values: {}, errors: [] };
 
   const errors: unknown[] = [];
-  const addError = (error: unknown) => {
-    // Errors in keys that both formats share are already reported for the current format.
-    if (!isErrorInField(error, currentFields)) errors.push(error);
-  };
-  const given = record.readGiven(parameters, (_key, error) => addError(error), addError);
-  return { values: { ...record.defaults, ...given }, errors };
+  const addError = (error: unknown) => errors.push(error);
+  const addFieldError = (_key: string, error: unknown) => addError(error);
+  const given = record.readGiven(parameters, addFieldError, addError);
+  // Errors in keys that both formats share are already reported for the current format.
+  const errorsInOlderKeys = errors.filter((error) => !isErrorInField(error, currentFields));
+  return { values: { ...record.defaults, ...given }, errors: errorsInOlderKeys };
 }
 
 function isErrorInField(error: unknown, fields: Fields): boolean {

@@ -27,8 +27,8 @@ export interface Trigger {
 }
 
 /**
- * The type that a drawing function gets for a field: a value in place of a binding, and a function in place of an
- * action.
+ * The type of a field as the component's `draw` function receives it: bindings are already replaced by their current
+ * values, and actions by functions that run them.
  */
 export type Resolved<V> =
   V extends ReactiveValue<infer T>

@@ -19,8 +19,8 @@ export function findScrollerAroundListNode(node: Element): HTMLElement | null {
 }
 
 /**
- * A closed tab panel has the height of the open panel, so its content may overflow. It still doesn't scroll, because
- * the page scrolls instead. The style sheets give `contain: size` only to closed panels.
+ * Recognises a closed tab panel by `contain: size`, which the style sheets give only to closed panels. The content of a
+ * closed panel can be higher than the panel. So the panel looks like a scrolling element, but the page scrolls instead.
  */
 function isClosedTabPanel(element: Element): boolean {
   return getComputedStyle(element).contain === 'size';

@@ -17,23 +17,24 @@ export class StableNodeKeys {
   assignStableKeys(nodes: Nodes): readonly string[] {
     // Most lists are drawn only once. Without previous nodes there is nothing to compare.
     const isFirstTime = this.nodes.length === 0;
-    this.keys = isFirstTime ? nodes.map(() => this.createKey()) : this.reuseOrCreateKeys(nodes);
+    const previousIndexes = isFirstTime ? [] : findPreviousIndexes(this.nodes, nodes);
+    const keysOfRemovedTypes = this.findKeysOfRemovedTypes(nodes);
+    const previousKeys = this.keys;
+    this.keys = nodes.map((_, index) => {
+      const previousIndex = previousIndexes[index];
+      if (previousIndex !== undefined) return previousKeys[previousIndex] as string;
+      // If the new node takes over the key of a removed one, `NodeView` shows the removed node until the code for the
+      // new type is loaded.
+      return keysOfRemovedTypes.shift() ?? this.createKey();
+    });
     this.nodes = nodes;
     return this.keys;
   }
 
-  /**
-   * Returns the previous keys of the nodes that were already in the list. A new node takes over the key of a node whose
-   * type has gone from the list, so that `NodeView` shows the old node until the code for the new type is loaded. The
-   * other new nodes get new keys.
-   */
-  private reuseOrCreateKeys(nodes: Nodes): readonly string[] {
+  /** Returns the keys of all previous nodes whose type no longer occurs in the list. */
+  private findKeysOfRemovedTypes(nodes: Nodes): string[] {
     const types = new Set(nodes.map(({ type }) => type));
-    const keysOfRemovedTypes = this.keys.filter((_, index) => !types.has(this.nodes[index]?.type));
-    return findPreviousIndexes(this.nodes, nodes).map((previousIndex) => {
-      if (previousIndex !== undefined) return this.keys[previousIndex] as string;
-      return keysOfRemovedTypes.shift() ?? this.createKey();
-    });
+    return this.keys.filter((_, index) => !types.has(this.nodes[index]?.type));
   }
 
   private createKey(): string {

@@ -60,17 +60,20 @@ interface TemplateUse {
   readonly createdObjects: { count: number };
 }
 
-/** How deep templates may be nested in each other. A template at a deeper level counts as containing itself. */
+/**
+ * The maximum depth of templates that are nested in each other. A template at a deeper level is reported as one that
+ * contains itself.
+ */
 const maxNestingLevel = 250;
-/** How many objects the outermost template may create. Beyond this number, it counts as containing itself. */
+/**
+ * The maximum number of objects that the outermost template may create. A template that creates more is reported as one
+ * that contains itself.
+ */
 const maxObjectsPerTemplate = 100_000;
 
-/** For each node with a template: the copies of the template that were created for the node. */
+/** Maps each node with a template to the copies of the template that were created for the node. */
 const copiesByNode = new WeakMap<NodeDefinition, readonly JsonMap[]>();
-/**
- * For nested templates: the copy of the outer template that contains the inner one. The key is the object with the
- * inner template's variables.
- */
+/** For nested templates: maps the variables of an inner template to the copy of the outer template that contains it. */
 const outerUses = new WeakMap<JsonMap, TemplateUse>();
 
 /** Thrown when a node refers to a template that the configuration hasn't provided yet. */
@@ -138,9 +141,9 @@ export function getFilledTemplateCopiesOrEmpty(
 }
 
 /**
- * Applies `change` to each copy of a node's template, and returns a new node that is drawn with the changed copies.
- * Copies that `change` returns unchanged keep the state of their components. If all copies are unchanged, returns the
- * same node.
+ * A node with a template draws copies of this template. Runs `change` on each copy, and returns a new node that draws
+ * the changed copies. Returns the same node if no copy has changed. The components in unchanged copies keep their
+ * state.
  */
 export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
   storedTemplates: readonly StoredTemplate[],
@@ -200,8 +203,8 @@ export function replaceTemplatesWithFilledCopies(
 }
 
 /**
- * Returns the copies of a template, or undefined if the value is no template or an invalid one. Errors in a template
- * are reported when it is drawn.
+ * Returns the filled copies of a template, or undefined if `value` isn't a valid template. Errors are not reported
+ * here, but when the template is drawn.
  */
 function findCopiesOfTemplate(
   storedTemplates: readonly StoredTemplate[],
@@ -220,7 +223,7 @@ function isTemplate(value: unknown): value is JsonMap & { readonly template: Jso
   return isMap(value) && isMap(value.template);
 }
 
-/** Whether a template contains itself, so that its copies would never end. */
+/** Whether a template contains itself, directly or inside other templates, and would be copied forever. */
 function containsItself(use: TemplateUse): boolean {
   if (use.createdObjects.count > maxObjectsPerTemplate) return true;
   let nestingLevel = 0;
@@ -237,12 +240,12 @@ function isSameUse(outer: TemplateUse, use: TemplateUse): boolean {
 }
 
 /**
- * Adds the index of a copy to its keys, so that the copies of a template with the key "row" are called "row_0",
- * "row_1". If the template has no key, the copies are named after the node that uses it.
+ * Adds the index of a copy to its keys: the copies of a template with the key "row" get the keys "row_0", "row_1". If
+ * the template has no key, the copies get the key of the node that uses the template.
  */
 function addIndexToKeys(copy: JsonMap, templateNode: NodeDefinition, index: number): JsonMap {
-  const isNamedByTemplate = Boolean(copy.key ?? copy.scrollKey);
-  const { key, scrollKey } = isNamedByTemplate ? copy : templateNode;
+  const hasTemplateKey = Boolean(copy.key ?? copy.scrollKey);
+  const { key, scrollKey } = hasTemplateKey ? copy : templateNode;
   return { ...copy, key: addIndex(key, index), scrollKey: addIndex(scrollKey, index) };
 }
 
@@ -261,8 +264,8 @@ function fillMap(map: JsonMap, use: TemplateUse): JsonMap {
 }
 
 /**
- * Remembers that a template is nested in the copy `use` of another template. `containsItself` needs this to detect
- * templates that contain themselves.
+ * Records that an inner template is nested in `use`, a copy of an outer template. `containsItself` follows these
+ * records from the innermost template to the outermost.
  */
 function rememberOuterUse({ parameters }: JsonMap, use: TemplateUse): void {
   if (!Array.isArray(parameters)) return;

@@ -41,19 +41,19 @@ export function useDrawnCount(views: readonly ReactElement[]): DrawnCountAndEndR
 }
 
 /**
- * Returns the number of drawn nodes, which is at least `minCount`, and a function that adds to it. Nodes that were drawn
- * stay drawn, so that their inputs keep their text, even if nodes are added or removed above them. `views` must be the
- * same array until the list changes.
+ * Returns the number of drawn nodes, which is at least `minCount`, and a function that adds to this number. A node that
+ * was drawn stays drawn, so that its input keeps the text. `views` must be the same array until the list changes.
  */
 function useGrowingCount(views: readonly ReactElement[], minCount: number) {
-  const [drawn, setDrawn] = useState<DrawnPart>({ views, count: nodesPerScreen });
-  const count = Math.max(minCount, countNodesToLastDrawn(drawn, views));
-  // If the list has changed, React repeats this render at once, before it draws anything. An effect would be too late:
-  // the changed list would first be drawn with the old count.
-  if (views !== drawn.views || count !== drawn.count) setDrawn({ views, count });
+  const [previous, setPrevious] = useState<DrawnPart>({ views, count: nodesPerScreen });
+  const count = Math.max(minCount, countNodesToLastDrawn(previous, views));
+  const hasChanged = views !== previous.views || count !== previous.count;
+  // The state is set during the render, so React repeats the render at once. In an effect, this would be too late:
+  // React would first draw the changed list with the old count.
+  if (hasChanged) setPrevious({ views, count });
   const drawMore = useCallback((addedCount: number) => {
     // A transition, so that the shopper's taps don't wait until the new nodes are drawn.
-    startTransition(() => setDrawn((latest) => ({ ...latest, count: latest.count + addedCount })));
+    startTransition(() => setPrevious((latest) => ({ ...latest, count: latest.count + addedCount })));
   }, []);
   return [count, drawMore] as const;
 }
@@ -71,8 +71,8 @@ interface DrawnPart {
 }
 
 /**
- * Counts the nodes up to and including the last one that is already drawn. In a list that has changed, this node may
- * have another position.
+ * Counts the nodes up to the last one that is already drawn. If nodes were added above this node, the number is higher
+ * than before.
  */
 function countNodesToLastDrawn(drawn: DrawnPart, views: readonly ReactElement[]): number {
   if (views === drawn.views) return drawn.count;
@@ -178,8 +178,8 @@ function observeLastNode(
   const list = end.parentElement;
   const handleEntries = (entries: IntersectionObserverEntry[]) => {
     const { target, isIntersecting, boundingClientRect } = entries.at(-1) as IntersectionObserverEntry;
-    // An element without a size never intersects the screen. The element before it is observed instead, and if none has
-    // a size, the list itself.
+    // An element without a size never intersects the screen. So the nearest element before it that has a size is
+    // observed instead. If there is none, the list itself is observed.
     const hasNoSize = boundingClientRect.width === 0;
     if (isIntersecting) onNear(target);
     else if (hasNoSize && target !== list) observeOnly(target.previousElementSibling ?? list);

@@ -8,8 +8,9 @@ interface Options<T> {
   /** Whether the shopper has changed the value. Only changed values are remembered. */
   readonly isTouched?: (value: T) => boolean;
   /**
-   * The names of the properties that set the value. These properties may change, so a component without an id is
-   * recognised by its other properties. If this option is missing, only components with an id keep their value.
+   * The names of the properties that give the start value. After a reload, a component without an id is recognised by
+   * all its other properties, because the start value may have changed. Without this option, only components with an id
+   * keep their value.
    */
   readonly givenBy?: () => readonly string[];
 }
@@ -35,9 +36,9 @@ export function useRememberedValue<T>(
   const takeValue = useEffectEvent(() => {
     const [found, ...others] = findValues(unmountedValues, findName);
     if (found !== undefined) unmountedValues.set(findName(), others);
-    // When a component moves, React renders the new instance before the old one has stored its value. So the new
-    // instance looks for the value again here. If another component with the same name has taken the value that was
-    // found at the first render, this component gets a new one.
+    // When a component moves, React renders the new instance before the old one has stored its value. So the value is
+    // looked up again here. If another component with the same name has taken the value since the first render, this
+    // component creates a new one.
     const wasTakenByOther = found === undefined && valueAtFirstRender !== undefined;
     const value = found ?? (wasTakenByOther ? create() : remembered.value);
     if (value !== remembered.value) remembered.set(value);
@@ -63,8 +64,8 @@ export function useRememberedValue<T>(
 type ValuesByName<T> = Map<string, readonly T[]>;
 
 function findValues<T>(valuesByName: ValuesByName<T>, findName: () => string): readonly T[] {
-  // Usually there are no values. The name is only computed if there are some, because a name that contains all
-  // properties of the component takes long.
+  // Usually there are no values. Then `findName` is skipped. It is slow, because the name may contain all properties of
+  // the component.
   return valuesByName.size > 0 ? (valuesByName.get(findName()) ?? []) : [];
 }
 

@@ -65,10 +65,9 @@ interface DismissAreaProps extends Pick<OverlayPanelProps, 'modal' | 'onDismiss'
 }
 
 /**
- * The area around a panel. A tap beside the panel dismisses the panel. A panel at an edge can also be pushed out with a
- * finger: its area is a scroll container (the CSS class `loose`) with one screen of free space beside the panel. If the
- * scrolling ends in the free space, the panel has left the screen, and is dismissed. Key presses can't push the panel
- * out: they stop the area from scrolling until a finger touches it.
+ * The area around a panel. A tap beside the panel dismisses the panel. A panel at an edge can also be swiped off the
+ * screen: the area is a scroll container (CSS class `loose`) with one screen of free space beside the panel, and
+ * scrolling into this space dismisses the panel.
  */
 function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): ReactNode {
   const canBePushedOut = onDismiss !== undefined && side !== 'middle';

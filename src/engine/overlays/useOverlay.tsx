@@ -86,25 +86,32 @@ function OverlayContent({ overlay, layer, children }: OverlayContentProps): Reac
 
 const unidentifiedComponent = { stableId: undefined };
 
-/**
- * Returns the overlay of a component: a new one, or the one that the component had before. A new version of the page
- * may have moved the component, and React then mounts it anew. `useRememberedValue` finds the previous overlay again,
- * so that a tray doesn't close while the shopper is reading it.
- */
+/** Returns the overlay of a component, which stays open until the component is removed from the page. */
 function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | undefined): OverlayState {
-  const { memory } = useNodeScope();
-  // While a tray is closed, its inputs are unmounted. They keep their text in the memory of the tray.
-  const create = () => new OverlayState(memory.createTrayMemoryWithRestoredInput(findComponentName(self)));
-  // An overlay that was never opened needn't be remembered, because it is the same as a new one.
-  const isTouched = (overlay: OverlayState) => overlay.hasBeenOpened;
-  const { value: overlay } = useRememberedValue('overlays', self, create, { isTouched });
-  useLayoutEffect(() => overlay.restoreAndKeepOpenWhileMounted(), [overlay]);
+  const overlay = useRememberedOverlay(self);
+  useLayoutEffect(() => {
+    overlay.restoreScrollAndFocusAfterMount();
+    return () => overlay.closeUnlessMountedAgain();
+  }, [overlay]);
   // The overlay may close long after it was opened. It must then call the `onClose` of the latest render, so the
   // function is replaced after each render.
   useLayoutEffect(() => {
     overlay.onClose = onClose;
   });
   return overlay;
+}
+
+/**
+ * Returns a new overlay, or the one that the component had before. A new version of the page may move the component,
+ * and React then mounts the component anew. Its tray must not close while the shopper is reading it.
+ */
+function useRememberedOverlay(self: IdentifiableComponent): OverlayState {
+  const { memory } = useNodeScope();
+  // While a tray is closed, its inputs are unmounted. They keep their text in the memory of the tray.
+  const create = () => new OverlayState(memory.createTrayMemoryWithRestoredInput(findComponentName(self)));
+  // An overlay that was never opened needn't be remembered, because it is the same as a new one.
+  const isTouched = (overlay: OverlayState) => overlay.hasBeenOpened;
+  return useRememberedValue('overlays', self, create, { isTouched }).value;
 }
 
 interface OpenedOverlay {
@@ -147,34 +154,36 @@ class OverlayState {
   openIfMounted(scope: NodeScope, options: OpenOptions | undefined): void {
     if (!this.isMounted) return;
     const view = (layer: Layer) => {
-      this.setLayer(layer);
+      this.rememberLayerAndUpdateIfOpen(layer);
       return this.container;
     };
     scope.showOverlay({ ...options, id: this.id, view, onClose: () => this.onClose?.() });
   }
 
-  private setLayer(layer: Layer): void {
+  private rememberLayerAndUpdateIfOpen(layer: Layer): void {
     this.wasMountedAgain = false;
     this.latestLayer = layer;
     // If the overlay opens again during its closing transition, it is still mounted and only needs the new layer.
     if (this.opened) this.setOpened({ ...this.opened, layer });
   }
 
-  /** Call this when the component is mounted, and the returned function when it is unmounted. */
-  restoreAndKeepOpenWhileMounted(): () => void {
+  /** Call this when the component is mounted. If the overlay is still open, restores its scroll positions and focus. */
+  restoreScrollAndFocusAfterMount(): void {
     this.isMounted = true;
     this.restoreScrollAndFocus?.();
     this.restoreScrollAndFocus = undefined;
-    return () => {
-      this.isMounted = false;
-      this.restoreScrollAndFocus = this.opened && captureScrollAndFocus(this.opened.element);
-      this.wasMountedAgain = this.opened !== undefined;
-      // If a new version of the page has only moved the component, the component is mounted again before this microtask
-      // runs, and the overlay stays open.
-      queueMicrotask(() => {
-        if (!this.isMounted) this.opened?.layer.close();
-      });
-    };
+  }
+
+  /** Call this when the component is unmounted. Closes the overlay, unless the component is mounted again at once. */
+  closeUnlessMountedAgain(): void {
+    this.isMounted = false;
+    this.restoreScrollAndFocus = this.opened && captureScrollAndFocus(this.opened.element);
+    this.wasMountedAgain = this.opened !== undefined;
+    // If a new version of the page has only moved the component, the component is mounted again before this microtask
+    // runs, and the overlay stays open.
+    queueMicrotask(() => {
+      if (!this.isMounted) this.opened?.layer.close();
+    });
   }
 
   private readonly attachTo = (element: HTMLElement | null) => {
