@@ -117,20 +117,29 @@ async function closeOverlaysIfRequested(
  * Shows the messages of a response. If a call has failed and nothing explains the failure, shows the app's own error
  * message.
  */
-async function showMessagesOrExplainFailure(
-  { result, call, page }: CallResult,
-  { messages, device, navigation }: AppServices,
-): Promise<void> {
-  const { message, overlayMessage, offline, outcome } = result;
-  // The offline page already says the same as the offline notices, so they are hidden.
-  if (offline) messages.hideOfflineNoticesUnlessUnread();
-  else if (outcome === 'done') messages.removeErrorsCorrectedBy(call);
+async function showMessagesOrExplainFailure(callResult: CallResult, app: AppServices): Promise<void> {
+  removeObsoleteNotices(callResult, app);
+  showMessagesOfResponse(callResult, app);
+  if (callResult.result.outcome !== 'done') explainFailureIfNeeded(callResult, app);
+}
+
+function removeObsoleteNotices({ result, call }: CallResult, { messages }: AppServices): void {
+  // The offline page already says the same as the offline notices.
+  if (result.offline) messages.hideOfflineNoticesUnlessUnread();
+  else if (result.outcome === 'done') messages.removeErrorsCorrectedBy(call);
+}
+
+function showMessagesOfResponse({ result, call }: CallResult, { messages }: AppServices): void {
+  const { message, overlayMessage, outcome } = result;
   if (message) messages.showOrPostpone({ message, style: outcome === 'done' ? 'info' : 'error' }, { call });
   if (overlayMessage) messages.showOrPostpone(overlayMessage, { call });
+}
+
+function explainFailureIfNeeded({ result, call, page }: CallResult, app: AppServices): void {
+  const { messages, device, navigation } = app;
   const isPageVisible = page === '' || navigation.current?.id === page;
   // If an error page is visible, it already explains the failure.
-  const isExplained = offline && isPageVisible;
-  if (outcome === 'done' || isExplained) return;
+  if (result.offline && isPageVisible) return;
   const failure = createFailureMessageIfNeeded(result, call, isPageVisible, device.isOnline());
   if (failure) messages.showOrPostpone(failure, { call });
 }
@@ -173,8 +182,8 @@ function createFailureMessageIfNeeded(
   const hasNoResponse = isUnansweredOrUnreadable(result);
   if (hasNoResponse && (isUnreached(result) || !isOnline)) return networkMessage(call, isOnline);
   const isReported = hasNoResponse || reportsFailure === 'always';
-  if (!isReported || !explainsNothing(result, isPageVisible)) return undefined;
-  return createBanner('error', isIdempotent ? 'changeMessage' : 'refusedMessage');
+  const needsMessage = isReported && explainsNothing(result, isPageVisible);
+  return needsMessage ? createBanner('error', isIdempotent ? 'changeMessage' : 'refusedMessage') : undefined;
 }
 
 /** Whether the shopper has to check if a change has reached the shop, because there was no response. */

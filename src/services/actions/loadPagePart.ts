@@ -1,6 +1,6 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { roles } from '../../engine/actions/roles';
-import { findRoute } from '../../network/routes';
+import { findRoute, type Route } from '../../network/routes';
 import type { AppServices } from '../appServices';
 import { parseAppAddress } from '../navigation/appAddress';
 import type { ActionRequest } from './actionHandler';
@@ -37,21 +37,26 @@ async function openOrRequestTarget(request: ActionRequest, app: AppServices): Pr
   const isOtherTab = pagesInStack.length > 1 && bottomBarRoutes.includes(path);
   // A tab replaces the whole navigation stack, so there is no older copy to close.
   if (isOtherTab) return openPageOrSite(request, app);
-  if (await isPathOfPage(path, type, app)) return openPageAndCloseOlderCopy(request, app);
+  const route = await findRouteOrReloadOldRoutesForNavigation(path, type, app);
+  if (route) return openPageAndCloseOlderCopy(request, app);
   return type === 'navigation' ? emptyResult : callBackendAndSignOutIfRequestSaysSo(request, app);
 }
 
 /**
- * Whether the shop has a page with this path. For example, "/orders" can be the path of a page or a relative URL of the
- * backend.
+ * Finds the route of a path, if it is the path of a page. For example, "/orders" can be the path of a page or a
+ * relative URL of the backend.
  */
-async function isPathOfPage(path: string, actionType: string | undefined, app: AppServices): Promise<boolean> {
+async function findRouteOrReloadOldRoutesForNavigation(
+  path: string,
+  actionType: string | undefined,
+  app: AppServices,
+): Promise<Route | undefined> {
   // An action of the type "navigation" always leads to a page. If the page is unknown, it may be new, so the routes are
   // loaded again.
-  if (actionType === 'navigation') return (await findRouteOrReloadOldRoutes(path, app)).route !== undefined;
+  if (actionType === 'navigation') return (await findRouteOrReloadOldRoutes(path, app)).route;
   // Actions of other types, such as "get", usually request a relative URL of the backend. They don't wait for new
   // routes.
-  return (await findRoute(app.device.documents.routes, path)) !== undefined;
+  return findRoute(app.device.documents.routes, path);
 }
 
 /** Opens a page. If it is already open, the new one replaces it, so that the shopper doesn't go back to the same page. */

@@ -139,7 +139,7 @@ export class Messages {
       this.setNotices([...this.notices.filter(hasOtherText), notice]);
       return;
     }
-    this.markAddingUntilResponseEnds();
+    this.setAddingNoticesUntilNextMicrotask();
     const unread = this.unreadImportant.filter(hasOtherText);
     // A success message is shown before the errors of earlier responses. A shopper who doesn't see that the shop has
     // received the order may place it again.
@@ -147,10 +147,10 @@ export class Messages {
   }
 
   /**
-   * Sets `isAddingNotices` until the next microtask. All notices of a response are added synchronously, so a later
-   * notice belongs to another response.
+   * All notices of a response are added synchronously. So a notice that comes after the next microtask belongs to
+   * another response.
    */
-  private markAddingUntilResponseEnds(): void {
+  private setAddingNoticesUntilNextMicrotask(): void {
     this.isAddingNotices = true;
     queueMicrotask(() => {
       this.isAddingNotices = false;

@@ -21,7 +21,7 @@ export async function startSessionFetchAddressAndChooseNextPage(
   const wasOnboarded = await fetchAddressOrOpenItsPageAndCheckIfOnboarded(app);
   if (!tokens) return { ...emptyResult, reload: true };
   await replaceSession(tokens, app);
-  const { hasOpenedPage } = hasAddress(app) ? { hasOpenedPage: false } : await fetchDeliveryAddressOrOpenPage(app);
+  const hasOpenedPage = !hasAddress(app) && (await fetchDeliveryAddressOrOpenPage(app)).hasOpenedPage;
   // If the backend has opened a page, for example to enter an address, that page stays.
   const isOnboarded = hasAddress(app) && !hasOpenedPage;
   if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
