@@ -583,7 +583,7 @@ export class PageController implements Caller {
       if (entry.answer && changesPage(entry.answer)) this.reloadQuietly();
     } else {
       // A search changes nothing at the backend, so it can simply be sent again.
-      this.refetcher.repeatSearchIfStillNeeded(entry);
+      void this.refetcher.repeatSearchesIfStillNeeded([entry]);
     }
   }
 

@@ -65,17 +65,16 @@ export class PageAnswers {
   ) {}
 
   /**
-   * Applies a response. The call stays in the queue until the promise resolves, so that a second tap on the old button
-   * doesn't send another order.
+   * Applies a response. The promise resolves when the response is drawn, or, after an order, when the shopper has had
+   * time to read the result. The call stays in the queue until then, so that a second tap on "Order" doesn't order
+   * twice.
    */
   async applyAnswerAndWaitUntilDrawnOrRead(entry: QueueEntry): Promise<void> {
     const { page } = this;
     const { answer, call, roundTrip } = entry;
     // A call without an answer was cancelled before it was sent, because the control has a newer value.
     if (!answer) return page.placeholder.removeAfterMinTimeUnlessNeeded();
-    await this.applyAnswerAndRollBackIfFailed(entry, answer).catch((error) =>
-      this.options.report({ type: 'page', error }),
-    );
+    await this.applyAnswer(entry, answer).catch((error) => this.options.report({ type: 'page', error }));
     await page.content.waitUntilDrawn(roundTrip);
     this.reloadIfTotalMayBeOutdated();
     // The shopper needs a moment to read the result. Until then, another tap counts as part of the same order.
@@ -83,33 +82,43 @@ export class PageAnswers {
     if (call.role === 'order' && hasNews) await delay(reactionTimeMs);
   }
 
-  private async applyAnswerAndRollBackIfFailed(entry: QueueEntry, answer: ActionResult): Promise<void> {
+  private async applyAnswer(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
     // Requests that the page makes from now on count as caused by this response.
     page.scope.timeline.setLatestAnswer(entry.roundTrip);
     // The states change even if this page is closed, because other pages may share them.
-    page.engine.applyEachBindingOrReport(answer.reactions, entry.roundTrip);
-    // This comes after the response's own `reactions`. If the action's `reactionsFallback` sets the same value, the
-    // fallback wins.
-    if (mustRollBack(entry.call, answer)) this.rollBackAndApplyFallbacks(entry);
+    this.changeStatesAndRollBackIfFailed(entry, answer);
     if (page.isClosed) await this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
-    else await this.applyAnswerAndReloadPageIfOutdated(entry, answer);
+    else await this.updatePageAndReloadIfOutdated(entry, answer);
   }
 
-  private async applyAnswerAndReloadPageIfOutdated(entry: QueueEntry, answer: ActionResult): Promise<void> {
+  private changeStatesAndRollBackIfFailed(entry: QueueEntry, answer: ActionResult): void {
+    this.page.engine.applyEachBindingOrReport(answer.reactions, entry.roundTrip);
+    // Roll back after the response's own `reactions` were applied. If the action's `reactionsFallback` sets the same
+    // value, the fallback wins.
+    if (mustRollBack(entry.call, answer)) this.rollBackAndApplyFallbacks(entry);
+  }
+
+  private async updatePageAndReloadIfOutdated(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
-    // This comes first, because the steps below may find that the page is outdated again.
+    // This comes before the steps below, because they may mark the page as outdated again.
     page.loads.markUpToDateOrOutdatedAfterAnswer(entry);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     // If the shopper has searched for something else since, the results of this search aren't shown.
-    if (!entry.isReplaced)
-      await this.applyResult(omitUnexpectedEffects(this.omitAndReportEmptyPage(answer, entry), entry), entry);
-    // This comes last. If the response opens another page, the old page must not flash up before that.
+    if (!entry.isReplaced) {
+      const resultWithPage = this.omitAndReportEmptyPage(answer, entry);
+      await this.applyResult(omitUnexpectedEffects(resultWithPage, entry), entry);
+    }
+    // Remove the placeholder only now. If the response has opened another page, the old page would otherwise be visible
+    // for a moment.
     page.placeholder.removeAfterMinTimeUnlessNeeded();
     this.showErrorPageIfScreenStaysEmpty(answer);
   }
 
-  /** Draws a response, and does everything else that it asks for. Resolves when the page that it opens is visible. */
+  /**
+   * Draws a response, and does everything else that the response asks for. If the response opens another page, resolves
+   * when that page is visible.
+   */
   private applyResult(result: ActionResult, entry: QueueEntry): Promise<void> {
     const { postponedActions, refetcher } = this.page;
     this.drawPageOrNextPartOrNodes(result, entry);
@@ -126,7 +135,7 @@ export class PageAnswers {
   private reloadIfTotalMayBeOutdated(): void {
     const { isUpToDate, scope } = this.page;
     const mayTotalBeOutdated = scope.states.statesOwnedByThisPage.some((state) => state.hidesValuesBehindSettledEdits);
-    // If the page is outdated anyway, its next reload brings the new total.
+    // If the page is already known to be outdated, its next reload brings the new total.
     if (isUpToDate && mayTotalBeOutdated) this.page.reloadQuietly();
   }
 
@@ -146,12 +155,11 @@ export class PageAnswers {
   }
 
   /**
-   * Draws what a response has for the page: a whole page, the next part of a long one, or else the nodes in
-   * `partialUpdates`.
+   * Draws what a response contains: a whole page, the next part of a long page, or else the nodes in `partialUpdates`.
    */
   private drawPageOrNextPartOrNodes(result: ActionResult, entry: QueueEntry): void {
     const { content } = this.page;
-    // If the response asks for a reload, its page would only flash before the reloaded page arrives.
+    // If the response asks for a reload, its own page isn't drawn, because the reloaded page would soon replace it.
     const document = result.reload ? undefined : result.render;
     // Without a connection, the response is a stored page. It replaces the whole page, even if only the next part was
     // requested.
@@ -172,16 +180,19 @@ export class PageAnswers {
     const mayMissChanges = offline || outdated || unansweredBefore.length > 0;
     page.loads.markUpToDateOrOutdatedAfterPageShown(roundTrip, mayMissChanges);
     this.cacheKey = cacheKey;
-    // A stored page or an error page is only temporary, so even an older response may replace it.
-    const standsIn = offline || (outcome !== 'done' && !roles[call.role].changeBy);
-    page.content.showIfDifferentOrOutdated(document, standsIn ? undefined : roundTrip);
+    // An offline page or an error page is only temporary. Without a source, even an older response may replace it.
+    const isTemporary = offline || (outcome !== 'done' && !roles[call.role].changeBy);
+    page.content.showIfDifferentOrOutdated(document, isTemporary ? undefined : roundTrip);
     // The shopper may have changed something on another page while this one was loading.
     if (page.mustReloadAfterChangesOnOtherPages) page.reloadQuietly();
     // The new page is visible now, even if the app is still carrying out the rest of the response.
     page.placeholder.removeAfterMinTimeUnlessNeeded();
   }
 
-  /** Schedules the actions after the new nodes are drawn, because they may change states that belong to these nodes. */
+  /**
+   * Waits until the new nodes are drawn before it schedules the actions, because the actions may change states that
+   * belong to these nodes.
+   */
   private scheduleTimedActionsWhenDrawn({ pollings }: ActionResult, roundTrip: RoundTrip): void {
     const { page } = this;
     const schedule = () => {
@@ -274,14 +285,14 @@ function mustRollBack({ role }: ActionCall, answer: ActionResult): boolean {
 }
 
 /**
- * Returns the call to use for reporting a failure. If a lost request was repeated and got lost again, the shopper has
- * already read a message about it, so the role "notice" keeps the second failure silent.
+ * Returns the call to use for reporting a failure. The shopper has already seen a message when the request got lost the
+ * first time. If the retry gets lost, too, the role "notice" prevents a second message.
  */
 function createCallToReport({ call, isRetry, needsRetry }: QueueEntry): ActionCall {
   return isRetry && needsRetry ? { ...call, role: 'notice' } : call;
 }
 
-/** Whether the page may show something that is no longer true after this response, so that it has to be reloaded. */
+/** Whether the page may still show outdated content after this response, so that the page has to be reloaded. */
 function mayLeavePageOutdated({ call, isRetry, needsRetry }: QueueEntry, answer: ActionResult): boolean {
   // The change got lost and will be sent again. The page reloads after that second attempt.
   if (needsRetry) return false;

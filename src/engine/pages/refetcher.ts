@@ -14,7 +14,7 @@ import type { PageContent } from './PageContent';
  * - "forget": the shopper no longer wants the result, so the search is never repeated.
  * - "keep": nothing is to be done now, but the search may have to be repeated later.
  */
-type Decision = 'repeat' | 'forget' | 'keep';
+type NextStep = 'repeat' | 'forget' | 'keep';
 
 /**
  * Repeats requests whose results are missing on the page. There are two kinds:
@@ -23,7 +23,7 @@ type Decision = 'repeat' | 'forget' | 'keep';
  * - Requests for separately loaded parts of the page that got no response.
  */
 export class Refetcher {
-  /** The searches whose results the page shows, or would show if the backend refused later ones. */
+  /** The searches whose results are on the page, and earlier ones to fall back to if the backend refuses a later one. */
   private searches: readonly QueueEntry[] = [];
   /** The requests for parts of the page that have failed. */
   private failedParts: readonly QueueEntry[] = [];
@@ -35,12 +35,12 @@ export class Refetcher {
   ) {}
 
   /**
-   * Call this for each new request. If the request is a new search, earlier searches that have failed are sent again:
-   * each search contains the values of all search controls, so an earlier search may succeed with the new value.
+   * Call this for each new request. If the request is a search, sends unsuccessful earlier searches again: each search
+   * contains the values of all search controls, so an earlier search may succeed with the new value.
    */
   addSearchAndRepeatUnsuccessfulOnes(entry: QueueEntry): void {
     if (!isSearch(entry)) return;
-    // A repeated search doesn't repeat others, or two refused searches would repeat each other forever.
+    // A repeated search doesn't repeat other searches. Otherwise two refused searches would repeat each other forever.
     if (!entry.call.isRefetch) void this.repeatSearchesIfStillNeeded(this.searches.filter(isUnsuccessful));
     this.searches = [...this.searches, entry];
   }
@@ -50,32 +50,36 @@ export class Refetcher {
    * overwritten, and those that were sent together with a refused search text or filter.
    */
   handleAnswerAndRepeatOutdatedSearches(entry: QueueEntry, answer: ActionResult): void {
-    if (isSearch(entry)) this.settleSearchAndRepeatOthersIfRefused(entry, answer);
+    if (isSearch(entry)) this.acceptOrRollBackSearch(entry, answer);
     else if (entry.call.retry && isUnsuccessful(entry)) this.failedParts = [...this.failedParts, entry];
     this.repeatOverwrittenSearches(entry);
     // If the backend has answered a change while this search was running, the results may lack the change. Example: the
     // shopper filters a list, and immediately marks one of its products as a favourite.
     const { loadsPage = false } = roles[entry.call.role];
-    if (entry.roundTrip.mayMissRecentChange && !loadsPage) this.repeatSearchIfStillNeeded(entry);
+    if (entry.roundTrip.mayMissRecentChange && !loadsPage) void this.repeatSearchesIfStillNeeded([entry]);
   }
 
-  /** Confirms the value that a control has searched for, or rolls it back if the backend has refused it. */
-  private settleSearchAndRepeatOthersIfRefused(search: QueueEntry, answer: ActionResult): void {
+  /** Keeps the new value of a search control, or restores the previous value if the backend has refused the search. */
+  private acceptOrRollBackSearch(search: QueueEntry, answer: ActionResult): void {
     // Without a readable response, it is unknown whether the backend accepts the search.
     if (isUnansweredOrUnreadable(answer)) return;
-    const isRefused = isUnsuccessful(search);
-    search.call.edit?.finishSearchOrRollBack(isRefused);
-    if (isRefused) this.repeatSearchesUnlessRefusedValueStays(search);
-    // This search has succeeded, so the control can't return to an earlier value any more, and the searches for earlier
-    // values aren't needed.
-    else this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, search)));
+    if (isUnsuccessful(search)) this.rollBackSearchAndRepeatOthers(search);
+    else this.acceptSearchAndForgetEarlierOnes(search);
+  }
+
+  private acceptSearchAndForgetEarlierOnes(search: QueueEntry): void {
+    search.call.edit?.finishSearchOrRollBack(false);
+    // The control can't return to an earlier value any more, so the searches for earlier values aren't needed.
+    this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, search)));
   }
 
   /**
-   * Repeats the searches of other controls after a search was refused, because their requests contained the refused
-   * value. Example: the shopper chooses size "large" and then the colour red, and there is nothing large.
+   * Restores the previous value of a search control, and repeats the searches of other controls, because their requests
+   * contained the refused value. Example: the shopper chooses the size "large" and then the colour red, and there is
+   * nothing large. The search for red is then repeated without the size.
    */
-  private repeatSearchesUnlessRefusedValueStays(refused: QueueEntry): void {
+  private rollBackSearchAndRepeatOthers(refused: QueueEntry): void {
+    refused.call.edit?.finishSearchOrRollBack(true);
     // A refused text stays in its field, so that the shopper can correct it. Until then, other searches would contain
     // the refused text and fail again.
     if (this.isValueStillInControl(refused)) return;
@@ -84,29 +88,30 @@ export class Refetcher {
 
   /** Repeats the searches whose results were overwritten by the response to `latest`. */
   private repeatOverwrittenSearches(latest: QueueEntry): void {
-    const overwritten = this.searches.filter((search) => this.decideToKeepRepeatOrForget(search, latest) === 'repeat');
-    this.searches = this.searches.filter((search) => this.decideToKeepRepeatOrForget(search, latest) !== 'forget');
+    const overwritten = this.searches.filter((search) => this.chooseNextStep(search, latest) === 'repeat');
+    this.searches = this.searches.filter((search) => this.chooseNextStep(search, latest) !== 'forget');
     void this.repeatSearchesIfStillNeeded(overwritten);
   }
 
   /** Decides what to do with a search after the response to `latest` has changed the page. */
-  private decideToKeepRepeatOrForget(search: QueueEntry, latest: QueueEntry): Decision {
+  private chooseNextStep(search: QueueEntry, latest: QueueEntry): NextStep {
     const sources = this.findCurrentSourcesOfNodesUpdatedBy(search);
     const showsOnlyLaterSearches = sources.every((source) => isFromLaterSearch(source, search));
     if (showsOnlyLaterSearches) return 'forget';
     const isOverwritten = sources.some((source) => hasOverwritten(source, search));
-    return isOverwritten ? this.decideAboutOverwritten(search, latest) : 'keep';
+    return isOverwritten ? this.chooseNextStepAfterOverwriting(search, latest) : 'keep';
   }
 
-  /** Decides what to do with a search whose result was overwritten by the response to `latest`. */
-  private decideAboutOverwritten(search: QueueEntry, latest: QueueEntry): Decision {
-    // The shopper still wants the result if a control has the value of this search. The same applies if `latest` is
-    // this search: its response has just arrived, but too late to be shown.
-    if (search === latest || this.isValueStillInControl(search)) return 'repeat';
-    // If the backend refuses the newer value of a control, the control returns to the value of this search, and needs
-    // its result again.
+  /** Decides what to do with a search whose results were overwritten by the response to `latest`. */
+  private chooseNextStepAfterOverwriting(search: QueueEntry, latest: QueueEntry): NextStep {
+    // The results have just arrived, but too late to be shown.
+    if (search === latest) return 'repeat';
+    // The search text or filter is still selected in its control, so the shopper still wants the results.
+    if (this.isValueStillInControl(search)) return 'repeat';
+    // The control has a newer value. If the backend refuses the newer value, the control returns to the value of this
+    // search, and needs its results again.
     const hasControlNewerValue = this.searches.some((other) => isReplacedBy(search, other));
-    return hasControlNewerValue ? 'keep' : decideAboutOverwrittenSearchOfButton(search, latest);
+    return hasControlNewerValue ? 'keep' : chooseNextStepForSearchOfButton(search, latest);
   }
 
   /** Call this when the network may be back. */
@@ -120,18 +125,13 @@ export class Refetcher {
     for (const retry of new Set(missingParts.map(({ call }) => call.retry))) retry?.();
   }
 
-  /** Repeats a search whose result may be missing an earlier change, unless the search is no longer needed. */
-  repeatSearchIfStillNeeded(entry: QueueEntry): void {
-    void this.repeatSearchesIfStillNeeded([entry]);
-  }
-
-  /** Repeats those searches whose results the shopper still wants. */
-  private async repeatSearchesIfStillNeeded(searches: readonly QueueEntry[]): Promise<void> {
+  /** Sends those searches again whose results the shopper still wants. */
+  async repeatSearchesIfStillNeeded(searches: readonly QueueEntry[]): Promise<void> {
     // React mounts the controls of a new page in the next microtask. If a control is missing on the new page, its
     // search isn't needed any more.
     await undefined;
     const needed = this.searches.filter((search) => searches.includes(search) && this.shouldStillBeRepeated(search));
-    // Each search that is sent again is tracked as a new one.
+    // `run` adds each repeated search to `searches` again.
     this.forget(needed);
     for (const { call } of needed) this.run({ ...call.repeat(), skeleton: '', isRefetch: true });
   }
@@ -149,13 +149,14 @@ export class Refetcher {
   }
 
   /**
-   * Returns the requests and edits that have drawn the nodes which the search updates. Until the search has a response,
-   * it could update the whole page, so the request that loaded the page is returned.
+   * A search updates certain nodes of the page. Returns the request or edit that has drawn the current version of each of
+   * these nodes. While the search has no response, it may update the whole page, so the request that loaded the page is
+   * returned.
    */
   private findCurrentSourcesOfNodesUpdatedBy(search: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = search;
-    const mayBeWholePage = !answer || answer.render || isUnsuccessful(search);
-    if (mayBeWholePage) return [this.content.latestAnsweredPageRequest];
+    const mayUpdateWholePage = !answer || answer.render || isUnsuccessful(search);
+    if (mayUpdateWholePage) return [this.content.latestAnsweredPageRequest];
     return answer.partialUpdates.map(({ targetNodeId }) => this.content.findEditOrResponseBehindNode(targetNodeId));
   }
 
@@ -166,8 +167,8 @@ export class Refetcher {
 }
 
 /**
- * Whether a newer search has replaced a request, or the request has failed. A failed request whose response contains
- * nodes for the page counts as successful, because the page shows these nodes.
+ * Whether a request has failed, or a newer search has replaced it. A failed request whose response contains nodes for
+ * the page counts as successful, because the page shows these nodes.
  */
 export function isUnsuccessful(entry: QueueEntry): boolean {
   const { answer, isReplaced } = entry;
@@ -179,14 +180,16 @@ export function isUnsuccessful(entry: QueueEntry): boolean {
 }
 
 /**
- * Decides whether to keep, repeat or forget a search that a button has started, after the response to another call has
- * overwritten the search results.
+ * Decides what to do with a search that the shopper has started with a button, and whose results were overwritten by the
+ * response to `latest`.
  */
-function decideAboutOverwrittenSearchOfButton(search: QueueEntry, { call: { role } }: QueueEntry): Decision {
+function chooseNextStepForSearchOfButton(search: QueueEntry, latest: QueueEntry): NextStep {
+  const { role } = latest.call;
   if (!roles[role].loadsPage) return 'keep';
-  // A page that has refreshed itself must show the result again. If the shopper has reloaded or filtered the page, they
-  // no longer want the result.
-  return role === 'refresh' && isSafeToRefetch(search) ? 'repeat' : 'forget';
+  // If the shopper has reloaded or filtered the page, they no longer want the search results. But if the page has
+  // refreshed itself, the results must not disappear.
+  const hasPageRefreshedItself = role === 'refresh';
+  return hasPageRefreshedItself && isSafeToRefetch(search) ? 'repeat' : 'forget';
 }
 
 /** Whether the same control has started a later search. */
