@@ -35,7 +35,7 @@ interface Replacement extends ContentChange {
  */
 export class PageContent extends ContentStore {
   private latestDocument: LatestDocument = { shownAt: 0, hasAppendedParts: false };
-  /** The document of the last visit, which is shown until the page arrives. */
+  /** The document from the last visit. It is shown until the current version of the page arrives. */
   private cachedDocument: JsonMap | undefined;
   /** The latest replacement of each node, in the order in which they were applied. */
   private replacements: readonly Replacement[] = [];
@@ -54,7 +54,7 @@ export class PageContent extends ContentStore {
     return this.latestContent.paused ?? false;
   }
 
-  /** Whether the screen shows the stored page of the last visit, because no response has arrived yet. */
+  /** Whether the page shows its cached copy from the last visit, because no response has arrived yet. */
   get isShowingCachedCopy(): boolean {
     return this.latestContent.cachedCopy !== undefined;
   }
@@ -69,7 +69,7 @@ export class PageContent extends ContentStore {
     return this.latestDocument.hasAppendedParts;
   }
 
-  /** Shows the stored page of the last visit until the page arrives. */
+  /** Shows the cached copy from the last visit until the current version of the page arrives. */
   showCachedCopy(document: JsonMap): void {
     this.runOrReport('page', () => {
       this.cachedDocument = document;
@@ -77,7 +77,7 @@ export class PageContent extends ContentStore {
     });
   }
 
-  /** Resolves when the stored page of the last visit has been replaced. */
+  /** Resolves when the current version of the page has replaced the cached copy from the last visit. */
   waitUntilCachedCopyReplaced(): Promise<void> {
     return new Promise((resolve) => {
       const unsubscribe = this.subscribe(() => {
@@ -94,24 +94,27 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Shows a document as the page. If it equals the latest document, the page usually stays as it is, with everything
-   * that was changed on it since. `source` is the request that returned the document. A substitute for the page, such
-   * as an error page, has no `source`, so even an older response may replace it.
+   * Shows a document as the page. If the document equals the latest one, the page usually isn't drawn again, so that
+   * changes made since then stay visible.
+   *
+   * `source` is the request that returned the document. Omit it for a substitute such as an error page, so that any
+   * response may replace the substitute.
    */
   showIfDifferentOrOutdated(document: JsonMap, source?: RoundTrip): void {
     const isSameDocument = deepEqual(this.latestDocument.document, document);
-    if (isSameDocument && !this.mayEqualDocumentBringNews(source))
+    if (isSameDocument && !this.mustRedrawSameDocument(source)) {
       this.latestDocument = { ...this.latestDocument, latestSource: source ?? this.latestDocument.latestSource };
-    else this.runOrReport('page', () => this.showPageWithNewerReplacements(document, isSameDocument, source));
+      return;
+    }
+    this.runOrReport('page', () => this.showPageWithNewerReplacements(document, isSameDocument, source));
   }
 
   /**
-   * Whether to draw a document again although it equals the latest one. This is necessary if the backend's data has
-   * changed since the backend first sent this document. Example: "Add" has replaced a node with "1 in the cart", and
-   * the shopper has then emptied the cart on another page. Drawing the same document again removes "1 in the cart". The
+   * Whether to redraw a document that is identical to the latest one. The screen may differ from the document by now.
+   * Example: "Add" has turned into "1 in the cart", and the shopper has then emptied the cart on another page. The
    * response to a newer search is always drawn.
    */
-  private mayEqualDocumentBringNews(source: RoundTrip | undefined): boolean {
+  private mustRedrawSameDocument(source: RoundTrip | undefined): boolean {
     const { firstSource } = this.latestDocument;
     if (!firstSource) return true;
     const isForLaterSearch = source !== undefined && source.reflectsSearchesUntil > firstSource.reflectsSearchesUntil;
@@ -119,47 +122,52 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Shows a document as the page. The backend may have written it before some nodes were replaced, so these nodes are
-   * replaced in the new page again. Example: the page reloads, and the shopper taps "+" meanwhile. The document says "1
-   * in the cart", and must show 2.
+   * Shows a document as the page, but keeps replaced nodes that are newer than the document. Example: the shopper taps
+   * "+" while the page reloads. The document still says "1 in the cart", but the page must show 2.
    */
   private showPageWithNewerReplacements(
     document: JsonMap,
     isSameDocument: boolean,
     source: RoundTrip | undefined,
   ): void {
-    // Reading comes first: if the document can't be read, this throws, and everything stays as it is.
-    const pageContent = this.readPageOrReuseCachedCopyIfSame(document);
+    // Read the document first. If it can't be read, this line throws, and everything stays as it is.
+    const newPage = this.readPageOrReuseCachedCopyIfSame(document);
     // A page that reloads stays where the shopper has scrolled it.
-    const scrollTarget = isSameDocument ? undefined : { scrollTarget: pageContent.page.initialScrollPosition };
-    if (source) {
+    const scrollTarget = isSameDocument ? undefined : { scrollTarget: newPage.page.initialScrollPosition };
+    if (source)
       this.replacements = this.replacements.filter(
         (other) => !this.doesDocumentSupersedeReplacement(document, source, other),
       );
-      this.latestDocument = { ...this.latestDocument, firstSource: source, latestSource: source };
-    }
-    const shownAt = this.scope.timeline.currentLogicalTime;
-    this.latestDocument = { ...this.latestDocument, document, shownAt, hasAppendedParts: false };
-    const apply = (content: Content) => ({ ...content, ...pageContent, ...scrollTarget });
+    const { firstSource, latestSource } = this.latestDocument;
+    this.latestDocument = {
+      document,
+      firstSource: source ?? firstSource,
+      latestSource: source ?? latestSource,
+      shownAt: this.scope.timeline.currentLogicalTime,
+      hasAppendedParts: false,
+    };
+    const apply = (content: Content) => ({ ...content, ...newPage, ...scrollTarget });
     const change = { apply, source: this.latestDocument.firstSource, document, isNewPage: true };
-    // A substitute for the page, such as an error page, has no `source`. It is drawn as it is, and the replacements are
-    // kept for the next real page.
+    // A substitute for the page, such as an error page, has no `source`. The replaced nodes aren't put into the
+    // substitute, but are kept for the next real page.
     this.applyAndDrawWhenLoaded(change, source && this.replacements);
   }
 
-  private readPageOrReuseCachedCopyIfSame(document: JsonMap) {
+  /**
+   * Reads a document, unless it equals the cached copy that the page has shown so far. In that case the page keeps its
+   * version, so that its nodes stay mounted. With a new version, the nodes would be drawn twice, and parts of the page
+   * would load their own content a second time.
+   */
+  private readPageOrReuseCachedCopyIfSame(document: JsonMap): Content & { readonly page: PageScaffold } {
     const { cachedCopy, version = 0 } = this.latestContent;
-    // While the app waits for the first response, it shows the page of the last visit. If the response has the same
-    // document, that page keeps its version, so that its nodes stay mounted. With a new version, the nodes would be
-    // drawn twice, and parts of the page would load their own content a second time.
     if (cachedCopy && deepEqual(this.cachedDocument, document))
       return { page: cachedCopy, cachedCopy: undefined, version };
     return { page: this.readPageAndReport(document), cachedCopy: undefined, version: version + 1 };
   }
 
   /**
-   * Whether a new document of the page makes the replacement of a node unnecessary, because the backend had already
-   * replaced the node when it wrote the document. `documentSource` is the request that returned the document.
+   * Whether a new document of the page makes the replacement of a node obsolete, because the backend already knew the
+   * reason for the replacement when it wrote the document. `documentSource` is the request that returned the document.
    */
   private doesDocumentSupersedeReplacement(
     document: JsonMap,
@@ -168,9 +176,9 @@ export class PageContent extends ContentStore {
   ): boolean {
     if (!documentSource.reflects(source)) return false;
     if (!isInputWithoutOwnCall(source)) return true;
-    // The shopper has chosen an option, and the option's action has replaced the node. No request was made to send this
-    // choice, so the backend may not know it. The new node stays until the backend sends a changed version of the old
-    // one.
+    // The shopper has chosen an option, and the option's action has replaced the node without sending a request. The
+    // backend may not know the choice, so the replacement stays until the backend sends a changed version of the
+    // original node.
     const findNode = (page?: JsonMap) => page && findNodeById(page, replacement.targetNodeId, this.scope.templates);
     return !deepEqual(findNode(this.latestDocument.document), findNode(document));
   }
@@ -184,20 +192,17 @@ export class PageContent extends ContentStore {
     this.runOrReport('page', () => {
       const nextPart = this.readPageAndReport(document);
       this.setSourceOfAllParts(document, source);
-      // Until the components of the latest page are loaded, the screen still shows the previous page. `apply` is called
-      // for both pages, and must not append the part to the previous one.
       const { version } = this.latestContent;
-      const apply = (content: Content) =>
-        content.version === version ? changePage(content, (page) => appendPart(page, nextPart)) : content;
+      const apply = (content: Content) => appendPartToVersion(content, nextPart, version);
       this.applyAndDrawWhenLoaded({ apply, source, document });
       this.latestDocument = { ...this.latestDocument, hasAppendedParts: true };
     });
   }
 
   /**
-   * Returns the response or edit that last replaced a node or one of its ancestors. If the node was never replaced,
+   * Returns the edit or response that last replaced a node or one of its ancestors. If the node was never replaced,
    * returns the first request that returned the page. Later requests that returned an equal page don't count, because
-   * they didn't redraw the node.
+   * the node wasn't drawn again.
    */
   findEditOrResponseBehindNode(id: string): Source | undefined {
     let latest: Source | undefined = this.latestDocument.firstSource;
@@ -215,9 +220,9 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Replaces nodes of the page and of the alerts above it, except those that were already replaced by something newer
-   * than `source`. By default, `source` is a new edit, so all nodes are replaced. Returns whether the page looks
-   * different now. If so, the tap isn't treated as an accidental double tap.
+   * Replaces nodes of the page and of the alerts above it, except nodes that come from a newer source than `source`.
+   * Returns whether anything has changed. `ActionRunner` uses this to tell a deliberate second tap from an accidental
+   * double tap.
    */
   replaceNodes(replacements: readonly NodeReplacement[], source: Source = new Edit()): boolean {
     const { firstSource } = this.latestDocument;
@@ -232,29 +237,34 @@ export class PageContent extends ContentStore {
   /** Replaces a node, unless the page has a newer version of it. Returns whether the page has changed. */
   private replaceNodeUnlessNewer(replacement: NodeReplacement, source: Source): boolean {
     const { targetNodeId, widget } = replacement;
-    const { templates } = this.scope;
     const previous = this.replacements.find((other) => other.replacement.targetNodeId === targetNodeId);
     if (previous && !source.reflects(previous.source)) return false;
     const pageBefore = this.latestPage;
-    this.runOrReport(String(widget.type), () => {
-      // Components read the source of their node while they are drawn, so it is set before that.
-      this.setSourceOfAllParts(widget, source);
-      const apply = (content: Content) => changePage(content, (page) => replaceNode(page, replacement, templates));
-      const change: Replacement = { apply, source, document: widget, replacement };
-      const others = this.replacements.filter((other) => other !== previous);
-      // The new node may be a whole list. If some nodes in it are older than their replacements on the page, these
-      // replacements are applied again.
-      const newer = findReplacementsToApplyAfter(source, others, templates);
-      const older = others.filter((other) => !newer.includes(other));
-      this.applyAndDrawWhenLoaded(change, newer);
-      this.replacements = [...older, change, ...newer];
-    });
+    this.runOrReport(String(widget.type), () => this.replaceNodeAndReapplyNewer(replacement, source));
     return this.latestPage !== pageBefore;
   }
 
   /**
-   * Restores nodes after a request has failed, and forgets that they were ever replaced. Otherwise the restored nodes
-   * would also overwrite the nodes of a page that was requested earlier but arrives later.
+   * Replaces a node. The new node may be a whole list with outdated copies of other nodes, so newer replacements of
+   * these nodes are applied again.
+   */
+  private replaceNodeAndReapplyNewer(replacement: NodeReplacement, source: Source): void {
+    const { targetNodeId, widget } = replacement;
+    const { templates } = this.scope;
+    // Components read the source of their node while they are drawn, so the source is set before.
+    this.setSourceOfAllParts(widget, source);
+    const apply = (content: Content) => changePage(content, (page) => replaceNode(page, replacement, templates));
+    const change: Replacement = { apply, source, document: widget, replacement };
+    const others = this.replacements.filter((other) => other.replacement.targetNodeId !== targetNodeId);
+    const newer = findReplacementsToApplyAfter(source, others, templates);
+    const older = others.filter((other) => !newer.includes(other));
+    this.applyAndDrawWhenLoaded(change, newer);
+    this.replacements = [...older, change, ...newer];
+  }
+
+  /**
+   * Shows the fallback nodes of a failed request. They aren't kept in `replacements`, so that the next page replaces
+   * them, even if that page was requested before the failure.
    */
   showFallbackNodesUntilNextPage(fallbacks: readonly NodeReplacement[], source: RoundTrip): void {
     this.replaceNodes(fallbacks, source);
@@ -262,8 +272,8 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Takes in nodes that are drawn above the page but aren't part of its document, such as an alert. Partial updates
-   * reach them until `end` is called.
+   * Adds nodes that are drawn above the page but aren't part of its document, such as an alert. Until `end` is called,
+   * partial updates of the page also replace nodes in `body`.
    */
   adopt(body: readonly unknown[]): { readonly content: PageContent; end(): void } {
     const content = new PageContent(this.scope, () => {});
@@ -320,11 +330,14 @@ function isInputWithoutOwnCall(source: Source): boolean {
 }
 
 /**
- * Appends a part to the end of a page. The part's `loadMore` and `updatePageUrl` say whether there is a next part, and
- * where to load it.
+ * Appends the next part of a long list to the page that has this `version`. Another version stays as it is: while the
+ * components of the latest page are loading, the screen still shows the previous page, which must not get the part.
  */
-function appendPart(page: PageScaffold, { body, loadMore, updatePageUrl }: PageScaffold): PageScaffold {
-  return copyWith(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
+function appendPartToVersion(content: Content, nextPart: PageScaffold, version: number | undefined): Content {
+  if (content.version !== version) return content;
+  // The part also says whether there is another part after it, and where to load that.
+  const { body, loadMore, updatePageUrl } = nextPart;
+  return changePage(content, (page) => copyWith(page, { body: [...page.body, ...body], loadMore, updatePageUrl }));
 }
 
 /** Changes the page within the content. Returns the same object if there is no page, or if it stays the same. */
@@ -334,9 +347,9 @@ function changePage(content: Content, change: (page: PageScaffold) => PageScaffo
 }
 
 /**
- * Returns the replacements that must be applied again after a new one from `source`, because the new node may contain
- * older versions of other nodes. These are all replacements that are newer than `source`. If one of them replaces a
- * list, it overwrites the nodes in that list, so all later replacements of these nodes are included, too.
+ * Returns the replacements to apply again after a new replacement from `source`, because the new node can contain
+ * outdated copies of other nodes. These are all replacements that are newer than `source`. If one of them replaces a
+ * whole list, every later replacement of a node in that list is included, too.
  */
 function findReplacementsToApplyAfter(
   source: Source,

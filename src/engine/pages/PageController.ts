@@ -39,7 +39,7 @@ export interface PageOptions
    * list. Such a page has no URL of its own, so it can't be reloaded alone.
    */
   readonly openedBy?: PageController | undefined;
-  /** The document that the page showed on the last visit. It is shown until the page arrives. */
+  /** The document from the last visit. It is shown until the new document has loaded. */
   readonly cachedCopy?: JsonMap | undefined;
   /** What the shopper had filled in on the page before they had to sign in again. */
   readonly restoredInput?: SerializedUserInput | undefined;
@@ -78,8 +78,8 @@ export class PageController implements Caller {
   private readonly answers: PageAnswers;
   private readonly staleOrderGuards = new WeakMap<QueueEntry, StaleOrderGuard>();
   /**
-   * The values that the shopper had set but the backend hadn't confirmed when the page closed. If the shopper opens the
-   * page again, the new page takes them over.
+   * The values that the shopper had set but the backend hadn't confirmed when the shopper left the page. If the shopper
+   * opens the page again, the new page takes these values over.
    */
   private unconfirmedInput: UserInput | undefined;
 
@@ -92,15 +92,16 @@ export class PageController implements Caller {
       : this.takeUnconfirmedInputFromEarlierVisit();
     const states = options.states.createStoreWithSharedStates(timeline, restoredInput.entries);
     const form = new PageForm();
-    this.content = new PageContent({ ...options, timeline }, (isSame, wasRemembered) =>
-      this.removeActionValuesAndLetPageResetStates(isSame, wasRemembered),
-    );
+    this.content = new PageContent({ ...options, timeline }, (isSameDocument, wasCachedCopy) => {
+      this.removeActionValuesOfPreviousPage(isSameDocument);
+      if (wasCachedCopy) states.letNextPageResetGlobalStates();
+    });
     this.engine = new StateEngine(states, reportError);
     this.runner = new ActionRunner(this.engine, {
       form,
       content: this.content,
       findLatestCallToSameUrl: (call) => this.findCallRepeatedByDoubleTap(call),
-      send: (call) => this.sendOnceRememberedPageReplaced(call),
+      send: (call) => (this.isSearchOfClosingPage(call) ? Promise.resolve() : this.sendAfterNeededDelays(call)),
       report: reportError,
       explain: queue.explain,
       log,
@@ -141,8 +142,8 @@ export class PageController implements Caller {
       openPage: (document, overlay) => this.openPageAboveThis(document, overlay),
       report,
     };
-    // Requests contain the restored values even before their inputs are drawn, such as those in a tray that hasn't been
-    // opened yet.
+    // Requests must contain the restored values even if their inputs haven't been drawn yet, for example the inputs in a
+    // tray that is still closed.
     for (const { sent = {}, edit } of restoredInput.inputs)
       inputValues.linkInputIfNewer({ isShown: false, edit, sent: () => (edit.hasFailed ? {} : sent) });
     if (options.cachedCopy) this.content.showCachedCopy(options.cachedCopy);
@@ -173,14 +174,18 @@ export class PageController implements Caller {
   resumeAndReloadIfNeeded(): void {
     const { answers, content } = this;
     if (!content.isCoveredByOtherPage || this.isClosed) return;
-    // This comes first: while the page counts as covered, the steps below neither remove its placeholder nor reload it.
+    // This comes first: while the page counts as covered, its placeholder stays, and the page doesn't reload.
     content.setCoveredByOtherPage(false);
     this.outbox.markPageReturnedAndNotify();
     this.placeholder.removeAfterMinTimeUnlessNeeded();
     if (answers.cacheKey) this.options.onCachedPageShownAgain?.(answers.cacheKey);
-    const hasFirstRequestFailed = !content.latestPage && this.pendingCalls.length === 0;
-    if (hasFirstRequestFailed) this.startLoading();
-    else if (content.latestPage) this.runReturnActionsAndReloadIfNeeded();
+    if (content.latestPage) this.runReturnActionsAndReloadIfNeeded();
+    else this.startLoadingAgainIfFailed();
+  }
+
+  private startLoadingAgainIfFailed(): void {
+    const isStillLoading = this.pendingCalls.length > 0;
+    if (!isStillLoading) this.startLoading();
   }
 
   /** Runs the `onPageResumed` actions. If the page is outdated and these actions don't reload it, reloads the page. */
@@ -215,16 +220,18 @@ export class PageController implements Caller {
 
   /** Call this when the shopper switches to another app, and when they return. */
   sendChangesAndRunLifecycleActions(event: 'onAppPaused' | 'onAppResumed'): void {
-    // In the background the phone may end the app at any time, so text fields send what was typed.
+    // The phone may end an app in the background at any time, so text fields send their text now.
     if (event === 'onAppPaused') this.outbox.leaveListeners.notify();
-    // Lost changes are sent first: the actions may update the page, and the response must contain these changes.
+    // Send lost changes before the actions run. The actions may update the page, and the new page must contain the
+    // changes.
     this.outbox.sendLostAndDebouncedChanges();
     this.runActionsFor(event);
   }
 
   /** Runs the actions that responses have defined for this event. */
   runActionsFor(event: PageOrAppEvent): void {
-    // When the shopper returns, the actions update the page. If one of them gets lost, the whole page is reloaded.
+    // When the shopper returns, the actions update the page. If the request of an action gets lost, the whole page is
+    // reloaded instead.
     const updatesPage = event === 'onAppResumed' || event === 'onPageResumed';
     const retry = updatesPage ? this.reloadQuietly : undefined;
     for (const item of this.postponedActions.actionsFor(event))
@@ -238,22 +245,23 @@ export class PageController implements Caller {
    */
   private takeUnconfirmedInputFromEarlierVisit(): UserInput {
     const { queue, openedBy } = this.options;
-    // A page inside another page has the same path as that page, so its earlier visits can't be found by their path.
+    // A page inside another page shares the path of the outer page, so the path doesn't identify an earlier visit to the
+    // inner page.
     const callers = openedBy ? [] : queue.unconfirmedChanges.map(({ caller }) => caller);
     const earlierVisit = callers.findLast(this.isSamePage);
     return earlierVisit?.handOverUnconfirmedInput() ?? { inputs: [], entries: [] };
   }
 
   /**
-   * Returns the input that the backend hasn't confirmed since the shopper left this page. The page of the next visit
-   * takes this input over: if the backend refuses a value, the value is rolled back there, and no longer on this page.
+   * Hands over the values that are still unconfirmed since the shopper left this page. If the backend refuses one of
+   * them, it is rolled back on the page of the next visit, and no longer on this page.
    */
   private handOverUnconfirmedInput(): UserInput {
     const { inputs = [], entries = [] } = this.unconfirmedInput ?? {};
     const isUnconfirmed = ({ edit }: { readonly edit: Edit }) => edit.mayStillFail;
     const unconfirmed = { inputs: inputs.filter(isUnconfirmed), entries: entries.filter(isUnconfirmed) };
-    // An edit is rolled back in its `holders`, the controls and states that show its values. Those of this page are
-    // removed here. The controls and states of the next page add themselves when they are drawn.
+    // An edit is rolled back in its `holders`: the controls and states that show its values. The holders of this page
+    // are removed here. The controls and states of the next page add themselves when they are drawn.
     for (const { edit } of [...unconfirmed.inputs, ...unconfirmed.entries]) edit.holders.clear();
     return unconfirmed;
   }
@@ -266,16 +274,11 @@ export class PageController implements Caller {
     );
   };
 
-  /**
-   * Called just before a new page is drawn. Removes the values that actions of the previous page have added to
-   * requests. If the stored page of the last visit was shown before, the new page may also replace all values of the
-   * states.
-   */
-  private removeActionValuesAndLetPageResetStates(isSameDocument: boolean, wasRemembered: boolean): void {
-    const { inputValues, states } = this.scope;
+  /** Removes the values that actions of the previous page have added to requests. */
+  private removeActionValuesOfPreviousPage(isSameDocument: boolean): void {
+    const { inputValues } = this.scope;
     if (isSameDocument) inputValues.clearActionValuesWithoutUserValue();
     else inputValues.clearActionValuesForNewDocument();
-    if (wasRemembered) states.letNextPageResetGlobalStates();
   }
 
   /**
@@ -295,10 +298,8 @@ export class PageController implements Caller {
   private get isPageOutdatedOrJustUpdated(): boolean {
     const { timeline } = this;
     const { isOutdatedOrReloading, wasUpdatedTooRecentlyToNotice } = this.nearestPageWithUrl.loads;
-    return (
-      isOutdatedOrReloading ||
-      (wasUpdatedTooRecentlyToNotice && timeline.isInOutdatedPeriod(timeline.currentLogicalTime))
-    );
+    if (isOutdatedOrReloading) return true;
+    return wasUpdatedTooRecentlyToNotice && timeline.isInOutdatedPeriod(timeline.currentLogicalTime);
   }
 
   /** Whether the app can restart without losing anything that the shopper has set. */
@@ -369,29 +370,33 @@ export class PageController implements Caller {
     // then "Order", the new amount must be in the queue before the order.
     if (event.callbacks) return run();
     this.outbox.sendLostAndDebouncedChanges(event.control);
-    const stateUpdate = this.runScheduledObserversOrAwaitRender();
+    // Observers normally run in the next frame. But the action may send values that observers calculate: an "Order"
+    // tapped right after "+" must contain the new total.
+    const stateUpdate = this.observerRuns.runAllNow() ?? this.awaitRenderOfJustSentChanges();
     return stateUpdate ? stateUpdate.then(run) : run();
   }
 
-  /** Resolves when the page's state reflects all earlier changes. Returns undefined if it already does. */
-  private runScheduledObserversOrAwaitRender(): Promise<void> | undefined {
-    // Observers normally run in the next frame. But an action may send values that the observers calculate: an "Order"
-    // tapped right after "+" must contain the new total.
-    const observersDone = this.observerRuns.runAllNow();
-    if (observersDone) return observersDone;
-    // Components render a changed state one microtask later, so the action waits for that. Example: "+" has changed an
-    // amount in the state from 0 to 1, and the action of "None" changes it back to 0. Without a render in between, the
-    // control would miss both changes and keep showing 1.
+  /**
+   * Waits until the components have rendered the changed state, which takes one microtask. Returns undefined if no
+   * change was just sent.
+   *
+   * Example: a tap on "+" changes an amount in the state from 0 to 1, and the control shows 1. Then the action of "None"
+   * sets the state back to 0. Without a render in between, the control would see no change, and keep showing 1.
+   */
+  private awaitRenderOfJustSentChanges(): Promise<void> | undefined {
     return this.options.queue.hasJustSentOtherChanges ? Promise.resolve() : undefined;
   }
 
-  /** Sends the call of an action, but not before the new page has replaced the stored page of the last visit. */
-  private async sendOnceRememberedPageReplaced(call: ActionCall): Promise<void> {
-    const { content, outbox } = this;
-    // Nobody would see the results of a search on a page that the shopper is closing.
-    const isClosing = outbox.isLeft && !content.isCoveredByOtherPage;
-    if (isClosing && call.role === 'search') return;
-    // The stored page of the last visit may be outdated, so its requests wait until the new page has replaced it.
+  /** Whether a call is a search on a page that the shopper is closing. Nobody would see its results. */
+  private isSearchOfClosingPage({ role }: ActionCall): boolean {
+    const isClosing = this.outbox.isLeft && !this.content.isCoveredByOtherPage;
+    return isClosing && role === 'search';
+  }
+
+  /** Sends the call of an action. Usually there is no delay. */
+  private async sendAfterNeededDelays(call: ActionCall): Promise<void> {
+    const { content } = this;
+    // The cached copy from the last visit may be outdated, so its requests wait for the current version of the page.
     if (content.isShowingCachedCopy) await content.waitUntilCachedCopyReplaced();
     // Requests that trigger each other in a loop are slowed down.
     const delayMs = call.edit?.chain.requestDelayMs;
@@ -400,9 +405,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * Returns the latest earlier call with the same URL as `call`, because `call` may come from a double tap.
-   * `ActionRunner` then compares the buttons and the values of both calls, so that a double tap on "Order" doesn't
-   * order twice. Returns undefined if `call` can't be a repetition of the earlier call.
+   * Returns the earlier call that `call` may repeat by accident, for example after a double tap on "Order".
+   * `ActionRunner` compares the buttons and the values of both calls, and then decides whether to send `call`.
    */
   private findCallRepeatedByDoubleTap(call: ActionCall): ActionCall | undefined {
     // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens
@@ -410,13 +414,12 @@ export class PageController implements Caller {
     const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isSamePage(page));
     const earlier = this.options.queue.findLatestCallToSameUrl(call, isPage);
     if (!earlier || !this.couldBeRepeatedByDoubleTap(earlier)) return undefined;
-    // `ActionRunner` recognises a button by its `control` object. After the page was opened again, the same button has
-    // a new object. So the earlier call is returned with the new object, and `ActionRunner` sees that both calls come
-    // from the same button.
+    // After the page was closed and opened again, the same button has a new `control` object. `ActionRunner` compares
+    // these objects, so the earlier call gets the new one.
     return isButtonOpenedAgain(earlier, call, this.options.id) ? { ...earlier, control: call.control } : earlier;
   }
 
-  /** Whether a tap on the current page can repeat an earlier call by accident. */
+  /** Whether a double tap on the current page could repeat this earlier call by accident. */
   private couldBeRepeatedByDoubleTap({ edit, role }: ActionCall): boolean {
     // A call without an edit was made by the page itself.
     if (!edit) return false;
@@ -434,16 +437,18 @@ export class PageController implements Caller {
     void this.runCallInQueue({ ...call, retry });
   }
 
-  /** Opens a page whose document is a part of this page's document. This page is paused until the other one closes. */
+  /**
+   * Opens a page whose document is a part of this page's document. This page is paused until the other one closes. If
+   * the other page is already open, as after a double tap, nothing happens.
+   */
   private openPageAboveThis(document: JsonMap, { id, view, onClose }: OpenedPage): void {
     let page: PageController | undefined;
     this.options.showOverlay({
       id,
       modal: true,
       fillsScreen: true,
-      // After a double tap, the overlay is already open, and this isn't called again.
+      onOpen: () => this.pauseAndSendChanges(),
       view: (layer) => {
-        this.pauseAndSendChanges();
         page = this.createPageInside(document);
         const { content, refresh, loadMore, scope } = page;
         return view({ content, refresh, loadMore, scope: createScopeForLayer(scope, layer, scope.memory) });
@@ -494,10 +499,7 @@ export class PageController implements Caller {
     return entry;
   }
 
-  /**
-   * Notifies everything that tracks requests, and then sends the request. The order of the notifications doesn't
-   * matter.
-   */
+  /** Prepares the page for the response, and sends the request when it no longer has to wait for others. */
   private prepareAndSendWhenReady(entry: QueueEntry): void {
     if (roles[entry.call.role].loadsPage) this.loads.latestLoad = entry;
     this.refetcher.addSearchAndRepeatUnsuccessfulOnes(entry);
@@ -530,30 +532,31 @@ export class PageController implements Caller {
   }
 
   /**
-   * Returns the call with a new `RoundTrip`, which is also stored in the edits that the call sends. When a response
-   * comes, the page can then decide whether the backend knew an edit.
+   * Returns the call with a new `RoundTrip`, and also stores the `RoundTrip` in the edits that the call sends. When a
+   * response arrives, this tells the page whether the backend had already received an edit.
    */
   private startRoundTripAndMarkEdits(call: ActionCall): ActionCall {
     const { role, edit, editsBefore, callbacks } = call;
     const roundTrip = roles[role].changeBy
       ? this.timeline.createRoundTripForChange(editsBefore, edit)
-      : this.startReadAndSetReflectedSearches(call);
+      : this.createRoundTripForRead(call);
     // One call sends the new amount after several taps on "+" and "−".
     for (const tap of callbacks?.edits ?? []) tap.markSentInOwnCall(roundTrip);
     return { ...call, page: this.options.id, from: this.options.path, roundTrip };
   }
 
-  private startReadAndSetReflectedSearches({ role, edit }: ActionCall): RoundTrip {
+  /**
+   * Creates the `RoundTrip` of a request that changes nothing at the backend. Notes which of the shopper's searches and
+   * filters the request contains, so that an older response can't replace the results of a newer search.
+   */
+  private createRoundTripForRead({ role, edit }: ActionCall): RoundTrip {
     const { loadsPage = false, isSearch } = roles[role];
     const roundTrip = this.timeline.createRoundTripForRead(edit);
     roundTrip.isPageLoad = loadsPage;
-    if (isSearch) {
-      roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
-      roundTrip.reflectsSearchesUntil = roundTrip.searchedAt;
-    } else if (loadsPage) {
-      // A reload sends the filters of the previous load again, so its response reflects the same searches.
-      roundTrip.reflectsSearchesUntil = this.loads.latestLoad?.roundTrip.reflectsSearchesUntil ?? 0;
-    }
+    if (isSearch) roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
+    // A reload contains the same filters as the previous load of the page.
+    const previousLoad = loadsPage ? this.loads.latestLoad?.roundTrip : undefined;
+    roundTrip.reflectsSearchesUntil = roundTrip.searchedAt ?? previousLoad?.reflectsSearchesUntil ?? 0;
     return roundTrip;
   }
 
@@ -568,14 +571,15 @@ export class PageController implements Caller {
   }
 
   /**
-   * Updates the page if the response to a call may lack changes that were sent before it. Called once the backend has
-   * responded to all these changes, `entry.unansweredBefore`. Example: the shopper taps "Add", and opens the cart
-   * before the backend has responded. The cart may come without the new product.
+   * Updates the page if the response to `entry` may lack earlier changes. Called when the backend has responded to all
+   * changes in `entry.unansweredBefore`. Example: the shopper taps "Add", and opens the cart before the backend has
+   * responded. The cart may come without the new product.
    */
   reloadOrSearchAgainIfMissingEarlierChanges(entry: QueueEntry): void {
     const { loadsPage, changeBy } = roles[entry.call.role];
     if (loadsPage) {
-      // Reload the page, unless it was already requested again after the backend had responded to the earlier changes.
+      // The page may lack the earlier changes, so it is reloaded. This isn't needed if the page was already requested
+      // again after the responses to these changes.
       if (!wasSentAfter(this.loads.latestLoad, entry.unansweredBefore)) this.reloadQuietly();
     } else if (changeBy) {
       // The response may have updated the page with a total that lacks the earlier changes, so the page is reloaded.
@@ -597,7 +601,7 @@ export class PageController implements Caller {
       nearestPageWithUrl.insertBeforeAndSendWhenReady(order, this.createNavigationCall('action:reload_page', 'page'));
     // Only orders on a page that may have been outdated have a guard.
     const obstacle = this.staleOrderGuards.get(order)?.findObstacle(requestPage);
-    // Developers read in the console that the order waits for `other`, the latest request for the page.
+    // `other` is only there for the console: it tells developers which request the order is waiting for.
     return obstacle && { ...obstacle, other: nearestPageWithUrl.loads.latestLoad?.call };
   }
 }

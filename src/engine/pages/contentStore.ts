@@ -47,10 +47,10 @@ export class ContentStore {
   constructor(
     protected readonly scope: Pick<NodeScope, 'components' | 'templates' | 'report' | 'timeline'>,
     /**
-     * Called just before a new page is drawn. `isSame` tells whether its document equals that of the page on the
-     * screen. `wasRemembered` tells whether the stored page of the last visit was on the screen until then.
+     * Called just before a new page is drawn. `isSameDocument` tells whether the new document equals the one on the
+     * screen. `wasCachedCopy` tells whether the screen still showed the cached copy from the last visit.
      */
-    private readonly onNewPage: (isSame: boolean, wasRemembered: boolean) => void,
+    private readonly onNewPage: (isSameDocument: boolean, wasCachedCopy: boolean) => void,
   ) {}
 
   readonly current = (): Content => this.drawnContent;
@@ -65,9 +65,8 @@ export class ContentStore {
   /**
    * Applies a change to `latestContent` at once, and draws it when its components are loaded.
    *
-   * `newerChanges` are changes that the page already contains but that `change` may overwrite with something older, so
-   * they are applied again after it. Example: a response replaces a list, in which the shopper has changed an amount
-   * since the request.
+   * The change may bring back older content. Example: a response replaces a list, but the shopper has changed an amount
+   * in this list since the request. Pass such newer changes as `newerChanges`: they are applied again on top.
    */
   protected applyAndDrawWhenLoaded(change: ContentChange, newerChanges: readonly ContentChange[] = []): void {
     const changed = change.apply(this.latestContent);
@@ -78,7 +77,7 @@ export class ContentStore {
     this.changes = [...this.changes, change, ...newerChanges];
     const draw = () => {
       this.loading.delete(change);
-      this.drawLoadedChanges(change.source);
+      this.drawChangesWithLoadedComponents(change.source);
     };
     const loadingCode = loadVisibleThenUnseenComponents(this.scope, change.document);
     if (loadingCode) this.loading.set(change, loadingCode.then(draw));
@@ -97,38 +96,38 @@ export class ContentStore {
    * Draws `baseContent` with those `changes` whose components are loaded. `source` is the edit or response behind the
    * change that has just been loaded.
    */
-  private drawLoadedChanges(source: Source | undefined): void {
+  private drawChangesWithLoadedComponents(source: Source | undefined): void {
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
-    if (newPage) this.setDrawnPageAndNotify(newPage);
-    this.mergeLoadedChangesIntoBaseContent(newPage);
+    if (newPage) {
+      this.setDrawnPageAndNotify(newPage);
+      this.mergeChangesIntoBaseContentUpTo(newPage);
+    }
+    if (this.changes.every(this.isLoaded)) this.mergeAllChangesIntoBaseContent();
     this.drawnContent = applyAll(this.baseContent, this.changes.filter(this.isLoaded));
     const pageSource = this.drawnPage?.source;
     this.scope.timeline.drawWithSource(source ?? pageSource, pageSource, () => this.listeners.notify());
   }
 
+  /** Earlier changes that are still loading are dropped, because the new page replaces them. */
+  private mergeChangesIntoBaseContentUpTo(newPage: ContentChange): void {
+    const end = this.changes.indexOf(newPage) + 1;
+    this.baseContent = applyAll(this.baseContent, this.changes.slice(0, end).filter(this.isLoaded));
+    this.changes = this.changes.slice(end);
+  }
+
   /**
-   * Moves changes to `baseContent`. If there is a `newPage`, moves this change and all changes before it. As soon as
-   * the components of all changes are loaded, moves all changes.
+   * Takes the result from `latestContent`, which already contains all changes. Applying them again would create new
+   * objects for the replaced nodes, and React would draw these nodes again.
    */
-  private mergeLoadedChangesIntoBaseContent(newPage: ContentChange | undefined): void {
-    if (newPage) {
-      // The page replaces earlier changes, even those that are still loading.
-      const end = this.changes.indexOf(newPage) + 1;
-      this.baseContent = applyAll(this.baseContent, this.changes.slice(0, end).filter(this.isLoaded));
-      this.changes = this.changes.slice(end);
-    }
-    if (this.changes.every(this.isLoaded)) {
-      // Applying the changes again would create new objects for the replaced nodes, and React would draw these nodes
-      // again. `latestContent` already contains all changes.
-      this.baseContent = this.latestContent;
-      this.changes = [];
-    }
+  private mergeAllChangesIntoBaseContent(): void {
+    this.baseContent = this.latestContent;
+    this.changes = [];
   }
 
   private setDrawnPageAndNotify(newPage: ContentChange): void {
-    const isSame = deepEqual(newPage.document, this.drawnPage?.document);
+    const isSameDocument = deepEqual(newPage.document, this.drawnPage?.document);
     this.drawnPage = newPage;
-    this.onNewPage(isSame, this.drawnContent.cachedCopy !== undefined);
+    this.onNewPage(isSameDocument, this.drawnContent.cachedCopy !== undefined);
   }
 
   private readonly isLoaded = (change: ContentChange): boolean => !this.loading.has(change);
