@@ -1,12 +1,12 @@
 import { isRecent } from '../platform/isRecent';
 
-/** How often an open app checks for a new version, at most. */
+/** The shortest time between two checks for a new version. */
 const updateIntervalMs = 60 * 60 * 1000;
 
 /**
- * Keeps the app up to date, even if the shopper never closes it. Call the returned function when the shopper comes back
- * to the app: it reloads the app if a new version is installed and `mayReload` allows that. Otherwise it looks for a
- * new version.
+ * Returns a function that keeps the app up to date, even if the shopper never closes the app. Call the function when
+ * the shopper comes back: if a new version is installed and `mayReload` returns true, the app reloads. Otherwise the
+ * function looks for a new version.
  */
 export function createNewVersionReloader(mayReload: () => boolean): () => Promise<void> {
   const { serviceWorker } = navigator;
@@ -27,9 +27,9 @@ export function createNewVersionReloader(mayReload: () => boolean): () => Promis
 }
 
 /**
- * Checks whether the server has another version of the app.
- * `update()` finds only a service worker with a later date than the browser's copy, so it would miss a return to an
- * earlier release. Fetching the file first replaces that copy.
+ * Checks whether the server has another version of the app, newer or older. `update()` compares the service worker on
+ * the server with the browser's copy, and ignores a file with an earlier date. Fetching the file first replaces that
+ * copy, so that the app also notices when the shop goes back to an earlier release.
  */
 export async function updateServiceWorker(): Promise<void> {
   await fetch('/service-worker.js', { cache: 'reload' });

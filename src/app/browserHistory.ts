@@ -118,8 +118,8 @@ export class BrowserHistory {
   }
 
   /**
-   * Handles a step back to a history entry from before a reload. Browsers mix up entries that are written during a
-   * reload, so the entry may list the wrong pages. Its list is ignored, and only the top page closes.
+   * Handles a step back to a history entry that was created before a reload. Browsers can mix up such entries, so the
+   * list of pages in the entry may be wrong. The list is ignored, and only the top page is closed.
    */
   private leaveAppOrCloseTopPageIfAllowed(): void {
     const remainingPages = this.pagesClosableByBackButton.slice(0, -1);
@@ -135,20 +135,24 @@ export class BrowserHistory {
 
   /**
    * Updates the browser's history after pages have opened or closed. If pages have closed, the browser first goes back
-   * to the entry of the last page that is still open. Entries for new pages are added after that entry.
+   * to the entry of the last page that is still open. The `popstate` listener then calls this function again, and the
+   * second call adds the entries of new pages.
    */
   private updateHistoryToMatchOpenPages(): void {
-    // The browser is still going back. When it is done, the `popstate` listener calls this function again.
-    if (this.backNavigation) return;
-    const wanted = this.pagesClosableByBackButton.map(toStoredPage);
-    // An entry from before a reload is overwritten, because the entries before and after it are unknown.
-    const current = this.currentEntryBelongsToThisHistory ? this.readPagesOfHistoryEntryOrEmpty() : [];
-    if (deepEqual(current, wanted)) return;
-    const stepsBack = countStepsToGoBack(current, wanted, this.hasFrames);
-    // When the browser has gone back, the `popstate` listener calls this function again to add the new entries.
-    if (stepsBack > 0) this.navigation.historyUpdate = this.goBackAllStepsOrOnlyOneInOldBrowsers(stepsBack);
+    const isGoingBack = this.backNavigation !== undefined;
+    if (isGoingBack) return;
+    const openPages = this.pagesClosableByBackButton.map(toStoredPage);
+    // After a reload, the entries around the current one are unknown. The current entry then counts as empty, and is
+    // overwritten.
+    const pagesWithEntry = this.currentEntryBelongsToThisHistory ? this.readPagesOfHistoryEntryOrEmpty() : [];
+    if (deepEqual(pagesWithEntry, openPages)) return;
+    const stepsBack = countStepsToGoBack(pagesWithEntry, openPages, this.hasFrames);
+    if (stepsBack > 0) {
+      this.navigation.historyUpdate = this.goBackAllStepsOrOnlyOneInOldBrowsers(stepsBack);
+      return;
+    }
     // A browser tab always has a current entry, so there is at least one to overwrite.
-    else this.replaceLastAndAddEntries(wanted, Math.max(current.length, 1));
+    this.replaceLastAndAddEntries(openPages, Math.max(pagesWithEntry.length, 1));
   }
 
   /** Whether the app shows web pages in frames. Such web pages can add their own entries to the browser's history. */
@@ -255,7 +259,10 @@ export class BrowserHistory {
     }
   }
 
-  /** Returns the pages and dialogs to show. Pages and dialogs that are still open are reused. */
+  /**
+   * Returns the pages and dialogs to show. Those that are still open are reused, and closed pages are created again.
+   * Closed dialogs are left out.
+   */
   private findOpenEntriesOrRecreatePages(storedPages: readonly StoredPage[]): readonly PageOrOverlay[] {
     return storedPages.flatMap(({ id, path, ...rest }): PageOrOverlay[] => {
       const open = this.navigation.stack.find((entry) => entry.id === id);
@@ -270,19 +277,28 @@ function toStoredPage(entry: PageOrOverlay): StoredPage {
 }
 
 /**
- * Returns how many steps the browser must go back, so that the entries of closed pages can be overwritten. `current`
- * are the pages that have an entry, and `wanted` are the open pages. If "/home", "/cart" and "/checkout" have entries,
- * and only "/home" is still open, the result is 2. The result is 0 if pages were only added, or if only the current
- * entry has to be overwritten.
+ * Returns how many steps the browser must go back after pages have closed: one step for each of them. If "/home",
+ * "/cart" and "/checkout" have entries, and only "/home" is still open, the result is 2.
  */
-function countStepsToGoBack(current: readonly StoredPage[], wanted: readonly StoredPage[], hasFrames: boolean): number {
-  const firstClosed = current.findIndex(({ id }, index) => id !== wanted[index]?.id);
-  if (firstClosed < 0) return 0;
-  const isTopPageReplaced = firstClosed === current.length - 1 && wanted.length > firstClosed;
-  // The new page reuses the history entry of the page that it replaces. If a web page in a frame has added entries, the
+function countStepsToGoBack(
+  pagesWithEntry: readonly StoredPage[],
+  openPages: readonly StoredPage[],
+  hasFrames: boolean,
+): number {
+  const closedPages = pagesWithEntry.slice(countEqualPagesAtStart(pagesWithEntry, openPages));
+  if (closedPages.length === 0) return 0;
+  const isOnlyTopPageReplaced = closedPages.length === 1 && openPages.length >= pagesWithEntry.length;
+  // The new page overwrites the entry of the page that it replaces. If a web page in a frame has added entries, the
   // browser must go back first: otherwise those entries would stay in the history before the new page's entry.
-  if (isTopPageReplaced && !hasFrames) return 0;
-  // The browser goes back to the first entry at most, because one more step would leave the app. If the first page has
-  // closed, its entry is overwritten.
-  return current.length - Math.max(firstClosed, 1);
+  if (isOnlyTopPageReplaced && !hasFrames) return 0;
+  // If even the first page has closed, the browser goes back to its entry, which is then overwritten. One more step
+  // would leave the app.
+  const stepsToFirstPage = pagesWithEntry.length - 1;
+  return Math.min(closedPages.length, stepsToFirstPage);
+}
+
+/** Returns how many pages are the same in both lists, counted from the first page to the first difference. */
+function countEqualPagesAtStart(pages: readonly StoredPage[], otherPages: readonly StoredPage[]): number {
+  const firstDifference = pages.findIndex(({ id }, index) => id !== otherPages[index]?.id);
+  return firstDifference < 0 ? pages.length : firstDifference;
 }

@@ -14,15 +14,15 @@ import type { App } from './createApp';
 import { resendStoredChangesAndShowStoredMessages } from './unconfirmedChanges';
 
 /**
- * Opens the app's pages. If the shopper comes back from the sign-in server, finishes the sign-in first. `resources` are
- * the routes and texts, if they are already being loaded.
+ * Opens the app's pages. If the shopper comes back from the sign-in server, finishes the sign-in first. `resources`
+ * resolves when the routes and texts have loaded. It is undefined if nobody is loading them yet.
  */
 export async function finishAnySignInAndOpenPages(app: App, resources?: Promise<unknown>): Promise<void> {
   const { store } = app.device;
   allowConsentBannerAfterSignOut(store);
   if (location.pathname === returnPath) await storeSignInResponseFromUrl(app);
   const openPages = () => restoreOrOpenPagesAndResendChanges(app, resources);
-  // The response was stored either in the line above, or before a reload that interrupted the sign-in.
+  // The response was stored either by the line above, or before a reload that interrupted the sign-in.
   const hasSignInResponse = store.read(journeyAnswerKey) !== undefined;
   if (!hasSignInResponse) return openPages();
   const { finishSignInOrTimeOutAndOpenPages } = await import('./finishSignInOrTimeOutAndOpenPages');
@@ -57,10 +57,10 @@ async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void
   const { href, pathname, search } = location;
   const isLinkToFirstPage = pathname === '/' || pathname === firstPath;
   const linkedPage = isLinkToFirstPage ? undefined : await resolveOrPostponeLink(href, app);
-  // The query of the URL belongs to the page that the URL names.
+  // If the URL links to another page, the query is meant for that page, so the first page gets none.
   const firstPage = parseFirstPath(firstPath, isLinkToFirstPage ? search : '');
-  // Analytics events contain the campaign that the URL names. For a link to another page, `resolveOrPostponeLink` has
-  // already stored the campaign.
+  // Analytics events contain the campaign that is in the URL. For a link to another page, `resolveOrPostponeLink` has
+  // already set the campaign.
   if (isLinkToFirstPage) app.navigation.mediaSource = firstPage.query.mediaSource;
   openPagesBelowOverlays(linkedPage ? [firstPage, linkedPage] : [firstPage], app);
 }

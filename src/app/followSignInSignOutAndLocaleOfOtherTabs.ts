@@ -18,8 +18,8 @@ export function followSignInSignOutAndLocaleOfOtherTabs(app: AppServices, pendin
 }
 
 /**
- * Waits for the responses to changes that are on their way, such as an order, and only then leaves the page. Their
- * messages appear on the next page.
+ * Signs out and leaves the page, but only after the backend has answered all pending changes, such as an order. Messages
+ * in these responses appear on the next page.
  */
 async function endSessionAfterPendingCalls(app: AppServices, pendingCalls: CallQueue): Promise<void> {
   const { signOutAfterOtherTabAndKeepPageIfSessionExpired } = await import('../services/session/endedSession');

@@ -20,8 +20,8 @@ import { storeScrollPositionOfTopPage } from './storedScrollPosition';
 import { storeUnconfirmedChangesAndMessagesWhileHidden } from './unconfirmedChanges';
 
 /**
- * Handles events outside the pages: the app goes to the background or comes back, the network returns, a link or a push
- * message arrives.
+ * Handles events that concern the whole app: the app goes to the background or comes back, the network returns, the
+ * shopper's consent changes, or a link or push message arrives.
  */
 export function listenToAppWideEvents(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { messages, report } = app;
@@ -46,34 +46,38 @@ export function listenToAppWideEvents(app: AppServices, pages: OpenPages, queue:
  * When the shopper comes back, updates the pages and looks for a new version of the app.
  */
 function saveStateWhenHiddenAndResumeWhenShown(app: AppServices, pages: OpenPages, queue: CallQueue): void {
-  const { navigation, report } = app;
-  // After a reload, dialogs are closed, and only the page on top has its scroll position.
-  const mayReload = () => navigation.stack.length === 1 && pages.canReloadWithoutLoss;
+  // A reload closes dialogs, and only the top page keeps its scroll position. So the app only reloads if a single page
+  // is open.
+  const mayReload = () => app.navigation.stack.length === 1 && pages.canReloadWithoutLoss;
   const reloadOrLookForNewVersion = createNewVersionReloader(mayReload);
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) {
-      if (navigation.current) storeScrollPositionOfTopPage(navigation.current.id);
-      sendChangesAndStoreUnconfirmed(app, pages, queue);
-      trackAppLeftAndSendWaitingEvents(app);
+      saveStateAndTrackAppLeft(app, pages, queue);
       return;
     }
     queue.setAppInBackgroundAndSendReady(false);
     // Without a network, the check for a new version fails. It is repeated when the shopper comes back the next time.
     reloadOrLookForNewVersion().catch(() => {});
-    trackReturnAndResumePages(app, pages).catch(report);
+    trackReturnAndResumePages(app, pages).catch(app.report);
   });
 }
 
-/**
- * Sends all changes, and stores those that the backend hasn't confirmed, so that the next start of the app sends them.
- */
-function sendChangesAndStoreUnconfirmed(app: AppServices, pages: OpenPages, queue: CallQueue): void {
+function saveStateAndTrackAppLeft(app: AppServices, pages: OpenPages, queue: CallQueue): void {
+  const { current: topPage } = app.navigation;
+  if (topPage) storeScrollPositionOfTopPage(topPage.id);
   // Typed texts are queued first, so that they replace older texts of the same fields. The next line sends all changes
   // at the same time, and an older text could arrive last.
   pages.sendChangesAndRunLifecycleActions('onAppPaused');
   queue.setAppInBackgroundAndSendReady(true);
+  storeUnconfirmedChangesUntilVisible(app, queue);
+  trackAppLeftAndSendWaitingEvents(app);
+}
+
+/** Stores the changes that the backend hasn't confirmed, so that the next start of the app can send them again. */
+function storeUnconfirmedChangesUntilVisible(app: AppServices, queue: CallQueue): void {
   const deleteStoredChanges = storeUnconfirmedChangesAndMessagesWhileHidden(app, queue);
-  // If the shopper comes back before the phone closes the app, the changes are still in the queue.
+  // If the shopper comes back, the app hasn't been closed. The queue still has the changes, so the stored copy is
+  // deleted.
   runWhenVisible(deleteStoredChanges);
 }
 
@@ -81,8 +85,8 @@ function sendChangesAndStoreUnconfirmed(app: AppServices, pages: OpenPages, queu
 function trackAppLeftAndSendWaitingEvents(app: AppServices): void {
   const { navigation } = app;
   sendAppLeftEventUnlessOfflineOrRecent(app);
-  // Resets the source of the visit when the shopper leaves, not when they come back: a link that brings them back may
-  // set a new source before the app is visible.
+  // The source of the visit, such as a campaign, is reset now, and not when the shopper comes back: the link that brings
+  // the shopper back may set a new source before the app is visible.
   if (navigation.pagesInStack.length === 1) navigation.mediaSource = undefined;
   // Sends the collected events now, because the phone may end the app in the background.
   app.outsideServices().then((services) => services?.sendAllowedAndDropOthersNow(), app.report);

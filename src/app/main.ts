@@ -16,11 +16,11 @@ import { registerServiceWorkerAndPrepareNextStart, unregisterServiceWorkers } fr
 const serviceWorkerDelayMs = 3000;
 
 /**
- * Removes the stack from the app's own errors: they explain the problem in one sentence, and ten lines of stack would
- * hide the next error. Other errors keep their stack. A `ReadError` is replaced by the text of its stack, because
- * Chrome's output for the object omits where in the document the error is.
+ * Returns what to print in the console for an error. The app's own errors explain the problem in one sentence, so they
+ * are printed without their stack: ten lines of stack would hide the next error. Other errors keep their stack.
  */
 function omitNeedlessStack(error: unknown): unknown {
+  // If Chrome prints the `ReadError` itself, it omits where in the document the error is. The stack contains that.
   if (error instanceof ReadError) return error.stack;
   const isFromApp =
     error instanceof Error && error.name === 'Error' && typeof omitNeedlessStack(error.cause ?? '') === 'string';
@@ -37,22 +37,21 @@ if ('document' in self) start().catch(reportErrorAndShowErrorPage);
  * loading.
  */
 async function start(): Promise<void> {
-  // The first script only contains the services that send requests. If they can predict the first page, they request it
-  // at once.
+  // The first script contains only the services that send requests. If they can predict which page opens first, they
+  // request that page at once, while the other scripts are still loading.
   const baseServices = createBaseServices(report);
   const { appCode, firstPageCode, screenCode } = loadPartsAfter(baseServices.storedDataLoaded);
-  // Loading the texts and the routes only needs `baseServices`, so both start before the app is created.
+  // The texts and routes are needed soon. Loading them only takes `baseServices`, so it starts before the app is created.
   switchToStoredLanguage(baseServices.device).catch(report);
   const resources = loadRoutesUnlessStoredOrSigningIn(baseServices);
 
   const app = (await appCode).createApp(baseServices);
   const { finishAnySignInAndOpenPages } = await firstPageCode;
   // The pages open and request their content while `screenCode`, which draws them, is still loading.
-  const [{ renderAppWhenFirstPageOrPlaceholderReady }] = await Promise.all([
-    screenCode,
-    finishAnySignInAndOpenPages(app, resources),
-  ]);
-  await renderAppWhenFirstPageOrPlaceholderReady(app, reportErrorAndShowErrorPage);
+  const [screen] = await Promise.all([screenCode, finishAnySignInAndOpenPages(app, resources)]);
+  screen.addLoadedComponents(app);
+  screen.adaptToTapsKeyboardAndRotation();
+  await screen.renderAppWhenFirstPageOrPlaceholderReady(app, reportErrorAndShowErrorPage);
   removeSplash();
   await startServicesThatWaitForFirstPage(app);
 }
@@ -67,8 +66,7 @@ async function startServicesThatWaitForFirstPage(app: App): Promise<void> {
 
 /**
  * Loads the other parts of the app in the order in which the app needs them, so that a slow connection loads the most
- * urgent one first. Starts only when the stored data has been read, because running new code would hold up that
- * reading.
+ * urgent part first. Waits for `storedDataLoaded`, because running new code would delay the reading of stored data.
  */
 function loadPartsAfter(storedDataLoaded: Promise<unknown>) {
   return {

@@ -78,9 +78,9 @@ export class OpenPages {
   };
 
   /**
-   * All open pages, including those that are covered by other pages or tabs. The first pages of the tabs come first,
-   * always in the same order. If the order changed, React would move elements, and a moved element loses its scroll
-   * position.
+   * All open pages, including those that are covered by other pages or tabs. The first page of each tab comes first,
+   * and the order of the tabs never changes. Otherwise React would move elements in the document, and a moved element
+   * loses its scroll position.
    */
   private get openPagesOfAllTabs(): readonly OpenPage[] {
     const firstPages = [...this.navigation.backgroundTabs, ...this.pages.slice(0, 1)];
@@ -89,38 +89,46 @@ export class OpenPages {
     return [...firstPages, ...this.pages.slice(1)];
   }
 
-  /**
-   * Loads, draws and closes pages after the shopper or the app has opened or closed some. The order of the steps
-   * matters.
-   */
+  /** Called when the shopper or the app has opened or closed pages. */
   private closePauseAndResumePagesAfterNavigation(): void {
     const previousPages = this.pages;
     this.pages = this.navigation.pagesInStack;
-    const closedControllers = this.removeAndReturnClosedControllers();
     const [previousTop, top] = [previousPages.at(-1), this.pages.at(-1)];
     const isGoingBack = top !== undefined && includesPage(previousPages, top);
-
-    // After a change of the language, for example, all open pages are invalid. Each of them reloads when it is next on
-    // top, so the new top page must be marked before it resumes.
-    for (const { id, valid } of this.openPagesOfAllTabs)
-      if (!valid) this.controllers.get(id)?.markForLaterReload('visibly');
+    const closedControllers = this.removeAndReturnClosedControllers();
+    this.markInvalidPagesForReload();
 
     // Closed and covered pages send their changes before the new top page is requested, so that its response contains
     // these changes. If the shopper changes an amount and goes back, the page below already shows the new total.
     for (const controller of closedControllers.values()) controller.sendChangesAndKeepUnconfirmedInput();
-    if (top && previousTop?.id !== top.id) {
-      if (previousTop) this.transition = { from: previousTop, to: top, isGoingBack };
-      // If the previous page was closed, it has no controller here any more.
-      if (previousTop) this.controllers.get(previousTop.id)?.pauseAndSendChanges();
-      this.resumeOrStartPage(top, !isGoingBack);
-    }
+    if (top && previousTop?.id !== top.id) this.switchTopPage(previousTop, top, isGoingBack);
     this.updateDrawnPages();
 
     // The actions of closed pages run last, so that the new top page doesn't wait for them.
+    const pageLeftByGoingBack = isGoingBack ? previousTop : undefined;
     for (const [id, controller] of closedControllers) {
-      if (isGoingBack && id === previousTop?.id) controller.runActionsFor('onPagePopped');
+      if (id === pageLeftByGoingBack?.id) controller.runActionsFor('onPagePopped');
       controller.sendChangesAndClose();
     }
+  }
+
+  /**
+   * Makes invalid pages reload when they are next on top. After a change of the language, for example, all open pages
+   * are invalid. Call this before the new top page resumes.
+   */
+  private markInvalidPagesForReload(): void {
+    const invalidPages = this.openPagesOfAllTabs.filter(({ valid }) => !valid);
+    for (const { id } of invalidPages) this.controllers.get(id)?.markForLaterReload('visibly');
+  }
+
+  /** Pauses the page that was on top, loads or resumes the new top page, and starts the animation between them. */
+  private switchTopPage(previousTop: OpenPage | undefined, top: OpenPage, isGoingBack: boolean): void {
+    if (previousTop) {
+      this.transition = { from: previousTop, to: top, isGoingBack };
+      // If the previous page was closed, it has no controller here any more.
+      this.controllers.get(previousTop.id)?.pauseAndSendChanges();
+    }
+    this.resumeOrStartPage(top, !isGoingBack);
   }
 
   /** Removes the controllers of the pages that are no longer open, and returns them by the ids of their pages. */
@@ -132,8 +140,8 @@ export class OpenPages {
   }
 
   /**
-   * Loads the page if it is on top for the first time, and otherwise resumes it. A resumed page reloads if the shopper
-   * has switched to it from another tab instead of going back.
+   * Loads the page if it is on top for the first time, and otherwise resumes it. `reloadsIfResumed` is true if the
+   * shopper has switched to the page from another tab, and false if the shopper has gone back to it.
    */
   private resumeOrStartPage(page: OpenPage, reloadsIfResumed: boolean): void {
     const existing = this.controllers.get(page.id);
@@ -151,7 +159,7 @@ export class OpenPages {
   private updateDrawnPages(): void {
     const openPages = this.openPagesOfAllTabs;
     const leftPage = this.transition?.from;
-    // The page that has just been closed is drawn on top, because it slides out in front of the open pages.
+    // A closed page comes last, and so is drawn on top, because it slides out in front of the open pages.
     const closingPages = leftPage && !includesPage(openPages, leftPage) ? [leftPage] : [];
     this.currentDrawnPages = [...openPages, ...closingPages].flatMap((page) => {
       // The controller of a closed page is no longer in `controllers`, so it is taken from the pages that were drawn

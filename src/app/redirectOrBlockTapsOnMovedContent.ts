@@ -3,15 +3,16 @@ import type { PageContent } from '../engine/pages/PageContent';
 import { maxTapMs, reactionTimeMs } from '../platform/timeLimits';
 import { findElementMeantByTap } from '../services/messages/headroom';
 
-/** How far apart repeated taps of a finger may be and still be meant for the same control. */
+/** Two quick taps that are at most this far apart count as taps on the same control. */
 const maxFingerDriftPx = 30;
 
 /** The control that the shopper wants to press with a tap, or with several quick taps. */
 interface Aim {
   readonly x: number;
   readonly y: number;
-  /** When the latest tap on this control began, by `performance.now()`. */
+  /** When the latest tap on this control began, on the clock of `performance.now()`. */
   readonly tappedAt: number;
+  /** The label of the control. */
   readonly name: string;
   /** The control that was under the finger. Undefined if its page has been replaced since. */
   readonly control?: Element;
@@ -55,8 +56,8 @@ export function redirectOrBlockTapsOnMovedContent(): void {
 }
 
 /**
- * Ignores taps that were meant for the cached copy of the first page, but hit the new page that has just replaced it.
- * Returns a function that stops watching for the new page.
+ * Remembers where the controls of the cached page were when the new page replaces it, so that `findAim` can find out
+ * which control the shopper meant to tap. Returns a function that stops watching for the new page.
  */
 export function rememberControlPositionsWhenCachedPageIsReplaced(
   content: Pick<PageContent, 'current' | 'subscribe'>,
@@ -65,29 +66,28 @@ export function rememberControlPositionsWhenCachedPageIsReplaced(
     if (content.current().cachedCopy) return;
     unsubscribe();
     // While the logo still covers the cached page, nobody can have tapped a control of that page on purpose.
-    if (!document.getElementById('splash')) rememberControlsOfCachedPage();
+    if (document.getElementById('splash')) return;
+    replacedPage = createReplacedPage();
+    // The shopper may have touched the cached page, and may lift the finger only on the new page. Such a tap is also
+    // meant for a control of the cached page.
+    if (latestAim) latestAim = findAimOnReplacedPage(latestAim, replacedPage.controls);
   });
   return unsubscribe;
 }
 
-/**
- * Remembers where the controls of the cached page were, so that `findAim` can find out which control the shopper meant
- * to tap. Call this before the new page is drawn, while the controls of the cached page are still in the document.
- */
-function rememberControlsOfCachedPage(): void {
+/** Call this before the new page is drawn, while the controls of the cached page are still in the document. */
+function createReplacedPage(): ReplacedPage {
   const page: ReplacedPage = { controls: findControlsOfCachedPage(), newPageNoticedAt: Number.POSITIVE_INFINITY };
-  replacedPage = page;
   // Drawing the new page may take a while on a slow phone. Until then, the cached page is still on the screen.
   requestAnimationFrame(() => {
     page.newPageNoticedAt = performance.now() + reactionTimeMs;
   });
-  // The shopper may have touched the cached page, and may lift the finger only on the new page. Such a tap is also
-  // meant for a control of the cached page.
-  if (latestAim) latestAim = findAimOnReplacedPage(latestAim, page.controls);
+  return page;
 }
 
 /**
- * Returns the controls with their positions. The controls of bars come last, because bars cover the scrolled content.
+ * Returns the names and positions of all controls on the cached page. The controls of bars come last, because bars cover
+ * the scrolled content.
  */
 function findControlsOfCachedPage(): ReplacedPage['controls'] {
   const controlsInBody = document.querySelectorAll(`[data-cached-copy] main :is(${controlSelector})`);
@@ -100,8 +100,9 @@ function findControlsOfCachedPage(): ReplacedPage['controls'] {
 
 /** Remembers which control the tap is meant for, because the page may change before the finger leaves the screen. */
 function rememberAim(event: PointerEvent): void {
-  const isRepeatedTap = latestAim && isRepeatedTapOnMovedControl(event, latestAim);
-  latestAim = latestAim && isRepeatedTap ? extendAimUnlessOverlayClosed(latestAim, event.timeStamp) : findAim(event);
+  const previousAim = latestAim;
+  const isRepeatedTap = previousAim !== undefined && isRepeatedTapOnMovedControl(event, previousAim);
+  latestAim = isRepeatedTap ? extendAimUnlessOverlayClosed(previousAim, event.timeStamp) : findAim(event);
 }
 
 /**
@@ -152,8 +153,7 @@ function blockOrRedirectIfMisplaced(event: MouseEvent): void {
   event.preventDefault();
   event.stopPropagation();
   const { control } = latestAim;
-  // The control may have moved since the tap began, so it is pressed by script, once: on `click`, the last event of the
-  // tap.
+  // A tap sends a `mousedown` and then a `click`. The intended control is pressed only once, on `click`.
   if (event.type !== 'click' || !isReachable(control) || !(control instanceof HTMLElement)) return;
   control.focus();
   control.click();

@@ -22,8 +22,22 @@ const cachedPageDelayMs = 600;
 /** How long to wait for the main thread to become idle. */
 const idleTimeoutMs = 200;
 
-/** The fonts of most texts. */
+/** The fonts that most texts use. */
 const fonts = ['1em WorkSans', '600 1em Barlow'];
+
+/**
+ * Adds the components whose code is already loaded, so that the first page can use them at once. All other components
+ * load when a page needs them.
+ */
+export function addLoadedComponents(app: App): void {
+  app.components.add(components);
+}
+
+export function adaptToTapsKeyboardAndRotation(): void {
+  redirectOrBlockTapsOnMovedContent();
+  markPageWhileKeyboardIsOpen();
+  keepMiddleOfScreenOnRotation();
+}
 
 /**
  * Draws the app as soon as its first page, the cached copy of this page or a placeholder can be drawn. Resolves when the
@@ -33,13 +47,8 @@ export async function renderAppWhenFirstPageOrPlaceholderReady(
   app: App,
   onError: (error: unknown) => void,
 ): Promise<void> {
-  // The code of these components is already loaded, so the first page can use them at once. All other components load
-  // when a page needs them.
-  app.components.add(components);
-  adaptToTapsKeyboardAndRotation();
   const stopPreloading = preloadThemeOfTopPage(app);
   const content = await waitForFirstPageCopyOrPlaceholder(app.pages);
-  if (content?.isShowingCachedCopy) await waitForNewPageOrIdle(content);
   stopPreloading();
   // The fonts are loaded only now, because loading them earlier would have delayed the request for the page.
   for (const font of fonts) document.fonts.load(font).catch(() => {});
@@ -55,12 +64,6 @@ function createAppRoot(onUncaughtError: (error: unknown) => void): Root {
     // Without this function, React would print the error a second time: the failed page reports it itself.
     onCaughtError: () => {},
   });
-}
-
-function adaptToTapsKeyboardAndRotation(): void {
-  redirectOrBlockTapsOnMovedContent();
-  markPageWhileKeyboardIsOpen();
-  keepMiddleOfScreenOnRotation();
 }
 
 /**
@@ -79,7 +82,9 @@ async function waitForFirstPageCopyOrPlaceholder(pages: OpenPages): Promise<Page
   await withTimeout(waitUntilTopPageCanBeDrawn(pages, hasPageOrCopy), cachedPageDelayMs);
   // If neither the page nor a copy has arrived by now, a placeholder is enough.
   await waitUntilTopPageCanBeDrawn(pages, (content) => hasPageOrCopy(content) || content.placeholder !== undefined);
-  return pages.topPage?.content;
+  const content = pages.topPage?.content;
+  if (content?.isShowingCachedCopy) await waitForNewPageOrIdle(content);
+  return content;
 }
 
 /**

@@ -13,7 +13,7 @@ export function storeScrollPositionOfTopPage(pageId: string): void {
     tabKeyValueStore().write(scrollPositionKey, `${pageId} ${Math.round(findPageScrollerInside(body).scrollTop)}`);
 }
 
-/** Returns the stored scroll position in pixels, if it belongs to this page. */
+/** Returns the stored scroll position in pixels, or undefined if the position of another page is stored. */
 export function readScrollPositionIfStoredForPage(pageId: string): number | undefined {
   const [last, top] = (tabKeyValueStore().read(scrollPositionKey) ?? '').split(' ');
   return last === pageId ? Number(top) : undefined;

@@ -17,13 +17,13 @@ import type { MessageContent } from '../services/messages/messages';
  */
 const storageKeyPrefix = 'untold ';
 /**
- * Changes that are older than this are not sent again, because the shopper may have changed the same value on another
- * phone.
+ * Changes that are older than this are not sent again. The shopper may have set the same value on another phone since
+ * then.
  */
 const maxResendAgeMs = 60_000;
 /**
- * A change that is sent again after a restart is not retried after that, because the shopper may have set a newer value
- * by then.
+ * After a restart, a stored change is sent only once. A later retry could overwrite a newer value that the shopper has
+ * set since.
  */
 const resentOnce: ChangeCallbacks = { neverRetry: true };
 
@@ -145,11 +145,11 @@ function resendRecentChangesAndReloadPage(
   queue: CallQueue,
   reloadPage: () => void,
 ): void {
-  // If the first page is already shown, the shopper may have set newer values on it.
+  // If the first page is already shown, the shopper may have set newer values on that page.
   const mayResend = isRecent(leftAt, maxResendAgeMs) && !app.lifecycle.isFirstPageShown;
   if (!mayResend || changes.length === 0) return;
   for (const change of changes) resendChangeAndShowRefusal(change, app, queue).catch(app.report);
-  // The page is outdated until it shows these changes, and orders wait until it is up to date.
+  // The open page doesn't show these changes yet. Orders wait until the page is up to date.
   reloadPage();
 }
 
