@@ -27,7 +27,7 @@ async function createDecrypter(passphrase: string): Promise<(value: unknown) => 
 }
 
 /** Derives the AES key and the initial counter from the passphrase, in the same way as the backend. */
-function deriveKeyAndCounter(passphrase: string) {
+function deriveKeyAndCounter(passphrase: string): Record<'keyBytes' | 'counter', Uint8Array<ArrayBuffer>> {
   const encode = (text: string) => new TextEncoder().encode(text);
   const reverse = (text: string) => [...text].reverse().join('');
   const base64 = btoa(String.fromCharCode(...encode(passphrase + reverse(passphrase))));

@@ -68,7 +68,10 @@ function parseChoices(stored = '{}'): Choices {
  * Returns the choices that this shopper has last sent to the consent service, and when, in milliseconds since 1970. The
  * time is 0 if nothing was sent.
  */
-export async function readSentContactChoicesAndTime(secrets: SecretStore, identifier: string) {
+export async function readSentContactChoicesAndTime(
+  secrets: SecretStore,
+  identifier: string,
+): Promise<{ readonly choices: readonly ContactChoice[]; readonly at: number }> {
   const { [keys.saved]: saved, [keys.savedAt]: date = '' } = await secrets.read([keys.saved, keys.savedAt]);
   const { [identifier]: choices = [] } = parseChoices(saved);
   const at = Date.parse(date) || 0;
@@ -106,7 +109,7 @@ export async function readUnsentContactChoices(secrets: SecretStore): Promise<Ch
 export async function storeUnsentContactChoices(
   { secrets, store }: Pick<Device, 'secrets' | 'store'>,
   unsent: Choices,
-) {
+): Promise<void> {
   const nonEmpty = Object.entries(unsent).filter(([, choices]) => choices.length > 0);
   if (nonEmpty.length > 0) {
     store.write(unsentConsentKey, 'true');

@@ -107,7 +107,7 @@ async function loadBannerData(app: AppServices): Promise<BannerData | undefined>
 async function createBannerView(
   { device: { store }, consentChanges }: AppServices,
   banner: Promise<BannerData | undefined>,
-) {
+): Promise<SheetView | undefined> {
   const data = await banner;
   if (!data) return undefined;
   return ({ close }: Layer) => {
@@ -158,7 +158,7 @@ export async function showContactPreferences(
 }
 
 /** Creates the content of the sheet with the contact settings. Undefined if there is nothing to choose. */
-async function createPreferencesView(app: AppServices, identifier: string) {
+async function createPreferencesView(app: AppServices, identifier: string): Promise<SheetView | undefined> {
   if (!(await isConsentRequiredInCountry(app))) return undefined;
   const textsAndPurposes = await loadTextsAndPurposes(app);
   const texts = readContactConsentDialogTexts(textsAndPurposes);

@@ -26,7 +26,10 @@ export function createConsentReceipt(
 }
 
 /** Groups choices by an id, in the order in which the ids first appear. */
-function groupBy(choices: readonly ContactChoice[], key: 'purposeId' | 'purposeCategoryId') {
+function groupBy(
+  choices: readonly ContactChoice[],
+  key: 'purposeId' | 'purposeCategoryId',
+): readonly (readonly [id: string, choices: readonly ContactChoice[]])[] {
   return [...new Set(choices.map((choice) => choice[key]))].map(
     (id) => [id, choices.filter((choice) => choice[key] === id)] as const,
   );

@@ -136,14 +136,14 @@ export class Messages {
   private addNoticeAndRemoveOutdated(notice: Notice): void {
     const hasOtherText = ({ message }: Notice) => message !== notice.message;
     if (this.isAddingNotices) {
-      this.setNotices([...this.notices.filter(hasOtherText), notice]);
+      this.setNoticesAndFirstSeenTime([...this.notices.filter(hasOtherText), notice]);
       return;
     }
     this.setAddingNoticesUntilNextMicrotask();
     const unread = this.unreadImportant.filter(hasOtherText);
     // A success message is shown before the errors of earlier responses. A shopper who doesn't see that the shop has
     // received the order may place it again.
-    this.setNotices(notice.isImportant ? [...unread, notice] : [notice, ...unread]);
+    this.setNoticesAndFirstSeenTime(notice.isImportant ? [...unread, notice] : [notice, ...unread]);
   }
 
   /**
@@ -170,11 +170,11 @@ export class Messages {
   }
 
   hide({ id }: Pick<Notice, 'id'>): void {
-    this.setNotices(this.notices.filter((notice) => notice.id !== id));
+    this.setNoticesAndFirstSeenTime(this.notices.filter((notice) => notice.id !== id));
   }
 
   removeAllNotices(): void {
-    this.setNotices([]);
+    this.setNoticesAndFirstSeenTime([]);
   }
 
   /** Called when a notice was shown long enough to be read. The next notice follows, if there is one. */
@@ -199,7 +199,7 @@ export class Messages {
    * before the error appeared.
    */
   removeErrorsCorrectedBy(success: ActionCall): void {
-    this.setNotices(this.notices.filter((notice) => !isCorrected(notice, success)));
+    this.setNoticesAndFirstSeenTime(this.notices.filter((notice) => !isCorrected(notice, success)));
   }
 
   /**
@@ -209,7 +209,7 @@ export class Messages {
   hideOfflineNoticesUnlessUnread(): void {
     const offlineTexts = [appText('offlineMessageTitle'), appText('offlineMessageDescription')];
     const { unreadImportant } = this;
-    this.setNotices(
+    this.setNoticesAndFirstSeenTime(
       this.notices.filter((notice) => unreadImportant.includes(notice) || !offlineTexts.includes(notice.message)),
     );
   }
@@ -243,7 +243,7 @@ export class Messages {
    * Replaces all notices. The first one is visible immediately, so the time is stored at which the shopper saw it
    * first.
    */
-  private setNotices(notices: readonly Notice[]): void {
+  private setNoticesAndFirstSeenTime(notices: readonly Notice[]): void {
     if (notices[0] !== this.current()) this.isFirstRead = false;
     this.notices = notices;
     const [first] = notices;

@@ -1,6 +1,6 @@
 import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import type { JsonMap } from '../../records/codecs';
-import { record } from '../../records/record';
+import { type RecordOf, record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
 import {
   eventRules,
@@ -75,7 +75,7 @@ export class Analytics extends OutsideService {
     }));
   }
 
-  private async readSettingsAfterDueRefresh() {
+  private async readSettingsAfterDueRefresh(): Promise<RecordOf<typeof AnalyticsSettings>> {
     return AnalyticsSettings.read(await this.dependencies.sections.readAfterDueRefresh('analytics'));
   }
 }

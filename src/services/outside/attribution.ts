@@ -1,6 +1,6 @@
 import { readStoredLocale, type StoredLocale } from '../../platform/settings';
 import { isMap, type JsonMap, listOf, map } from '../../records/codecs';
-import { record } from '../../records/record';
+import { type RecordOf, record } from '../../records/record';
 import { createCampaignPageLink } from '../links/campaign';
 import { startsWithListedCampaignLink } from '../links/deepLinkSettings';
 import type { OutsideDependencies } from './dependencies';
@@ -87,7 +87,7 @@ export class Attribution extends OutsideService {
     }));
   }
 
-  private async readSettingsAfterDueRefresh() {
+  private async readSettingsAfterDueRefresh(): Promise<RecordOf<typeof MarketingSettings>> {
     return MarketingSettings.read(await this.dependencies.sections.readAfterDueRefresh('marketing_analytics'));
   }
 }

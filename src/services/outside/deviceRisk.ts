@@ -1,6 +1,6 @@
 import { readStoredLocale } from '../../platform/settings';
 import { boolean } from '../../records/codecs';
-import { record } from '../../records/record';
+import { type RecordOf, record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
 import { isTrackingOnAndTargetingAllowed } from './eventRules';
 import { deviceRiskKey } from './identifiers';
@@ -57,7 +57,7 @@ export class DeviceRisk extends OutsideService {
     );
   }
 
-  private async readSettingsAfterDueRefresh() {
+  private async readSettingsAfterDueRefresh(): Promise<RecordOf<typeof FraudDetectionSettings>> {
     return FraudDetectionSettings.read(await this.dependencies.sections.readAfterDueRefresh('fraud_detection'));
   }
 }

@@ -1,6 +1,6 @@
 import { readStoredLocale } from '../../platform/settings';
 import { boolean, integer, isMap, type JsonMap, map, real, text } from '../../records/codecs';
-import { record } from '../../records/record';
+import { type RecordOf, record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
 import { eventRules, isDefined, isEventExemptFromConsentOrConsentGiven, omitNullAndUndefined } from './eventRules';
 import { OutsideService } from './outsideService';
@@ -110,7 +110,7 @@ export class Engagement extends OutsideService {
     return this.queueCall(operation, details, () => this.mayIdentifyBySettingsOrConsent());
   }
 
-  private async readSettingsAfterDueRefresh() {
+  private async readSettingsAfterDueRefresh(): Promise<RecordOf<typeof CustomerEngagementSettings>> {
     return CustomerEngagementSettings.read(await this.dependencies.sections.readAfterDueRefresh('notification'));
   }
 }

@@ -11,9 +11,9 @@ import type { OutsideServices } from './outsideServices';
 export function createOutsideServicesLoader(
   dependencies: () => OutsideDependencies & { readonly lifecycle: { readonly firstPageShown: Promise<void> } },
   incidents: Incidents,
-) {
+): () => Promise<OutsideServices | undefined> {
   let loading: Promise<OutsideServices> | undefined;
-  return async (): Promise<OutsideServices | undefined> => {
+  return async () => {
     const app = dependencies();
     await app.lifecycle.firstPageShown;
     if (!loading && !(await isAnyServiceAllowed(app))) {

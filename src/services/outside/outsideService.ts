@@ -2,7 +2,7 @@ import { randomId } from '../../platform/randomId';
 import { getOrCreateInstallationId, readStoredLocale } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import { boolean, isMap, type JsonMap } from '../../records/codecs';
-import { record } from '../../records/record';
+import { type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
 import { readSettingForOsAndApp, type SectionName } from '../configuration/sections';
 import type { OutsideDependencies } from './dependencies';
@@ -73,7 +73,7 @@ export class OutsideService {
     await this.queueCall(operation, createDetails(sentTraits), maySend);
   }
 
-  private async readIdentifySettingsAfterDueRefresh() {
+  private async readIdentifySettingsAfterDueRefresh(): Promise<RecordOf<typeof IdentifySettings>> {
     return IdentifySettings.read(await this.dependencies.sections.readAfterDueRefresh(this.names.section));
   }
 

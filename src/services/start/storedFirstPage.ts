@@ -19,6 +19,7 @@ const LastFirstPage = record('LastFirstPage', {
   document: required(map()),
   theme: nested(ThemeReference)(),
 });
+type LastFirstPage = RecordOf<typeof LastFirstPage>;
 
 /**
  * Returns the first page as the shopper last saw it. When the app starts again, it shows this page until the backend
@@ -43,15 +44,15 @@ export function readStoredFirstTheme(store: KeyValueStore): OpenPage['theme'] {
  * The latest stored text and the page that was parsed from it. The app reads the page several times while it starts,
  * and parsing is slow.
  */
-let latestParsed: { readonly text: string; readonly page: RecordOf<typeof LastFirstPage> | undefined } | undefined;
+let latestParsed: { readonly text: string; readonly page: LastFirstPage | undefined } | undefined;
 
-function readLastFirstPage(store: KeyValueStore) {
+function readLastFirstPage(store: KeyValueStore): LastFirstPage | undefined {
   const text = store.read(firstPageKey) ?? '{}';
   if (latestParsed?.text !== text) latestParsed = { text, page: parseStored(text) };
   return latestParsed.page;
 }
 
-function parseStored(text: string) {
+function parseStored(text: string): LastFirstPage | undefined {
   try {
     return LastFirstPage.read(parseJsonOrThrow(text));
   } catch {
