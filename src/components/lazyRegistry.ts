@@ -1,13 +1,15 @@
 import { ComponentRegistry, type DrawnComponent } from '../engine/nodes/componentRegistry';
 
 /**
- * For each file that lists component types: a function that loads the code of these types. It is called when a page
- * first needs one of them.
+ * Maps each file that lists component types to a function that loads the code of these types. The function is called
+ * when a page first needs one of them.
  */
 const lazyFamilies = import.meta.glob<Readonly<Record<string, DrawnComponent>>>('./*/*omponents.ts', {
   import: 'components',
 });
-/** For each of these files: the names of its component types. The names are known from the start. */
+/**
+ * Maps each file that lists component types to the names of these types. The names are known before the code is loaded.
+ */
 const typeNames = import.meta.glob<string[]>('./*/{firstPage,*omponents}.ts', {
   eager: true,
   import: 'default',

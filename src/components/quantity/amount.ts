@@ -94,7 +94,7 @@ export class Amount {
     return this.editThatSetQuantity?.isPostponed === true;
   }
 
-  /** The quantity that the shopper has set, or null if there is none or the backend has already accepted it. */
+  /** The quantity that the shopper has set and the backend hasn't accepted yet. Null if there is no such quantity. */
   get unconfirmedQuantity(): number | null {
     const isConfirmed = this.confirmed.source === this.shown.source;
     return this.editThatSetQuantity?.isInputValue && !isConfirmed ? this.shown.quantity : null;
@@ -127,9 +127,9 @@ export class Amount {
   }
 
   /**
-   * Shows the quantity from a document, unless the shopper has changed the quantity since the document was requested.
-   * The document's cart quantity is stored even then, because it is shown if the backend refuses the shopper's
-   * quantity. `isNew` is false if the previous document had the same quantity.
+   * Shows the quantity from a document. If the shopper has changed the quantity since the document was requested, the
+   * shopper's quantity stays on the screen. The document's quantity is then only remembered, to be shown if the backend
+   * refuses the shopper's quantity. `isNew` is false if the previous document had the same quantity.
    */
   adoptNewerDocumentAmountAndBlockOutdatedOrders(
     document: JsonMap,

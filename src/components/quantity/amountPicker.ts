@@ -159,7 +159,7 @@ export class AmountPicker implements PageInput {
       product?.connectPicker(this.currentAmount, () => this.options),
       this.currentAmount.subscribe(() => this.updateView()),
     ]);
-    product?.adoptNewerDocumentAmountIfProductChanged(previousProduct);
+    product?.updateSharedAmountIfProductChanged(previousProduct);
     return () => {
       disconnect();
       this.listedProduct = undefined;
@@ -190,11 +190,13 @@ export class AmountPicker implements PageInput {
     this.updateView();
   }
 
-  private adoptAmountOfDocumentOrPageState(previous: PickerOptions): void {
+  private adoptAmountOfDocumentOrPageState(previousOptions: PickerOptions): void {
     const { options, currentAmount } = this;
-    const isNewAmount = (['amount', 'confirmed', 'resetKey'] as const).some((name) => options[name] !== previous[name]);
+    const isNewAmount = (['amount', 'confirmed', 'resetKey'] as const).some(
+      (name) => options[name] !== previousOptions[name],
+    );
     // Each document creates a new `parameters` object.
-    const isNewDocument = options.parameters !== previous.parameters;
+    const isNewDocument = options.parameters !== previousOptions.parameters;
     if (isNewDocument) {
       this.adoptDocumentAmountIfNewOrNotShared(isNewAmount);
     } else if (isNewAmount && !currentAmount.hasUnsentEdit) {

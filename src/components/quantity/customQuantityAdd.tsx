@@ -13,7 +13,7 @@ import css from './customQuantityAdd.module.css';
 import { CustomQuantityAddDefinition } from './definitions';
 import { PickerBox } from './PickerBox';
 import { ReturnableModel } from './returnableModel';
-import { pickerIdentity, useRememberedPickerModel } from './usePickerModel';
+import { createPickerId, useRememberedPickerModel } from './usePickerModel';
 
 type Properties = Resolved<RecordOf<typeof CustomQuantityAddDefinition>>;
 
@@ -23,7 +23,7 @@ type Properties = Resolved<RecordOf<typeof CustomQuantityAddDefinition>>;
  */
 export const customQuantityAdd = component(
   CustomQuantityAddDefinition,
-  (properties, self) => <CustomQuantityAdd key={pickerIdentity(properties)} properties={properties} self={self} />,
+  (properties, self) => <CustomQuantityAdd key={createPickerId(properties)} properties={properties} self={self} />,
   { padding: 'no' },
 );
 

@@ -78,7 +78,7 @@ export class Product {
    * Called when a picker is connected to this product. If the picker belonged to another product before, it gets the
    * amount of this product.
    */
-  adoptNewerDocumentAmountIfProductChanged(previousProduct: Product | undefined): void {
+  updateSharedAmountIfProductChanged(previousProduct: Product | undefined): void {
     if (previousProduct !== this) this.updateSharedAmountAndBlockOutdatedOrders(previousProduct?.documentValues);
   }
 

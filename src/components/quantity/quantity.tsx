@@ -8,7 +8,7 @@ import { AmountStepper } from './AmountStepper';
 import { QuantityDefinition } from './definitions';
 import { PickerBox, PickerMessage } from './PickerBox';
 import { findWarningForAmount, QuantityModel, type QuantityProperties } from './quantityModel';
-import { pickerIdentity, useRememberedPickerModel } from './usePickerModel';
+import { createPickerId, useRememberedPickerModel } from './usePickerModel';
 
 const QuantityLegacyProperties = record('QuantityLegacyProperties', {
   identifier: required(text()),
@@ -40,7 +40,7 @@ const QuantityLegacyProperties = record('QuantityLegacyProperties', {
 /** A picker for the amount of a product. Each new amount is sent to the backend. */
 export const quantity = component(
   QuantityDefinition,
-  (properties, self) => <Quantity key={pickerIdentity(properties)} properties={properties} self={self} />,
+  (properties, self) => <Quantity key={createPickerId(properties)} properties={properties} self={self} />,
   {
     older: {
       record: QuantityLegacyProperties,

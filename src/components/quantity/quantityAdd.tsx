@@ -12,7 +12,7 @@ import { AddToCartButton, SuggestedAmounts } from './addToCartParts';
 import { QuantityAddDefinition } from './definitions';
 import { PickerBox, PickerMessage } from './PickerBox';
 import css from './quantityAdd.module.css';
-import { pickerIdentity, useRememberedPickerModel } from './usePickerModel';
+import { createPickerId, useRememberedPickerModel } from './usePickerModel';
 
 const QuantityAddLegacyProperties = record('QuantityAddLegacyProperties', {
   identifier: required(text()),
@@ -48,7 +48,7 @@ type Properties = Resolved<RecordOf<typeof QuantityAddDefinition>>;
 /** A picker for the amount of a product, with a button that puts it into the cart. */
 export const quantityAdd = component(
   QuantityAddDefinition,
-  (properties, self) => <QuantityAdd key={pickerIdentity(properties)} properties={properties} self={self} />,
+  (properties, self) => <QuantityAdd key={createPickerId(properties)} properties={properties} self={self} />,
   {
     older: {
       record: QuantityAddLegacyProperties,

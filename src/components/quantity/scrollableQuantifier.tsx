@@ -26,7 +26,6 @@ import { useRememberedPickerModel } from './usePickerModel';
 
 /** With more numbers, the strip would be longer than browsers can lay out. */
 const maxNumbers = 100_000;
-/** Three chunks are drawn at once: the one around the middle of the strip, and its neighbours. */
 const numbersPerChunk = 100;
 
 /** A strip of numbers to scroll through. When scrolling ends, the number in the middle is selected. */
@@ -164,9 +163,7 @@ function useScrollStrip(
     setPreviousSelectedIndex(selectedIndex);
     setMiddleIndex(selectedIndex);
   }
-  const middleChunk = Math.floor(middleIndex / numbersPerChunk);
-  const firstDrawn = Math.max(0, middleChunk - 1) * numbersPerChunk;
-  const drawnCount = Math.min(count - firstDrawn, 3 * numbersPerChunk);
+  const { firstDrawn, drawnCount } = findDrawnRange(middleIndex, count);
 
   const scrollToSelected = () => {
     const strip = ref.current;
@@ -209,6 +206,14 @@ function useScrollStrip(
     onScrollEnd: () => handleScroll(onScrollEnd),
   };
   return { ref, middleIndex, firstDrawn, drawnCount, events };
+}
+
+/** Returns which items to draw: the chunk that contains the item in the middle, and the chunks next to it. */
+function findDrawnRange(middleIndex: number, count: number): { firstDrawn: number; drawnCount: number } {
+  const middleChunk = Math.floor(middleIndex / numbersPerChunk);
+  const firstDrawn = Math.max(0, middleChunk - 1) * numbersPerChunk;
+  const drawnCount = Math.min(count - firstDrawn, 3 * numbersPerChunk);
+  return { firstDrawn, drawnCount };
 }
 
 /**

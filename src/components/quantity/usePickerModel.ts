@@ -52,7 +52,7 @@ export function useSurroundingProductAndList(): PickerSurroundings {
 }
 
 /** The React key of a picker. Another product in the same position gets a new picker. */
-export function pickerIdentity({ identifier = '', replacementKey = '' }: Properties): string {
+export function createPickerId({ identifier = '', replacementKey = '' }: Properties): string {
   return `${replacementKey} ${identifier}`;
 }
 
@@ -69,7 +69,7 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
   const properties = useMemo(() => ({ ...documentProperties, parameters: document }), [documentProperties, document]);
   const page = useNodeScope();
   const surroundings = useSurroundingProductAndList();
-  const stableId = documentProperties.identifier ? pickerIdentity(documentProperties) : undefined;
+  const stableId = documentProperties.identifier ? createPickerId(documentProperties) : undefined;
   const component = { stableId, context, node };
   const createModel = () => new modelClass(properties, page, surroundings);
   const remembered = useRememberedValue('pickers', component, createModel, {
