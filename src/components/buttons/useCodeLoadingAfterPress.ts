@@ -4,8 +4,8 @@ import { watchChunkLoading } from '../../platform/loadChunk';
 
 /**
  * Some actions have to load code when they are pressed for the first time. Returns whether the code is loading, and the
- * press handler to use. Buttons with loading dots call this hook themselves. For all other controls, `UnstyledButton`
- * calls it, and fades them while the code loads.
+ * press handler to use. Buttons with loading dots call this hook themselves. All other controls are an `UnstyledButton`
+ * or a `PressArea`, which call the hook and fade the control while the code loads.
  */
 export function useCodeLoadingAfterPress(
   onPress: (() => unknown) | undefined,

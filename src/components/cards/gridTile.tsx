@@ -13,7 +13,7 @@ import { convertOlder, LegacyIconProperties } from '../convertOlder';
 import { IconDefinition } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './gridTile.module.css';
-import { TilePicture } from './TilePicture';
+import { TilePictureOrIcon } from './TilePictureOrIcon';
 
 const GridTileStyleOverrides = record('GridTileStyleOverrides', {
   /** The radius of the corners, in pixels. */
@@ -89,7 +89,7 @@ export const gridTile = component(
         testId={self.root['data-testid']}
         buttonTestId={self.partName('gesture_detector')}
       >
-        <TilePicture
+        <TilePictureOrIcon
           className={`${css.area} ${style.stack ? css.stacked : ''} ${areaClass}`}
           path={path}
           icon={icon}

@@ -15,7 +15,7 @@ import { convertOlder, LegacyIconProperties } from '../convertOlder';
 import { IconDefinition } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './listTile.module.css';
-import { TilePicture } from './TilePicture';
+import { TilePictureOrIcon } from './TilePictureOrIcon';
 
 const ListTileStyleOverrides = record('ListTileStyleOverrides', {
   /** Has no effect. */
@@ -84,7 +84,7 @@ export const listTile = component(
         testId={self.root['data-testid']}
         buttonTestId={self.partName('gesture_detector')}
       >
-        <TilePicture
+        <TilePictureOrIcon
           className={`${css.box} ${boxClass}`}
           path={path}
           icon={icon}

@@ -18,7 +18,7 @@ import { Text } from '../text/Text';
 import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import css from './barChart.module.css';
 import { getRepeatingColor, isMissingOrEmptyList } from './chartParts';
-import { roundGridLinesAroundZeroAndValues } from './gridLines';
+import { findRoundGridLinesForValuesAndZero } from './gridLines';
 import { Legend } from './Legend';
 import { useChartTooltip } from './useChartTooltip';
 
@@ -60,7 +60,7 @@ const BarChartDefinition = record('BarChartDefinition', {
 export const barChart = component(BarChartDefinition, (properties, self) => {
   const { groups, legend, disabled } = properties;
   const style = useStyle(DataVisBarChartStyle);
-  const tooltip = useChartTooltip();
+  const [showTooltip, renderTooltip] = useChartTooltip();
   useReportFaultOfDocument(
     self,
     isMissingOrEmptyList(self.document?.groups) ? 'The chart has no "groups", so it is empty.' : undefined,
@@ -73,7 +73,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
     color: disabled ? style.barDisabledColor : (color ?? getRepeatingColor(style.defaultBarColors, index)),
   }));
   const gridLineClass = properties.xAxisGridLine === 'on' ? css.line : '';
-  const lines = roundGridLinesAroundZeroAndValues(bars.map(({ value }) => value));
+  const lines = findRoundGridLinesForValuesAndZero(bars.map(({ value }) => value));
   const [lowest = 0] = lines;
   const range = (lines.at(-1) ?? 0) - lowest;
   return (
@@ -99,7 +99,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
                 className={css.column}
                 disabled={disabled}
                 aria-label={`${category}: ${valueLabel}`}
-                onClick={(event) => tooltip.show({ category, value: valueLabel, color }, event)}
+                onClick={(event) => showTooltip({ category, value: valueLabel, color }, event)}
                 style={
                   {
                     '--color': tokenToCssVarReference(color),
@@ -130,7 +130,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
       {legend === 'on' && (
         <Legend direction="horizontal" space={style.legendTopSpacing} testId={self.root['data-testid']} items={bars} />
       )}
-      {tooltip.draw()}
+      {renderTooltip()}
     </div>
   );
 });

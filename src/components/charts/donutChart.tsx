@@ -53,7 +53,7 @@ const sectionGapPx = 2;
 export const donutChart = component(DonutChartDefinition, (properties, self) => {
   const { sections: definitions, center, legend, disabled, totalLabel, centerLabel } = properties;
   const style = useStyle(DataVisDonutChartStyle);
-  const tooltip = useChartTooltip();
+  const [showTooltip, renderTooltip] = useChartTooltip();
   const fractions = fractionsOfTotal(definitions.map(({ value }) => value));
   const sections = definitions.map(({ categoryName, color, value, valueLabel = String(value), ...section }, index) => ({
     ...section,
@@ -82,13 +82,13 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
         <svg viewBox={`0 0 ${diameter} ${diameter}`} className={css.ring} data-testid={self.partName('pie_chart')}>
           {isEmpty && <circle {...ring} style={{ stroke: tokenToCssVarReference(style.sectionDisabledColor) }} />}
           {sections.map(({ category, valueLabel: value, color, part = 0, before = 0 }, index) => {
-            const showTooltip = (event: SyntheticEvent) => tooltip.show({ category, value, color }, event);
+            const showTooltipOfSection = (event: SyntheticEvent) => showTooltip({ category, value, color }, event);
             return (
               <circle
                 // biome-ignore lint/suspicious/noArrayIndexKey: a section is identified by its position
                 key={index}
                 {...ring}
-                {...(disabled ? { role: 'img' } : buttonAttributes(showTooltip))}
+                {...(disabled ? { role: 'img' } : buttonAttributes(showTooltipOfSection))}
                 aria-label={`${category}: ${value}`}
                 pathLength={1}
                 style={{
@@ -110,7 +110,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
           items={sections}
         />
       )}
-      {tooltip.draw()}
+      {renderTooltip()}
     </div>
   );
 });
@@ -152,15 +152,15 @@ function describeInvalidValues(sections: readonly { readonly value: number }[], 
 }
 
 /** Returns attributes that make an SVG element work like a button, also for keyboards and screen readers. */
-function buttonAttributes(showTooltip: (event: SyntheticEvent) => void) {
+function buttonAttributes(onPress: (event: SyntheticEvent) => void) {
   return {
     role: 'button',
     tabIndex: 0,
-    onClick: showTooltip,
+    onClick: onPress,
     onKeyDown(event: KeyboardEvent) {
       if (event.key !== 'Enter' && event.key !== ' ') return;
       event.preventDefault();
-      showTooltip(event);
+      onPress(event);
     },
   };
 }

@@ -22,19 +22,21 @@ interface TooltipContent extends ChartItem {
 }
 
 /**
- * Lets a chart show the name and the value of the bar or section that the shopper taps. `show` opens the tooltip at the
- * position of the tap. The chart draws the tooltip with `draw`.
+ * Lets a chart show the name and the value of the bar or section that the shopper taps. `showTooltip` opens the tooltip
+ * at the position of the tap. The chart draws the tooltip with `renderTooltip`.
  */
-export function useChartTooltip(): { show(item: ChartItem, event: SyntheticEvent): void; draw(): ReactNode } {
+export function useChartTooltip(): readonly [
+  showTooltip: (item: ChartItem, event: SyntheticEvent) => void,
+  renderTooltip: () => ReactNode,
+] {
   const overlay = useOverlay();
   const [content, setContent] = useState<TooltipContent>();
-  return {
-    show(item, event) {
-      setContent({ ...item, ...findTapPosition(event) });
-      overlay.open({ isIgnoredByBackButton: true });
-    },
-    draw: () => content && overlay.draw(<TooltipBox {...content} />),
+  const showTooltip = (item: ChartItem, event: SyntheticEvent) => {
+    setContent({ ...item, ...findTapPosition(event) });
+    overlay.open({ isIgnoredByBackButton: true });
   };
+  const renderTooltip = () => content && overlay.draw(<TooltipBox {...content} />);
+  return [showTooltip, renderTooltip];
 }
 
 /** Returns the position of a tap. A press with the keyboard has none, so the middle of the bar or section is used. */

@@ -212,8 +212,10 @@ function LineWithDots({ range, currentRange, scale, onChange, labels, style, tes
     draggedDot.current = undefined;
   };
   const moveDot = (dot: keyof Range, position: number) => {
-    const number = stepToNumber(roundToStep(position, positions[dot], draggedDot.current !== undefined), scale);
+    const isDragged = draggedDot.current !== undefined;
+    const number = stepToNumber(roundToStep(position, positions[dot], isDragged), scale);
     if (draggedDot.current === 'any') draggedDot.current = findDraggedDot(dot, number, currentRange());
+    // An arrow key moves the dot that has the focus.
     onChange(draggedDot.current ?? dot, number);
   };
   const moveNearestDot = (event: MouseEvent<HTMLElement>) => {
@@ -309,8 +311,10 @@ function NumberField({ label, sign, value, max, onTyped, testId }: NumberFieldPr
           value={typed ?? shown}
           onChange={({ target: { value } }) => {
             const number = parseWholeNumber(value);
-            if (number === undefined && value !== '') return;
-            setTyped(Number(number) > max ? String(Math.trunc(max)) : toLatinDigits(value));
+            const isNumberOrEmpty = number !== undefined || value === '';
+            if (!isNumberOrEmpty) return;
+            const isTooHigh = number !== undefined && number > max;
+            setTyped(isTooHigh ? String(Math.trunc(max)) : toLatinDigits(value));
           }}
           onKeyDown={focusFieldByEnterKeyHintOrBlur}
           onBlur={() => {
@@ -323,13 +327,13 @@ function NumberField({ label, sign, value, max, onTyped, testId }: NumberFieldPr
   );
 }
 
-/**
- * Returns where on the line the shopper has pressed, from 0 (the first step) to 1 (the last step). These steps are 22
- * pixels away from the ends of the line.
- */
+/** The distance from the end of the line to its first or last step. It is half the width of a dot. */
+const outerStepInsetPx = 22;
+
+/** Returns where on the line the shopper has pressed, from 0 (the first step) to 1 (the last step). */
 function pressedFraction({ currentTarget: line, clientX }: MouseEvent<HTMLElement>): number {
   const { left, width } = line.getBoundingClientRect();
-  const fraction = (clientX - left - 22) / (width - 44);
+  const fraction = (clientX - left - outerStepInsetPx) / (width - 2 * outerStepInsetPx);
   return isRightToLeft(line) ? 1 - fraction : fraction;
 }
 

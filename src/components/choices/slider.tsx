@@ -46,6 +46,9 @@ export const slider = component(
       choice.set(exactValue);
       choice.run(onChanged, real.format(exactValue));
     };
+    // Near the ends, the buttons skip a remainder of less than 1: the slider jumps to 0, or to the highest value.
+    const lowerValue = value - step < 1 ? 0 : value - step;
+    const higherValue = value + step > range - 1 ? range : value + step;
     const lineClass = cssClass({
       '--dot': style.sliderDotColor,
       '--line': style.sliderLineColor,
@@ -75,14 +78,14 @@ export const slider = component(
             {...iconButtonProps}
             icon={{ name: style.leftIcon, family: style.iconFontFamilyLeft }}
             label={semanticMinus ?? '−'}
-            onTap={value > 0 ? () => changeValue(value - step < 1 ? 0 : value - step) : undefined}
+            onTap={value > 0 ? () => changeValue(lowerValue) : undefined}
             testId={self.partName('minus_button')}
           />
           <IconButton
             {...iconButtonProps}
             icon={{ name: style.rightIcon, family: style.iconFontFamilyRight }}
             label={semanticPlus ?? '+'}
-            onTap={value < range ? () => changeValue(value + step > range - 1 ? range : value + step) : undefined}
+            onTap={value < range ? () => changeValue(higherValue) : undefined}
             testId={self.partName('plus_button')}
           />
         </div>

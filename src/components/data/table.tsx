@@ -48,7 +48,9 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
   useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes);
   const cellCounts = rows.map(({ cells }) => cells.length);
   const columnCount = Math.max(0, ...cellCounts);
-  const columnTracks = Array.from({ length: columnCount }, (_, column) => toGridTrack(columnWidths?.[column]));
+  const columnTracks = Array.from({ length: columnCount }, (_, column) =>
+    columnWidthToGridTrack(columnWidths?.[column]),
+  );
   const invalidColumn = columnTracks.indexOf(undefined);
   useReportFaultOfDocument(
     self,
@@ -138,7 +140,7 @@ const equalShare = '1fr';
  * Returns the width of a column such as "FixedColumn:120" as a value for the CSS property "grid-template-columns".
  * Returns undefined if the number is missing or invalid.
  */
-function toGridTrack(width = ''): string | undefined {
+function columnWidthToGridTrack(width = ''): string | undefined {
   const [kind, amount = ''] = width.split(':');
   if (kind === 'IntrinsicColumn') return 'max-content';
   if (kind !== 'FixedColumn' && kind !== 'FractionColumn') return equalShare;

@@ -16,7 +16,7 @@ import { CalendarTitleAndWeekdays } from './CalendarTitleAndWeekdays';
 import { type ChosenDays, getDaysAfterTapIfChanged } from './chosenDays';
 import { clampDay, type DaysSince1970 } from './day';
 import { CalendarDefinition } from './definitions';
-import { findDayForKey } from './findDayForKey';
+import { findDayFocusedByKey } from './findDayFocusedByKey';
 import { formatDay } from './formatDay';
 import { type CalendarVariant, createPeriods, type Periods, weeksShown } from './periods';
 import { type CalendarState, useCalendarState } from './useCalendarState';
@@ -112,7 +112,7 @@ function CalendarPeriods({
     if (days) select(days, day);
   };
   const moveFocus = (event: KeyboardEvent, day: DaysSince1970) => {
-    const nextDay = findDayForKey(event, day);
+    const nextDay = findDayFocusedByKey(event, day);
     if (nextDay === undefined) return;
     event.preventDefault();
     const allowedDay = clampDay(first, last, nextDay);

@@ -15,8 +15,8 @@ import { PressAreaIgnoringInnerButtons } from '../overlays/PressAreaIgnoringInne
 import { useTray } from '../overlays/useTray';
 import { Calendar } from './Calendar';
 import type { ChosenDays } from './chosenDays';
-import { DateInput } from './DateInput';
 import { CalendarEvent, PavoCalendarStyleOverrides } from './definitions';
+import { SelectedDayStepper } from './SelectedDayStepper';
 import css from './trayDatePicker.module.css';
 import { useCalendarState } from './useCalendarState';
 
@@ -74,8 +74,8 @@ export const trayDatePicker = component(
     const { child, rangeEnabled, locale, styleOverrides: overrides } = properties;
     const style = useStyle(TrayDatePickerStyle, overrides);
     const calendarState = useCalendarState(self, properties, parameterNames, () => tray.layer);
-    const renderDateInput = (which: keyof ChosenDays, name: string) => (
-      <DateInput
+    const renderDayStepper = (which: keyof ChosenDays, name: string) => (
+      <SelectedDayStepper
         calendarState={calendarState}
         which={which}
         language={validLanguageTagOrDocumentLanguage(locale)}
@@ -86,7 +86,7 @@ export const trayDatePicker = component(
       trayType: rangeEnabled ? 'closable' : 'fixedHeader',
       header: (
         <div className={`${css.inputs} ${cssClass({ paddingInlineEnd: style.singleSelectorRightPadding })}`}>
-          {renderDateInput('day', 'date_input_single_date')}
+          {renderDayStepper('day', 'date_input_single_date')}
         </div>
       ),
       styleOverrides: { contentPadding: style.trayPadding, headerPadding: style.trayPadding },
@@ -110,8 +110,8 @@ export const trayDatePicker = component(
           <>
             {rangeEnabled && (
               <div className={`${css.inputs} ${rangeClass}`}>
-                {renderDateInput('start', 'date_input_start_range')}
-                {renderDateInput('end', 'date_input_end_range')}
+                {renderDayStepper('start', 'date_input_start_range')}
+                {renderDayStepper('end', 'date_input_end_range')}
               </div>
             )}
             <Calendar

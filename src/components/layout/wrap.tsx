@@ -124,12 +124,13 @@ function roundUpToWholePixels(width: number): number {
 
 /** Distributes children over lines as the browser does, and returns the width of the widest line. */
 function findWidestLine(childWidths: readonly number[], spacing: number, availableWidth: number): number {
-  let widestLine = 0;
-  // The first child always starts a new line.
-  let lineWidth = Number.POSITIVE_INFINITY;
-  for (const width of childWidths) {
+  const [firstWidth = 0, ...otherWidths] = childWidths;
+  let lineWidth = firstWidth;
+  let widestLine = firstWidth;
+  for (const width of otherWidths) {
     const widthWithChild = lineWidth + spacing + width;
-    lineWidth = widthWithChild > availableWidth ? width : widthWithChild;
+    const startsNewLine = widthWithChild > availableWidth;
+    lineWidth = startsNewLine ? width : widthWithChild;
     widestLine = Math.max(widestLine, lineWidth);
   }
   return widestLine;

@@ -112,7 +112,7 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
         aria-valuenow={Math.round(progress * 100)}
       >
         <circle {...circleProps} className={css.circle} />
-        {properties.trail === 'on' && <Trail diameter={diameter} properties={properties} />}
+        {properties.trail === 'on' && <DotsOnEmptyPart diameter={diameter} properties={properties} />}
         <circle {...circleProps} className={css.progress} pathLength={1} style={{ strokeDashoffset: 1 - progress }} />
       </svg>
       {child && (
@@ -131,7 +131,7 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
 type RingProperties = Resolved<RecordOf<typeof CircularProgressPavoDefinition>>;
 
 /** The small dots on the part of the progress ring that is still empty. */
-function Trail({ diameter, properties }: { diameter: number; properties: RingProperties }): ReactNode {
+function DotsOnEmptyPart({ diameter, properties }: { diameter: number; properties: RingProperties }): ReactNode {
   const { size, styleOverrides: overrides } = properties;
   const style = useStyle(CircularProgressStyle);
   const defaultRadius = size === 'small' ? style.trailWidthSmall : style.trailWidthDefault;

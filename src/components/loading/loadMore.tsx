@@ -74,7 +74,7 @@ const shapes: Readonly<
       </div>
     </div>
   ),
-  listProduct: ProductShape,
+  listProduct: ProductPlaceholder,
   gridTile: () => (
     <div className={css.grid}>
       <SkeletonBox />
@@ -83,7 +83,7 @@ const shapes: Readonly<
   ),
 };
 
-function ProductShape(): ReactNode {
+function ProductPlaceholder(): ReactNode {
   const style = useStyle(CardStyle);
   const card = { border: 'none', cornerRadius: 'radius4', elevation: 'elevation2' } as const;
   return (

@@ -58,7 +58,7 @@ export const progressMeter = component(
     const percent = Math.round((progress || 0) * 100);
     return (
       <div {...self.root} className={css.meter}>
-        {message && <Message state={state} position={labelPosition} text={message} self={self} />}
+        {message && <ProgressMessage state={state} position={labelPosition} text={message} self={self} />}
         <div
           className={`${css.bar} ${barClass}`}
           role="progressbar"
@@ -86,7 +86,7 @@ interface MessageProps {
   readonly self: Self;
 }
 
-function Message({ state, position, text, self }: MessageProps): ReactNode {
+function ProgressMessage({ state, position, text, self }: MessageProps): ReactNode {
   const style = useStyle(ProgressMeterStyle);
   const icon = { Error: style.errorIcon, Done: style.doneIcon, Progressing: undefined }[state];
   const positionClass = cssClass({ justifyContent: flexPositions[position], marginBottom: style.messageBottomSpacing });

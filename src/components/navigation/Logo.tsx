@@ -11,7 +11,7 @@ import css from './Logo.module.css';
 export function Logo({ bar, testId }: { bar: TopBarProperties; testId: string | undefined }): ReactNode {
   const { logoAction, styleOverrides: overrides } = bar;
   const style = useStyle(TopNavigationStyle, overrides);
-  const { element, isLight } = useLightness(overrides?.backgroundColor);
+  const { element, isLight } = useIsLightButNotWhite(overrides?.backgroundColor);
   const brand = (
     <Brand
       variant={style.brandVariant}
@@ -37,7 +37,7 @@ export function Logo({ bar, testId }: { bar: TopBarProperties; testId: string | 
  * Returns whether a colour is light but not white. The colour of a token depends on the theme, so it is read from the
  * computed style of `element`.
  */
-function useLightness(color: ColorToken | undefined) {
+function useIsLightButNotWhite(color: ColorToken | undefined) {
   const element = useRef<HTMLDivElement>(null);
   const mode = useThemeMode();
   const [isLight, setLight] = useState(false);

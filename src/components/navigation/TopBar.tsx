@@ -18,8 +18,10 @@ import type { TopBarProperties } from './definitions';
 import { Logo } from './Logo';
 import css from './TopBar.module.css';
 
-const Selector = lazy(() =>
-  retryWhileCodeFailsToLoad(() => import('./Selector').then((module) => ({ default: module.Selector }))),
+const TitleWithSelector = lazy(() =>
+  retryWhileCodeFailsToLoad(() =>
+    import('./TitleWithSelector').then((module) => ({ default: module.TitleWithSelector })),
+  ),
 );
 
 interface Props {
@@ -137,9 +139,9 @@ function TitleOrSelector({ bar, self }: Props): ReactNode {
   if (selectorItems.length === 0 && !selectorContentOverride) return title;
   return (
     <Suspense fallback={title}>
-      <Selector bar={bar} testId={self.partName('selector')}>
+      <TitleWithSelector bar={bar} testId={self.partName('selector')}>
         {title}
-      </Selector>
+      </TitleWithSelector>
     </Suspense>
   );
 }

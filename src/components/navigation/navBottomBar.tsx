@@ -116,9 +116,12 @@ export const navBottomBar = component(
  */
 function useSelectedTab(documentIndex: number) {
   const { layer } = useNodeScope();
+  // While the shopper is in another tab, the depth is -1.
   const isOtherTabOpen = useSyncExternalStore(layer.subscribe, layer.depth) < 0;
   const [selection, setSelection] = useState({ index: documentIndex, documentIndex });
-  if (selection.documentIndex !== documentIndex || (isOtherTabOpen && selection.index !== documentIndex))
+  const hasDocumentChanged = selection.documentIndex !== documentIndex;
+  const isOtherTabHighlighted = selection.index !== documentIndex;
+  if (hasDocumentChanged || (isOtherTabOpen && isOtherTabHighlighted))
     setSelection({ index: documentIndex, documentIndex });
   return [selection.index, (index: number) => setSelection({ index, documentIndex })] as const;
 }

@@ -18,9 +18,9 @@ import { boolean, real, required, requiredOrNull, text } from '../../records/cod
 import { nested, record } from '../../records/record';
 import { CollapsingHeader } from './CollapsingHeader';
 import { olderActions, olderBackground, olderColor } from './olderKeys';
-import { getSelectorProps } from './Selector';
 import { SelectorRow } from './SelectorRow';
 import css from './sliverTopNavigation.module.css';
+import { getSelectorProps } from './TitleWithSelector';
 import { TopBar } from './TopBar';
 
 const SliverTopNavigationStyleOverrides = record('SliverTopNavigationStyleOverrides', {

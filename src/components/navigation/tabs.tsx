@@ -129,7 +129,7 @@ function TabList({ titles, isScrollable, label, selected, onSelect, id, self }: 
     ? cssClass({ fontSize: style.titleFontSize, minWidth: `min(${maxTitleLength * 0.5}em, 60vw)`, maxWidth: '60vw' })
     : '';
   const selectWithKeyboard = (event: KeyboardEvent) => {
-    const next = findTabForKey(event, selected, titles.length);
+    const next = findTabSelectedByKey(event, selected, titles.length);
     if (next === undefined) return;
     event.preventDefault();
     onSelect(next);
@@ -195,7 +195,7 @@ function scrollToPage(pages: HTMLElement | null, index: number): void {
 }
 
 /** Returns the index of the tab that an arrow key, Home or End selects. */
-function findTabForKey({ key, currentTarget }: KeyboardEvent, index: number, count: number): number | undefined {
+function findTabSelectedByKey({ key, currentTarget }: KeyboardEvent, index: number, count: number): number | undefined {
   const nextKey = isRightToLeft(currentTarget) ? 'ArrowLeft' : 'ArrowRight';
   if (key === 'Home') return 0;
   if (key === 'End') return count - 1;

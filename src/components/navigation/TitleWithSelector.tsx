@@ -4,8 +4,8 @@ import { useStyle } from '../../design/ThemeScope';
 import type { Layer } from '../../engine/overlays/layer';
 import { Icon } from '../pictures/Icon';
 import type { TopBarProperties } from './definitions';
-import css from './Selector.module.css';
 import { SelectorTrayOpener } from './SelectorTrayOpener';
+import css from './TitleWithSelector.module.css';
 
 interface Props {
   readonly bar: TopBarProperties;
@@ -18,7 +18,7 @@ interface Props {
  * The title of a top bar with an arrow next to it. A tap opens a tray in which shoppers select an item, such as a
  * delivery address.
  */
-export function Selector({ bar, testId, children }: Props): ReactNode {
+export function TitleWithSelector({ bar, testId, children }: Props): ReactNode {
   const { styleOverrides: overrides } = bar;
   const style = useStyle(TopNavigationStyle, overrides);
   return (

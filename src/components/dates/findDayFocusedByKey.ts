@@ -6,7 +6,7 @@ import { addMonths, type DaysSince1970, sundayOnOrBefore } from './day';
  * Returns the day that gets the focus when a key is pressed on `day`, or undefined if the key doesn't move the focus.
  * "PageUp", for example, moves the focus to the previous month.
  */
-export function findDayForKey(
+export function findDayFocusedByKey(
   { key, shiftKey, currentTarget }: KeyboardEvent,
   day: DaysSince1970,
 ): DaysSince1970 | undefined {

@@ -2,9 +2,9 @@ import type { ColorToken } from '../../design/tokens';
 import type { Props } from '../../engine/nodes/resolveProperties';
 import { Icon, type IconDefinition, iconPropsFromDocument } from '../pictures/Icon';
 import { Picture } from '../pictures/Picture';
-import css from './TilePicture.module.css';
+import css from './TilePictureOrIcon.module.css';
 
-interface TilePictureProps {
+interface TilePictureOrIconProps {
   /** A CSS class that sets the size of the area. Its variable `--padding` sets the space around an icon. */
   readonly className: string;
   readonly path: string | undefined;
@@ -14,7 +14,7 @@ interface TilePictureProps {
   readonly iconTestId: string | undefined;
 }
 
-export function TilePicture({ className, path, icon, iconColor, iconTestId }: TilePictureProps) {
+export function TilePictureOrIcon({ className, path, icon, iconColor, iconTestId }: TilePictureOrIconProps) {
   const iconProps = icon && iconPropsFromDocument(icon);
   // "large" is the default size. An icon fills the area unless the document gives it another size.
   const fillsArea = iconProps?.size === 'large';

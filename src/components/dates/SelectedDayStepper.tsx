@@ -10,11 +10,11 @@ import { ariaRoleAndLabel } from '../ariaRole';
 import { IconButton } from '../buttons/IconButton';
 import { Text } from '../text/Text';
 import { type ChosenDays, moveChosenDayWithinLimits } from './chosenDays';
-import css from './DateInput.module.css';
 import { formatDay } from './formatDay';
+import css from './SelectedDayStepper.module.css';
 import type { CalendarState } from './useCalendarState';
 
-interface DateInputProps {
+interface SelectedDayStepperProps {
   readonly calendarState: CalendarState;
   /** Which selected day the field shows: a single day, or the start or end of a range. */
   readonly which: keyof ChosenDays;
@@ -23,7 +23,7 @@ interface DateInputProps {
 }
 
 /** Shows a selected day, with two small buttons that change it to the previous or next day. */
-export function DateInput({ calendarState, which, language, testId }: DateInputProps): ReactNode {
+export function SelectedDayStepper({ calendarState, which, language, testId }: SelectedDayStepperProps): ReactNode {
   const style = useStyle(DateInputStyle);
   const field = useStyle(InputTextStyle);
   const day = calendarState.chosen[which];
