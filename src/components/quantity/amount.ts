@@ -136,7 +136,7 @@ export class Amount {
     { amount, confirmed }: DocumentAmount,
     isNew: boolean,
   ): void {
-    const { timeline, editThatSetQuantity: edit } = this;
+    const { timeline } = this;
     const inCart = { quantity: confirmed, source: timeline.sourceOrCurrentlyDrawnSource(document) };
     const isDifferent = amount !== this.shown.quantity;
     // A document that only confirms the quantity that the shopper has sent doesn't count as new.
@@ -148,14 +148,21 @@ export class Amount {
         affected.confirmed = inCart;
         affected.setShownAndNotify({ ...inCart, quantity: amount });
       }
-      return;
+    } else {
+      const wasOutdatedBeforeEdit = isDifferent && amount !== this.confirmed.quantity;
+      if (wasOutdatedBeforeEdit) this.blockOrdersPlacedBeforeEdit();
+      this.setConfirmedIfNewer(document, inCart);
     }
-    // The shopper's edit stays, but the quantity before the edit may have been outdated. Example: the screen showed 1,
-    // the shopper selected 2, and the document says 5. Orders that the shopper placed while the screen showed 1 are
-    // blocked.
-    const wasOutdatedBeforeEdit = isDifferent && amount !== this.confirmed.quantity;
-    if (edit && wasOutdatedBeforeEdit) timeline.addOutdatedPeriod(this.visibleSince, edit.createdAt);
-    this.setConfirmedIfNewer(document, inCart);
+  }
+
+  /**
+   * Called when the quantity before the shopper's edit turns out to have been outdated. Example: the screen showed 1,
+   * the shopper selected 2, and a document says 5. Orders that the shopper placed while the screen showed 1 are
+   * blocked.
+   */
+  private blockOrdersPlacedBeforeEdit(): void {
+    const edit = this.editThatSetQuantity;
+    if (edit) this.timeline.addOutdatedPeriod(this.visibleSince, edit.createdAt);
   }
 
   /** This amount, and those on other pages whose quantity comes from the same edit or response. */
