@@ -20,8 +20,8 @@ export async function isOwnBackend({ host }: URL, dependencies: NetworkDependenc
 }
 
 /**
- * Whether a request to this URL may contain the shopper's tokens and other secrets. The request must go to the
- * shop's own backend over an encrypted connection, or to the developer's own computer.
+ * Whether a request to this URL may contain the shopper's tokens and other secrets. The request must go to the shop's
+ * own backend over an encrypted connection, or to the developer's own computer.
  */
 export async function mayReceiveSecrets(url: URL, dependencies: NetworkDependencies): Promise<boolean> {
   const isSafe = url.protocol === 'https:' || isLocalhost(url);

@@ -33,14 +33,15 @@ const explainWaitAfterMs = 3000;
 /**
  * The app's queue of calls. A call stays in the queue from the tap until its response is drawn. Each change waits for
  * the response to the previous change, so that the backend receives changes in the right order. Pages and searches wait
- * for changes only briefly, and are requested again if a change is missing from their response. Calls never wait for
- * later calls.
+ * for changes only briefly. If their responses lack a change, they are requested again.
  */
 export class CallQueue {
   /** Debounced changes that are still waiting for a pause, such as the amount during several taps on "+". */
   readonly debouncedChanges = new Set<{ sendUnlessObsolete(): void }>();
   private entries: readonly QueueEntry[] = [];
-  /** Calls that were sent before earlier changes had a response. Their own responses may lack these changes. */
+  /**
+   * Calls that were sent while earlier changes had no response yet. The responses to these calls may lack the changes.
+   */
   private entriesMissingChanges: readonly QueueEntry[] = [];
   /**
    * Changes that were refused within the last half second. The shopper can't have noticed yet that the control shows
@@ -122,49 +123,60 @@ export class CallQueue {
   }
 
   /**
-   * Called before each action, so that the backend gets earlier changes first. Sends lost changes again, and sends
-   * debounced changes at once. Skips the lost change of the control `exceptLostChangesOf`, which is about to send a newer value.
+   * Called before each action, so that the backend gets earlier changes first. Sends lost changes again, and debounced
+   * changes at once. The control `exceptLostChangesOf` is about to send a newer value, so its lost change is skipped.
    */
   sendLostAndDebouncedChanges(exceptLostChangesOf?: Control): void {
     const lostChanges = this.changesToRetry.filter(({ call }) => !call.control || call.control !== exceptLostChangesOf);
     const debouncedChanges = [...this.debouncedChanges];
-    if (lostChanges.length + debouncedChanges.length > 0) this.markChangesJustSentUntilRendered();
+    if (lostChanges.length + debouncedChanges.length > 0) {
+      this.hasJustSentOtherChanges = true;
+      // By the next microtask, components have rendered the effects of these changes.
+      queueMicrotask(() => {
+        this.hasJustSentOtherChanges = false;
+      });
+    }
     for (const lost of lostChanges) this.retryOrRollBackObsolete(lost);
     for (const change of debouncedChanges) change.sendUnlessObsolete();
   }
 
-  /** Sets `hasJustSentOtherChanges` until components have rendered, which happens in the next microtask. */
-  private markChangesJustSentUntilRendered(): void {
-    this.hasJustSentOtherChanges = true;
-    queueMicrotask(() => {
-      this.hasJustSentOtherChanges = false;
-    });
-  }
-
   /**
-   * Cancels earlier calls that the new call replaces, and sends lost changes again if the new call is an order. Then
-   * adds the new call at the end of the queue, where it stays until its response is drawn.
+   * Adds a call at the end of the queue. Before that, cancels earlier calls that the new call replaces, and sends lost
+   * changes again if the new call is an order.
    */
   addAndCancelOrRetryEarlierCalls(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
-    const { role } = call;
-    // At most one of these four conditions is true for a call, so their order doesn't matter.
-    if (roles[role].isSearch) this.ignoreAnswersToOlderSearches(entry);
-    if (roles[role].isIdempotent) this.cancelOlderValuesAndUnblockOrders(entry);
-    if (role === 'sessionChange') this.allowChangesOfSameTapInNewSession(call);
-    if (role === 'order') this.retryLostChangesAndDropOrderAfterUnnoticedFailure(entry);
+    this.cancelOrRetryEarlierCalls(entry);
     this.entries = [...this.entries, entry];
     if (entry.isUserChange) this.userChangeCount++;
     return entry;
   }
 
-  /** Makes sure that the backend has all earlier changes when it gets a new order. */
-  private retryLostChangesAndDropOrderAfterUnnoticedFailure(order: QueueEntry): void {
-    // A change may have been lost while the order waited for its page to load. The change is sent again before the
-    // order.
+  private cancelOrRetryEarlierCalls(newer: QueueEntry): void {
+    const { call } = newer;
+    const { isSearch, isIdempotent: setsValue } = roles[call.role];
+    if (isSearch) {
+      this.ignoreAnswersToOlderSearches(newer);
+    } else if (setsValue) {
+      this.forgetFailuresOfSameControl(call);
+      this.cancelOlderValuesOfSameControl(newer);
+    } else if (call.role === 'sessionChange') {
+      this.allowChangesOfSameTapInNewSession(call);
+    } else if (call.role === 'order') {
+      this.retryOrRollBackLostChanges();
+      this.dropIfFailureUnnoticed(newer);
+    }
+  }
+
+  /**
+   * Called before an order is added, because a change may have got lost while the order waited for its page to load.
+   */
+  private retryOrRollBackLostChanges(): void {
     for (const lost of this.changesToRetry) this.retryOrRollBackObsolete(lost);
-    // The shopper may have pressed "Order" before they could notice that a choice was refused. The order isn't sent
-    // then.
+  }
+
+  /** Drops an order if the shopper can't have noticed yet that an earlier choice was refused. */
+  private dropIfFailureUnnoticed(order: QueueEntry): void {
     for (const failed of this.unnoticedFailures) dropIfOrderBlockedBy(order, failed);
   }
 
@@ -175,7 +187,7 @@ export class CallQueue {
     return entry;
   }
 
-  /** Removes a lost call from the queue. `retry` is already in its place, and sends the change again. */
+  /** Removes a lost call from the queue. The queue already contains `retry`, which sends the same change again. */
   removeLostEntryInFavorOfRetry(lost: QueueEntry, retry: QueueEntry): void {
     retry.isRetry = true;
     lost.successor = retry;
@@ -200,7 +212,7 @@ export class CallQueue {
     this.sendOrRefuseWaitingEntries();
   }
 
-  /** Writes to the console why an order still hasn't been sent after 3 seconds. */
+  /** If an order still hasn't been sent after 3 seconds, tells developers the reason in the console. */
   private scheduleExplanationIfOrderStaysBlocked(order: QueueEntry): void {
     if (!this.explain) return;
     void delay(explainWaitAfterMs).then(() => {
@@ -208,7 +220,7 @@ export class CallQueue {
     });
   }
 
-  /** Sends a call that the app makes itself, without a page. */
+  /** Adds a call that belongs to no page, and returns its result. The call is sent when it no longer has to wait. */
   async enqueueWithoutPage(call: ActionCall): Promise<ActionResult> {
     const entry = this.addAndCancelOrRetryEarlierCalls(call);
     this.sendWhenReady(entry);
@@ -232,33 +244,38 @@ export class CallQueue {
     return this.entries.filter(({ needsRetry }) => needsRetry);
   }
 
-  /** Called when the shopper searches again. The responses to earlier searches are then ignored, at least in part. */
+  /**
+   * Called when the shopper searches again. Ignores the response to an older search of the same control. The search of
+   * another control may update another part of the page, so the nodes in its response are still used.
+   */
   private ignoreAnswersToOlderSearches(newer: QueueEntry): void {
     for (const earlier of this.entries.filter((other) => isSearchReplacedBy(other, newer))) {
-      // The search of another control may update another part of the page, so the nodes in the earlier response are
-      // still used.
-      if (earlier.call.control !== newer.call.control) earlier.hasNewerSearch = true;
-      else earlier.ignoreAnswerAndEndWait();
+      if (earlier.call.control === newer.call.control) earlier.ignoreAnswerAndEndWait();
+      else earlier.hasNewerSearch = true;
     }
   }
 
-  /**
-   * Called when a control sends a new value. Cancels older values of the control that are unsent or lost. If an older
-   * value was refused, it doesn't block orders any more.
-   */
-  private cancelOlderValuesAndUnblockOrders(newer: QueueEntry): void {
-    this.unnoticedFailures = this.unnoticedFailures.filter(({ call }) => !areSettingsOfSameControl(call, newer.call));
+  /** Called when a control sends a new value. The refusal of its previous value then no longer blocks orders. */
+  private forgetFailuresOfSameControl(newCall: ActionCall): void {
+    this.unnoticedFailures = this.unnoticedFailures.filter(({ call }) => !areSettingsOfSameControl(call, newCall));
+  }
+
+  /** Called when a control sends a new value. Cancels calls with older values that are unsent or got lost. */
+  private cancelOlderValuesOfSameControl(newer: QueueEntry): void {
+    for (const older of this.findCallsReplacedBy(newer)) {
+      // The page still waits for an unsent call, and may show a placeholder. It no longer waits for a lost call.
+      const isPageWaiting = older.isUnsent;
+      older.endAsReplacedBy(newer);
+      if (isPageWaiting) void this.applyAnswerAndContinueQueue(older);
+      else this.remove(older);
+    }
+  }
+
+  private findCallsReplacedBy(newer: QueueEntry): readonly QueueEntry[] {
     // An unsent order needs the values that were set before it, so these values must still be sent.
     const latestUnsentOrder = this.entries.findLast((other) => other.call.role === 'order' && other.isUnsent);
     const replaceableEntries = latestUnsentOrder ? this.entriesAfter(latestUnsentOrder) : this.entries;
-    for (const older of replaceableEntries.filter((other) => isValueReplacedBy(other, newer))) {
-      const wasUnsent = older.isUnsent;
-      older.endAsReplacedBy(newer);
-      // If the older call was never sent, the page is still waiting for it, and has to remove its placeholder. If the
-      // call was lost, the page has already stopped waiting.
-      if (wasUnsent) void this.applyAnswerAndContinueQueue(older);
-      else this.remove(older);
-    }
+    return replaceableEntries.filter((older) => isValueReplacedBy(older, newer));
   }
 
   /**
@@ -285,10 +302,10 @@ export class CallQueue {
     });
   }
 
-  /** Sends all calls that no longer have to wait. */
+  /** Sends all calls that no longer have to wait, and ends those that can never be sent. */
   private sendOrRefuseWaitingEntries(): void {
-    // Sending a request can run this function again. The inner run must not send anything, because its requests could
-    // overtake the current one. It only tells the loop below to check all entries again.
+    // Sending a request can call this method again. The inner call must not send anything, because its requests could
+    // overtake the current one. Instead, it makes the loop below check all entries once more.
     if (this.isSendingReady) {
       this.mustCheckAgain = true;
       return;
@@ -316,7 +333,7 @@ export class CallQueue {
     } else if (obstacle.result) {
       // The call is never sent. The page gets a result as if the backend had refused it.
       if (entry.call.role === 'order') this.explain?.(entry.call.url, obstacle);
-      this.applyBatchOfAnswersAndSendNext([entry], [obstacle.result]);
+      this.handleAnswersAndSendNext([entry], [obstacle.result]);
     } else {
       // The call keeps waiting. If an order waits because its page is outdated, the page is reloaded first.
       obstacle.reloadPage?.();
@@ -324,21 +341,26 @@ export class CallQueue {
   }
 
   /**
-   * Returns why a call can't be sent now, or undefined if it can. Calls of the same `batch` don't wait for each other.
+   * Returns why a call can't be sent now, or undefined if it can. The calls in `sentTogether` are part of the same
+   * request, so this call needn't wait for them.
    */
-  private findObstacleToSending(entry: QueueEntry, batch: readonly QueueEntry[] = []): Obstacle | undefined {
+  private findObstacleToSending(entry: QueueEntry, sentTogether: readonly QueueEntry[] = []): Obstacle | undefined {
     if (entry.isBlockedForGood) return entry.obstacle;
-    const awaited = this.entriesAheadOf(entry).find(
-      (other) => !batch.includes(other) && entry.mustWaitFor(other, this.isAppInBackground),
-    );
+    const awaited = this.findCallToWaitFor(entry, sentTogether);
     if (awaited) return { rule: 'waits', other: awaited.call };
-    // If the shopper has signed out or gone to another shop since the tap, the change isn't sent.
-    if (roles[entry.call.role].changeBy && !entry.isSameSession())
-      return { rule: 'otherShopper', result: failedResult };
-    return entry.call.role === 'order' ? this.findObstacleIfPageOutdated(entry) : undefined;
+    const { role } = entry.call;
+    const isChange = roles[role].changeBy !== undefined;
+    // The shopper has signed out or gone to another shop since the tap.
+    if (isChange && !entry.isSameSession()) return { rule: 'otherShopper', result: failedResult };
+    return role === 'order' ? this.findObstacleIfPageOutdatedOrChanged(entry) : undefined;
   }
 
-  private findObstacleIfPageOutdated(order: QueueEntry): Obstacle | undefined {
+  private findCallToWaitFor(entry: QueueEntry, sentTogether: readonly QueueEntry[]): QueueEntry | undefined {
+    const earlierEntries = this.entriesAheadOf(entry).filter((other) => !sentTogether.includes(other));
+    return earlierEntries.find((other) => entry.mustWaitFor(other, this.isAppInBackground));
+  }
+
+  private findObstacleIfPageOutdatedOrChanged(order: QueueEntry): Obstacle | undefined {
     try {
       return order.caller.findObstacleIfPageOutdatedOrChanged?.(order);
     } catch (error) {
@@ -367,22 +389,21 @@ export class CallQueue {
   }
 
   private async sendBatch(batch: readonly QueueEntry[]): Promise<void> {
-    this.markSentAndRecordUnansweredChanges(batch);
+    const requestId = Symbol();
+    for (const entry of batch) entry.markSent(requestId);
+    this.recordUnansweredChangesBefore(batch);
     let results: readonly ActionResult[] = [];
     try {
       results = await this.execute(batch.map(({ call }) => call));
     } catch (error) {
       this.report(error);
     }
-    this.applyBatchOfAnswersAndSendNext(batch, results);
+    this.handleAnswersAndSendNext(batch, results);
   }
 
-  /** Marks calls as sent, and notes which earlier changes may be missing from their responses. */
-  private markSentAndRecordUnansweredChanges(batch: readonly QueueEntry[]): void {
-    const requestId = Symbol();
+  /** Records which earlier changes may be missing from the responses to the calls in `batch`. */
+  private recordUnansweredChangesBefore(batch: readonly QueueEntry[]): void {
     for (const entry of batch) {
-      entry.state = 'sent';
-      entry.roundTrip.markSent(requestId);
       entry.unansweredBefore = this.findUnansweredChangesBefore(entry, batch);
       if (entry.unansweredBefore.length > 0) this.entriesMissingChanges = [...this.entriesMissingChanges, entry];
     }
@@ -401,42 +422,48 @@ export class CallQueue {
     });
   }
 
-  /**
-   * Handles the results of calls that were sent together, and then sends the calls that waited for them. Each step is
-   * done for all results before the next step begins. A call without a result has failed.
-   */
-  private applyBatchOfAnswersAndSendNext(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
-    // All calls are marked as answered before any response is applied. Edits and requests that a response triggers then
-    // count as newer than all these responses.
-    for (const [index, entry] of entries.entries()) {
-      const answer = results[index] ?? failedResult;
-      // An error in one component must not stop the calls of others.
-      runOrReport(() => entry.receiveAnswerAndTellControl(answer), this.report);
-    }
-    // If a change has failed, the orders that depend on it are dropped here, before `sendOrRefuseWaitingEntries` can send them.
+  /** Handles the results of calls that were sent together, and then sends the calls that waited for them. */
+  private handleAnswersAndSendNext(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
+    // All answers are stored before the first one is applied. What an answer triggers then counts as newer than all of
+    // them.
+    this.storeAnswersAndNotifyControls(entries, results);
+    // Orders that depend on a failed change are dropped before the next calls are sent.
     for (const entry of entries) this.retryOrDropOrdersIfFailed(entry);
-    // The last call comes first, because each failed call restores what the page showed before that call. Pages apply a
-    // response at once and then wait until it is drawn, but the next calls needn't wait for that.
-    for (const entry of entries.toReversed()) void this.applyAnswerAndContinueQueue(entry);
+    this.applyAnswersLastFirst(entries);
     this.sendOrRefuseWaitingEntries();
-    this.refetchResponsesIfMissingChangesSettled();
+    this.refetchResponsesThatLackChanges();
+  }
+
+  /** Stores the result of each call. A call without a result has failed. */
+  private storeAnswersAndNotifyControls(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
+    for (const [index, entry] of entries.entries()) {
+      // An error in one control must not stop the calls of others.
+      runOrReport(() => {
+        entry.endWithAnswer(results[index] ?? failedResult);
+        entry.notifyControlUnlessSentAgain();
+      }, this.report);
+    }
+  }
+
+  /**
+   * Each failed call restores what the page showed before that call, so the last call has to be undone first. The next
+   * calls needn't wait until the page is drawn.
+   */
+  private applyAnswersLastFirst(entries: readonly QueueEntry[]): void {
+    for (const entry of entries.toReversed()) void this.applyAnswerAndContinueQueue(entry);
   }
 
   private retryOrDropOrdersIfFailed(entry: QueueEntry): void {
-    if (entry.needsRetry) this.retryNowOrDropOrdersDependingOn(entry);
-    else if (entry.answer?.outcome !== 'done') this.dropOrdersUntilFailureNoticed(entry);
+    if (entry.needsRetry) this.retryLostChangeOrDropOrders(entry);
+    else if (entry.answer?.outcome !== 'done') this.dropOrdersAfterFailure(entry);
   }
 
   /**
-   * A response may lack changes that had no response yet when its request was sent. Once the backend has responded to
-   * all these changes, this method lets the page request the data again.
+   * If a request was sent while earlier changes had no response yet, its own response may lack these changes. Once the
+   * backend has responded to all of them, the page requests the data again.
    */
-  private refetchResponsesIfMissingChangesSettled(): void {
-    const readyEntries = this.entriesMissingChanges.filter((entry) => {
-      // If the call itself is a lost change, it is sent again, and only the response to the last attempt counts.
-      const willBeSentAgain = entry.isUserChange && !entry.hasEndedIncludingSuccessors;
-      return !willBeSentAgain && entry.unansweredBefore.every((change) => change.hasEndedIncludingSuccessors);
-    });
+  private refetchResponsesThatLackChanges(): void {
+    const readyEntries = this.entriesMissingChanges.filter(isReadyToBeRefetched);
     this.entriesMissingChanges = this.entriesMissingChanges.filter((entry) => !readyEntries.includes(entry));
     for (const entry of readyEntries) entry.caller.reloadOrSearchAgainIfMissingEarlierChanges?.(entry);
   }
@@ -458,26 +485,29 @@ export class CallQueue {
   }
 
   /**
-   * Sends a lost change again immediately if a later call in the queue needs the change. Otherwise, or if the change
-   * got lost a second time, it stays in the queue and is sent again with the shopper's next action.
+   * Sends a lost change again at once if a later call needs it. If the second attempt has got lost, too, drops the
+   * orders that need the change. In all other cases, the change is sent again with the shopper's next action.
    */
-  private retryNowOrDropOrdersDependingOn(lost: QueueEntry): void {
-    if (!lost.isRetry && this.mustBeRetriedBeforeLaterCall(lost)) {
+  private retryLostChangeOrDropOrders(lost: QueueEntry): void {
+    const isNeeded = this.mustBeRetriedBeforeLaterCall(lost);
+    if (isNeeded && !lost.isRetry) {
       lost.caller.retry(lost);
       return;
     }
-    // If an order depends on a lost change, the change is sent again at once. If there is still such an order here, the
-    // second attempt was lost, too, and the order isn't sent.
-    this.dropOrdersDependingOn(lost);
-    // If the queue contains a newer value of the same control, the lost value isn't sent again, because it would arrive
-    // after the newer one.
+    if (isNeeded) this.dropOrdersDependingOn(lost);
+    this.cancelIfNewerValueInQueue(lost);
+  }
+
+  /** If the control has sent a newer value, the lost value isn't sent again, because it would replace the newer one. */
+  private cancelIfNewerValueInQueue(lost: QueueEntry): void {
     const newerValue = this.findNextValueOfSameControl(lost);
     if (newerValue) lost.endAsReplacedBy(newerValue);
   }
 
+  /** Whether a later call in the queue may only be sent after the lost change. */
   private mustBeRetriedBeforeLaterCall(lost: QueueEntry): boolean {
-    // Another control, such as one in a tray, may change the same setting at the same URL. The lost value must not
-    // arrive after the newer value of the other control.
+    // Two controls may change the same setting, such as a control on the page and its copy in a tray. They use the same
+    // URL. The lost value of one control must not arrive after the newer value of the other.
     return this.findUnsentCallsBeforeNextValueOf(lost).some(
       (later) => isOrderBlockedBy(later, lost) || haveSameUrl(later.call, lost.call),
     );
@@ -488,14 +518,11 @@ export class CallQueue {
    * failure. Example: the delivery day is Monday, and the shopper chooses Tuesday and presses "Order". If the backend
    * refuses Tuesday, the order isn't sent, because it would be delivered on Monday.
    */
-  private dropOrdersUntilFailureNoticed(failed: QueueEntry): void {
+  private dropOrdersAfterFailure(failed: QueueEntry): void {
     if (!failed.blocksOrdersWhenFailed) return;
     this.dropOrdersDependingOn(failed);
-    // After an error of the server, such as the status 502, the change may have worked. The page then reloads, and new
-    // orders wait for the reloaded page. Without a network, the page can't reload, so new orders are dropped.
-    const { answer } = failed;
-    const dropsNewOrders = answer !== undefined && (isRefused(answer) || isUnreached(answer));
-    if (dropsNewOrders && !this.findNextValueOfSameControl(failed)) this.dropNewOrdersUntilNoticed(failed);
+    const hasNewerValue = this.findNextValueOfSameControl(failed) !== undefined;
+    if (!hasNewerValue && mustDropNewOrdersAfter(failed.answer)) this.dropNewOrdersUntilNoticed(failed);
   }
 
   private dropOrdersDependingOn(failed: QueueEntry): void {
@@ -503,8 +530,8 @@ export class CallQueue {
   }
 
   /**
-   * Called when a refused change has returned a control to its old value. New orders aren't sent until the shopper has
-   * had time to notice the old value.
+   * Called when a control shows its old value again, because the new value was refused. New orders aren't sent until
+   * the shopper has had time to notice the old value.
    */
   private dropNewOrdersUntilNoticed(failed: QueueEntry): void {
     this.unnoticedFailures = [...this.unnoticedFailures, failed];
@@ -514,8 +541,8 @@ export class CallQueue {
   }
 
   /**
-   * Returns the unsent calls that need the value set by `change`. If the control sends another value later, the calls
-   * after that need the newer value, and aren't included.
+   * Returns the unsent calls that come after `change` and need its value. If the same control sends a newer value
+   * later, the calls after the newer value aren't included.
    */
   private findUnsentCallsBeforeNextValueOf(change: QueueEntry): readonly QueueEntry[] {
     const newerValue = this.findNextValueOfSameControl(change);
@@ -541,6 +568,20 @@ export class CallQueue {
       lost.caller.retry(lost);
     }
   }
+}
+
+/** Whether the backend has responded to all changes that the response to `entry` may lack. */
+function isReadyToBeRefetched(entry: QueueEntry): boolean {
+  // If the call is itself a change that got lost, it is sent again, and only the last response counts.
+  const willBeSentAgain = entry.isUserChange && !entry.hasEndedIncludingSuccessors;
+  return !willBeSentAgain && entry.unansweredBefore.every((change) => change.hasEndedIncludingSuccessors);
+}
+
+/** Whether the failure of a change also blocks orders that the shopper makes right after the failure. */
+function mustDropNewOrdersAfter(answer: ActionResult | undefined): boolean {
+  // After an error of the server, such as the status 502, the change may have worked. The page then reloads, and new
+  // orders wait for the reloaded page. Without a network, the page can't reload, so new orders are dropped.
+  return answer !== undefined && (isRefused(answer) || isUnreached(answer));
 }
 
 /** Whether `newer` replaces an earlier search on the same page, so that the response to the earlier one is ignored. */

@@ -25,9 +25,9 @@ export type SendingRule =
 /** Why a call isn't sent. */
 export interface Obstacle {
   readonly rule: SendingRule;
-  /** The call that must be answered first, or the call whose failure is the obstacle. */
+  /** The call that blocks this one, because it has no response yet or has failed. */
   readonly other?: ActionCall | undefined;
-  /** The result that the call gets if it is never sent. If undefined, the call may still be sent later. */
+  /** The result of a call that is never sent. Undefined if the call may still be sent later. */
   readonly result?: ActionResult;
   /**
    * Reloads the outdated page on which the order button was pressed. The order waits until the new page has arrived.
@@ -100,6 +100,11 @@ export class QueueEntry {
     this.done = new Promise((resolve) => {
       this.resolveDone = resolve;
     });
+  }
+
+  markSent(requestId: symbol): void {
+    this.state = 'sent';
+    this.roundTrip.markSent(requestId);
   }
 
   /** Called when everything that the response asks for is done and drawn. */
@@ -211,18 +216,27 @@ export class QueueEntry {
     onWaitEnd();
   }
 
-  /**
-   * Ends the call with a response. Tells the control whether its change was accepted, unless the change will be sent
-   * again later.
-   */
-  receiveAnswerAndTellControl(answer: ActionResult): void {
+  /** Ends the call with a response. If the change has to be sent again, the call counts as lost. */
+  endWithAnswer(answer: ActionResult): void {
     this.answer = answer;
     this.endWithResult(toRoundTripResult(answer), this.mustRetryChangeAfter(answer) ? 'lost' : 'ended');
-    // If the session has ended, the shopper finds the values again after signing in, and can send the values then.
-    const willBeSentLater = this.needsRetry || endsSession(answer);
-    if (willBeSentLater) this.setEditsPostponed(true);
-    else if (answer.outcome === 'done') this.call.callbacks?.onAccepted?.();
-    else this.call.callbacks?.onRefused?.();
+    if (this.isSentAgain) this.setEditsPostponed(true);
+  }
+
+  /** Tells the control whether its change was accepted or refused. */
+  notifyControlUnlessSentAgain(): void {
+    if (this.isSentAgain) return;
+    const { callbacks } = this.call;
+    if (this.answer?.outcome === 'done') callbacks?.onAccepted?.();
+    else callbacks?.onRefused?.();
+  }
+
+  /**
+   * Whether the change of this call is sent again: by the app because the call got lost, or by the shopper, who finds
+   * the value again after signing in.
+   */
+  private get isSentAgain(): boolean {
+    return this.needsRetry || (this.answer !== undefined && endsSession(this.answer));
   }
 
   /**
@@ -244,7 +258,7 @@ export class QueueEntry {
     this.endWaitForAnswer();
   }
 
-  /** No response can overwrite postponed edits, because the backend doesn't know them yet. */
+  /** While edits are postponed, no response overwrites them: the backend hasn't received them yet. */
   private setEditsPostponed(isPostponed: boolean): void {
     for (const edit of this.edits) edit.isPostponed = isPostponed;
   }
@@ -286,7 +300,10 @@ export class QueueEntry {
     for (const edit of this.edits) edit.rollBack();
   }
 
-  /** Ends the call without a response. The value counts as refused, so that no rollback restores it. */
+  /**
+   * Ends the call as if the backend had refused its value. Otherwise, the refusal of a later edit could bring this
+   * value back.
+   */
   private endWithoutAnswer(): void {
     this.isReplaced = true;
     this.setEditsPostponed(false);

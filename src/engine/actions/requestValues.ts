@@ -209,8 +209,7 @@ export class RequestValues {
 
 /** Whether the page still contains a control that isn't on the screen, for example in a closed tray. */
 function isStillOnPage(name: string, input: PageInput, isOnPage: (text: string) => boolean): boolean {
-  // Every control sends parameters with these names, so such a name can't show that this control is still on the
-  // page.
+  // Every control sends parameters with these names, so such a name can't show that this control is still on the page.
   if (commonNames.has(name)) return false;
   // The controls of all products send an "identifier" and a "quantity". The "identifier" names the product, so the
   // amount is removed when the product is no longer on the page.
