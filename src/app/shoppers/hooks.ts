@@ -9,10 +9,13 @@ interface Effect {
   cleanUp: ReturnType<EffectCallback>;
 }
 
-/** The component whose function is running. The hooks below belong to it. */
+/**
+ * The component whose function is running. When it calls one of the hooks below, the hook stores its state in this
+ * component.
+ */
 let currentComponent: RenderedComponent;
 
-/** A mounted component that is rendered without React. Its function can call the hooks below. */
+/** A mounted component that is rendered without React. The function of the component can call the hooks below. */
 export class RenderedComponent<Props = never> {
   private readonly hookStates: unknown[] = [];
   private readonly effects: Effect[] = [];
@@ -67,8 +70,8 @@ export class RenderedComponent<Props = never> {
 }
 
 /**
- * Runs the effects of components that were rendered together; children come before their parents. As in React, all
- * cleanups run before any new effect.
+ * Runs the effects of components that were rendered together. `components` has children before their parents. As in
+ * React, all cleanups run before any new effect.
  */
 export function runPendingCleanupsThenCallbacks(components: readonly RenderedComponent[]): void {
   for (const component of components) component.runPendingEffectCleanups();

@@ -12,8 +12,8 @@ import type { SimulatedScreen } from './simulatedScreen';
 import type { SimulatedShop } from './simulatedShop';
 
 /**
- * Describes the controls that don't show what the shopper has chosen for them. A page must show the latest choices even
- * while requests are pending, or after it was opened again.
+ * Describes the controls that don't show what the shopper has chosen. A page must show the latest choices even while
+ * requests are pending, or after the page was opened again.
  */
 export function describeShownValuesShopperDidNotChoose(
   screen: SimulatedScreen,
@@ -40,7 +40,7 @@ function describeReplacedChoice(
   const { value, location } = latestChoices.get(name) ?? {};
   // A choice in the tray or on another page may not have reached this page yet, so a difference is no fault.
   if (location !== path || value === shownValue) return [];
-  // "wrap" is set by a button, not an input, so its value is lost when the page is closed.
+  // The app remembers only the values of inputs when a page is closed. "wrap" is set by a button, so its value is lost.
   if (removeHouseName(name) === 'wrap') return [];
   // The page may show another value if the chosen one was refused or lost, or replaced on another phone.
   if (value !== expectedChoices.get(name) || shop.changedOnOtherPhone.has(name)) return [];
@@ -139,8 +139,8 @@ function mayBeMissingInShop(name: string, value: string, screen: SimulatedScreen
   const { kind, memory, storedValues } = shop;
   const id = changeId(name, value);
   const isRefused = name === storedValues.soldOut || shop.refusedChanges.has(id);
-  // After a restart, the app sends an unconfirmed change only once more. If that request is lost, too, the change is
-  // lost for good.
+  // After a restart, the app sends an unconfirmed change again, but only once. If this second request is lost, too, the
+  // app gives up.
   const mayRestart = kind.appInBackground === 'may end' || kind.reloadsBrowser === true;
   const isLost = mayRestart && shop.lostChanges.has(id);
   // The shop receives some values only with the next order. Until then, the page must still show them.

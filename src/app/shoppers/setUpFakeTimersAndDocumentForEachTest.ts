@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, vi } from 'vitest';
 
-/** Lets tests of the engine run without a browser and without waiting. */
+/** Lets all tests of a file use the engine without a browser and without waiting. */
 export function setUpFakeTimersAndDocumentForEachTest(): void {
   beforeEach(() => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'] });

@@ -171,7 +171,7 @@ export class ShopDocumentBuilder {
     private readonly shop: { readonly storedValues: Values; readonly stock: number },
     /**
      * A name for the current run of the app. Quantity pickers for the same product share an amount in a module
-     * variable, which would outlive a simulated restart. With another name, the restarted app gets new amounts.
+     * variable. This variable outlives a simulated restart, so the restarted app needs another name to get new amounts.
      */
     private readonly appName: string,
     private readonly house?: string,
@@ -238,8 +238,9 @@ export class ShopDocumentBuilder {
   }
 
   /**
-   * Builds a search result, whose text repeats the search value. In a searchable list, the text also contains the value
-   * of the "wrap" button, which plays the role of the heart that marks a favourite in a real shop.
+   * Builds a search result. Its text is the search value, such as "cola". In a searchable list, the value of the "wrap"
+   * button follows, as in "cola yes". This button plays the role of the heart icon that marks a favourite in a real
+   * shop.
    */
   private buildSearchResultNode(controlName: string, values: Values): WrittenNode {
     const searchedValue = values[controlName] ?? '';
@@ -257,8 +258,8 @@ export class ShopDocumentBuilder {
   }
 
   /**
-   * Whether the tray has a copy of this control. If a value is only sent with an order, its control has no copy,
-   * because an order from the page doesn't include the inputs in the tray.
+   * Whether the tray has a copy of this control. A control whose value is only sent with an order has no copy, because
+   * an order from the page doesn't include the inputs in the tray.
    */
   private isAlsoInTray(controlName: string): boolean {
     return (
@@ -330,8 +331,8 @@ export class ShopDocumentBuilder {
 
   private buildChoice(controlName: string, value: string | undefined): WrittenNode {
     const reactions = [createSetReaction(controlName, chosenValue)];
-    // A choice gets its value either directly or from the page's state. To simulate both, the day follows the state on
-    // pages that calculate totals.
+    // In real pages, the value of a choice is either fixed or bound to the page's state. To test both, the day is bound
+    // to the state on pages that calculate totals.
     const followsState = this.kind.calculates !== undefined && controlName === 'day';
     return this.buildNode('choice', controlName, {
       formId: controlName,
@@ -397,7 +398,10 @@ export class ShopDocumentBuilder {
     return this.buildNode('button', 'order', { nodeId, formId: 'order', value, onTap });
   }
 
-  /** Builds the action of a control. It sends the new value, unless the value is only sent with the next order. */
+  /**
+   * Builds the action that a control runs when its value changes. The action sends the new value, unless this value is
+   * only sent with the next order.
+   */
   private buildActionOnChange(
     controlName: string,
     { parameters, ...more }: { readonly parameters?: Values } & JsonMap = {},

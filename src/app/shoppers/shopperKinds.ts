@@ -1,4 +1,4 @@
-/** A kind of simulated shopper, and the shop that they use. */
+/** A kind of simulated shopper, together with the shop in which this shopper orders. */
 export interface ShopperKind {
   /**
    * The pages that the shopper visits: a single page; three pages; a home page and two carts, one for each house that
@@ -42,9 +42,7 @@ export interface ShopperKind {
   readonly appInBackground?: 'continues' | 'may end';
   /** Whether the shopper reloads the browser page now and then, even while requests are pending. */
   readonly reloadsBrowser?: boolean;
-  /**
-   * Whether the shopper presses "Order" within half a second after a refusal, before they can have read the message.
-   */
+  /** Whether the shopper presses "Order" within half a second after a refusal, too early to have read the message. */
   readonly ordersBeforeReadingRefusals?: boolean;
 }
 

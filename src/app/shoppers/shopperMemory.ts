@@ -13,14 +13,17 @@ import {
 import type { SimulatedScreen } from './simulatedScreen';
 import type { SimulationLog } from './simulationLog';
 
-/** An order, or a press of "Add". The app must send each of them at most once. */
+/** A press of "Order" or "Add". The shop must not accept the same press twice. */
 export interface Order {
   /** The values that were on the screen when the shopper pressed the button, by the names of the controls. */
   readonly shownValues: Values;
   readonly buttonText: string;
   /** The controls whose values the shop receives only with this order. */
   readonly controlsSentWithOrder: readonly string[];
-  /** The page on which the button was pressed. While the page is open, the app can check whether it has changed. */
+  /**
+   * The page on which the button was pressed. As long as this page is open, the app can check whether the page has
+   * changed.
+   */
   readonly screen: SimulatedScreen;
   /**
    * Returns true if the app must send this order, because the page hasn't changed since the shopper read it. Only set
@@ -43,7 +46,7 @@ interface Choice {
   readonly location: string;
 }
 
-/** Remembers the shopper's choices and orders, and which of their failures the app has reported to the shopper. */
+/** Remembers the shopper's choices and orders, and whether the app has told the shopper about each failure. */
 export class ShopperMemory {
   /** All orders, keyed by the ID of the change that the order sends, such as "order,7" or "add,3". */
   readonly orders = new Map<string, Order>();
@@ -88,7 +91,7 @@ export class ShopperMemory {
     }
     // The app sends the new value at once. So an older value of this control no longer waits for the next order.
     this.unsentChoices.delete(name);
-    // The shop doesn't store searches, only the controls in `initialControlValues`.
+    // The shop stores only the controls in `initialControlValues`, and no searches.
     if (controlName in initialControlValues) this.expectedChoices.set(name, value);
   }
 
@@ -139,7 +142,10 @@ export class ShopperMemory {
     if (isStoppedWithoutReason) this.log.addFault(`${id} is stopped for nothing`);
   }
 
-  /** Called when the shopper has read a message of the app. `possibleOrders` are the orders that it may be about. */
+  /**
+   * Called when the shopper has read a message of the app. `possibleOrders` are the orders to which the message may
+   * refer.
+   */
   recordReadMessage(message: string, possibleOrders: readonly Order[]): void {
     this.unreadRefusals.clear();
     if (message !== appText('unsureMessage')) return;
@@ -150,8 +156,8 @@ export class ShopperMemory {
   }
 
   /**
-   * Called when the sign-in page has replaced the app. From then on, nobody knows which results of orders the shopper
-   * has read.
+   * Called when the sign-in page has replaced the app. The messages of the app are gone, so nobody knows which of them
+   * the shopper has read.
    */
   forgetOrdersAndRefusals(): void {
     this.orders.clear();
@@ -174,7 +180,7 @@ export class ShopperMemory {
     }
   }
 
-  /** Describes the refused changes and uncertain orders about which the shopper has read nothing. */
+  /** Describes the refused changes and uncertain orders for which the shopper hasn't read a message. */
   describeUnreportedFailures(): readonly string[] {
     const refusals = [...this.unreadRefusals.keys()].map((name) => `nobody has said that ${name} was refused`);
     const orders = [...this.orders]
@@ -186,7 +192,10 @@ export class ShopperMemory {
   }
 }
 
-/** Whether an order may have reached the shop without the shopper being told. The shopper might then place it again. */
+/**
+ * Whether an order may have reached the shop although the shopper has read no message about the order. The shopper
+ * might then place the order again.
+ */
 function mayBePlacedAgain({ outcome, isReportedAsUncertain }: Order): boolean {
   const mayHaveArrived = outcome === undefined || mayHaveSucceeded({ ...emptyResult, outcome });
   return mayHaveArrived && !isReportedAsUncertain;

@@ -25,8 +25,8 @@ import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
 
 /**
- * Simulates a random shopper on a bad network, then restores the network and checks that the app and the shop agree.
- * Repeats this up to three times. The same seed always leads to the same actions.
+ * Simulates a random shopper on a bad network. Then restores the network, and checks that the pages of the app show
+ * what the shop has stored. Repeats both steps up to three times. The same seed always leads to the same actions.
  */
 export async function simulateShopperAndCheckApp(seed: number, kind: ShopperKind): Promise<SimulationLog> {
   const log = new SimulationLog();
@@ -61,7 +61,10 @@ class SimulatedShopper {
   private appStartedAt = 0;
   /** The last number that was used for a value or an order. */
   private lastNumber = 0;
-  /** The number of actions so far, to notice whether the shopper has done something else in the meantime. */
+  /**
+   * The number of actions so far. `runLaterUnlessActive` compares this number to notice that the shopper has done
+   * something else.
+   */
   private actionCount = 0;
   private readonly device: SimulatedDevice;
   private app: SimulatedApp;
@@ -105,8 +108,8 @@ class SimulatedShopper {
       await advanceTime(20_000);
       await this.signInAgainAndRestorePageAndForm();
     }
-    // One attempt isn't always enough: after the first, a change may still wait, or a page may show the results of an
-    // earlier search.
+    // One attempt isn't always enough. After the first attempt, a change may still wait, or a page may show the results
+    // of an earlier search.
     this.app.pages.resendFailedCallsAndReloadOutdatedPages();
     await advanceTime(60_000);
     this.app.pages.resendFailedCallsAndReloadOutdatedPages();
@@ -129,7 +132,8 @@ class SimulatedShopper {
    */
   async comparePagesWithShopWhileGoingBack(): Promise<void> {
     const { shop, log, app } = this;
-    // An open tray would cover the page, so it is closed first. Its values are checked below, after those of the page.
+    // An open tray would cover the page, so the tray is closed first. `compareTopPageAndTrayWithShop` opens the tray
+    // again.
     if (app.screen.isTrayOpen) await this.openOrCloseTray();
     await this.compareTopPageAndTrayWithShop();
     log.addFaults(describeChoicesShopShouldHaveStored(app.screen, shop));
@@ -145,7 +149,7 @@ class SimulatedShopper {
   private async compareTopPageAndTrayWithShop(): Promise<void> {
     const { shop, log } = this;
     const { screen } = this.app;
-    // The app only notices a change from another phone when it loads the page again.
+    // The app only notices a change from another phone when the page is reloaded.
     if (shop.changedOnOtherPhone.size > 0) {
       screen.controller.reloadNowOrWhenShopperReturns();
       await advanceTime(10_000);
@@ -176,7 +180,10 @@ class SimulatedShopper {
       log.addFault(`${screen.path} calculates with stock ${stock}, and not ${shop.stock}`);
   }
 
-  /** Places an order with what the page shows. The shop must accept it, whatever was refused before. */
+  /**
+   * Places an order with the values on the page. The shop must accept this order, even if it has refused earlier
+   * changes.
+   */
   async placeOrderAndLogFaultIfRefused(): Promise<void> {
     this.pressOrder();
     const id = changeId('order', String(this.lastNumber));
@@ -200,7 +207,7 @@ class SimulatedShopper {
 
   private doRandomActionUnlessJustStarted(): void {
     // Right after a restart of the app, the shopper can't have read the page yet. The app also needs this time to find
-    // the changes that its previous run has left without a response.
+    // the changes from its previous run that have no response.
     if (Date.now() - this.appStartedAt < reactionTimeMs) return;
     CauseChain.startAtUserInput();
     this.actionCount++;
@@ -292,7 +299,8 @@ class SimulatedShopper {
     const { latestChoices, expectedChoices } = this.shop.memory;
     const values: Record<string, string> = {};
     for (const [name, visibleValue] of Object.entries(this.app.screen.unambiguousVisibleValues)) {
-      // A value that was chosen in the tray reaches the page a moment later, so the chosen value is used here.
+      // A value that was chosen in the tray reaches the page a moment later. So the value is taken from the shopper's
+      // choice, and not from the page.
       const wasChosenInTray = latestChoices.get(name)?.location.startsWith(trayPrefix);
       const value = wasChosenInTray ? expectedChoices.get(name) : visibleValue;
       if (value !== undefined) values[name] = value;
@@ -314,7 +322,8 @@ class SimulatedShopper {
   private readonly pressAdd = (): void => {
     const { screen } = this.app;
     if (!screen.hasControl('add')) return;
-    // The button gets a new key when the shop has responded. Until then, all presses count as the same one.
+    // The button gets a new idempotency key when the shop has responded. Until then, all presses have the same key, and
+    // count as one press.
     const id = changeId('add', screen.getIdempotencyKeyOfNextPress('add'));
     this.log.add(`presses ${id} on ${screen.path}`);
     const order = this.shop.memory.recordPress(id, 'add', {}, screen);
@@ -324,12 +333,15 @@ class SimulatedShopper {
     screen.setOrPressControl('add', '');
   };
 
-  /** Returns a function that tells whether the shopper has read the page and it still shows the same values. */
+  /**
+   * Returns a function that tells whether the page still shows the values that the shopper has read. The function
+   * returns false if the shopper had no time to read them.
+   */
   private createCheckThatPageIsUnchangedSinceShopperReadIt(): () => boolean {
     const { screen } = this.app;
     const readValues = screen.unambiguousVisibleValues;
     const searchText = screen.readControl('search');
-    // If a response has just changed the page, the shopper presses the button without having read the new values.
+    // If a response has changed the page less than half a second ago, the shopper hasn't read the new values.
     const wasTimeToRead = Date.now() - this.shop.lastResponseAt >= reactionTimeMs;
     return () => {
       // If the page has closed, the shopper can't see whether it has changed.
@@ -349,7 +361,8 @@ class SimulatedShopper {
 
   private readonly openRandomPage = (): void => {
     const { random, log, app, kind } = this;
-    // In the simulation, a cart is never open twice. Other pages can be, but not one directly above the other.
+    // In the simulation, the same cart is never open twice. Another page can be open twice, but not directly above
+    // itself.
     const excludedPages = kind.pages === 'carts' ? app.navigation.pagesInStack : app.navigation.pagesInStack.slice(-1);
     const isExcluded = ({ path, house }: PageLocation) =>
       excludedPages.some((page) => page.path === path && page.parameters.house === house);
@@ -390,8 +403,8 @@ class SimulatedShopper {
    */
   private readonly reloadBrowser = (): void => {
     const { log, app } = this;
-    // The browser isn't reloaded while an order is pending. Such an order may still reach the shop later, and the
-    // simulation couldn't tell which values it should contain.
+    // The browser isn't reloaded while an order is pending. The order might reach the shop after the reload, and the
+    // simulation couldn't tell which values this order should contain.
     const isOrderPending = app.queue.unconfirmedChanges.some(({ call }) => call.role === 'order');
     if (!this.hasAppRunForFiveSeconds || isOrderPending) return;
     app.moveToBackground();
@@ -414,7 +427,7 @@ class SimulatedShopper {
     }
     app.unmountScreensAndIgnoreRequests();
     // The app doesn't resend changes that are older than a minute, because the shopper may have changed the same value
-    // on another phone.
+    // on another phone. So the shop needn't store these choices.
     if (pauseMs > 60_000) shop.memory.expectedChoices.clear();
     log.add('begins the app anew');
     this.startAppAgainWithOpenPages();

@@ -33,7 +33,7 @@ import { SimulatedScreen } from './simulatedScreen';
 import type { Client, SimulatedShop } from './simulatedShop';
 import type { SimulationLog } from './simulationLog';
 
-/** Services that don't influence the simulation, so all simulated apps share them. */
+/** These services don't influence the simulation, so all simulated apps share them. */
 const { device: testDevice, dispatcher: _, ...commonServices } = await testApp();
 const settings = Object.fromEntries(testDevice.store.keys().map((key) => [key, testDevice.store.read(key) ?? '']));
 
@@ -49,8 +49,8 @@ export type SimulatedDevice = ReturnType<typeof createSimulatedDevice>;
 /** Creates the parts of a phone that outlive a restart of the app: its storage, its locks and its network. */
 export function createSimulatedDevice(shop: SimulatedShop) {
   const [store, tabStore] = [memoryKeyValueStore(settings), memoryKeyValueStore()];
-  // After a reload, the new page may already be running before the browser releases the locks of the old page. The
-  // delay imitates that.
+  // After a reload, the browser may release the locks of the old page only when the new page is already running. The
+  // delay simulates this.
   const withLock = <T>(_: string, task: () => Promise<T>) => delay(lockReleaseMs).then(task);
   return { ...testDevice, store, tabStore, withLock, isOnline: () => shop.isOnline };
 }
@@ -185,8 +185,8 @@ export class SimulatedApp {
   };
 
   /**
-   * Stores what the shopper has entered, so that the app can fill it in again after the sign-in. The sign-in page
-   * replaces the app, so the action that opens it never gets a result.
+   * Stores the values that the shopper has entered, so that the app can restore these values after the sign-in. The
+   * sign-in page replaces the app, so the returned promise never resolves.
    */
   private storeFormAndLeaveForSignIn(): Promise<never> {
     const { topPage } = this.pages;
@@ -264,7 +264,7 @@ export class SimulatedApp {
 
 /**
  * Creates the app's access to the storage of the phone. The timers of a stopped app still run in the simulation. In
- * reality the app is gone, so it must not write anything.
+ * reality, the app is gone and can't write anything, so writing is ignored.
  */
 function createStoreOfApp(store: KeyValueStore, client: Client): KeyValueStore {
   return {
@@ -301,7 +301,7 @@ function mountWithoutReact(tray: Overlay): Overlay {
   };
 }
 
-/** Takes the place of the mounted element. It has the members that the engine uses to restore scrolling and focus. */
+/** Stands in for the mounted element, with the members that the engine uses to restore scrolling and focus. */
 const emptyElement = { nodeType: 1, querySelectorAll: () => [], getAnimations: () => [] };
 
 function setDocumentVisible(isVisible: boolean): void {

@@ -72,7 +72,7 @@ const field = component(Control, ({ formId, onChanged }, self: Self<ControlPrope
   return asReactNode({ text, set, isRefused });
 });
 
-/** Pressing an order button sends the order's number. */
+/** When the shopper presses an order button, `set` gets the number of the order, and the button sends this number. */
 const button = component(Control, ({ value, formId, onTap }) => {
   const set = (number: string) => void onTap?.(formId === '' ? {} : { [formId]: number });
   return asReactNode({ text: value, set, pressKey: onTap?.parameters?.key ?? undefined });
@@ -87,8 +87,9 @@ const box = component(Container, ({ name, content }) => {
 });
 
 /**
- * A tray that opens when `set` is called. `useOverlay` wraps the tray's children in a component that provides their
- * scope. Nothing renders that component here, so this function calls it and reads the scope from its result.
+ * A tray that opens when `set` is called. `useOverlay` wraps the content of the tray in a component that provides a
+ * scope. Without React, nothing renders this component. So the tray calls the component itself, and reads the scope
+ * from the result.
  */
 const tray = component(Container, ({ content }, self) => {
   const overlay = useOverlay(self);
@@ -110,7 +111,9 @@ interface OverlayPortal {
 
 const getInitialValue = ({ value }: ControlProperties) => value;
 
-/** Simplified components. They store their values exactly as the real ones do, but draw nothing. */
+/**
+ * Simplified components that draw nothing. They store their values in the same way as the components of the real app.
+ */
 export const simulatedComponents = Object.assign(
   new ComponentRegistry<DrawnComponent>().add({ quantity, choice, field, button, box, tray }),
   {

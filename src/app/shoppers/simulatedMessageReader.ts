@@ -13,8 +13,8 @@ export class SimulatedMessageReader {
   private shownNotice: Notice | undefined;
   private stopReading = () => {};
   /**
-   * The orders from the previous run of the app. A restarted app finds them in the storage, and shows a message that
-   * they may have reached the shop. It never gets their outcome.
+   * The orders from the previous run of the app. A restarted app never gets the outcome of these orders. Instead, it
+   * shows a message that they may have reached the shop.
    */
   private readonly ordersBeforeStart: readonly Order[];
 

@@ -20,7 +20,7 @@ interface RenderedProperties extends ViewProps {
   readonly node: NodeDefinition;
 }
 
-/** A mounted node of a page. Its component is rendered in the same way as in `NodeView`. */
+/** A mounted node of a page. `NodeView` renders the component of a node in the same way. */
 class RenderedNode {
   control: ShownControl | undefined;
   private properties: RenderedProperties | undefined;
@@ -70,7 +70,9 @@ class RenderedNode {
     this.control = this.component.render(properties) as ShownControl;
   }
 
-  /** Cleans up in the same order as React: first the parent, which is the state wrapper, then its child. */
+  /**
+   * Cleans up in the same order as React: first the state wrapper, which is the parent, and then the component inside.
+   */
   cleanUpEffects(): void {
     this.stateWrapper.cleanUpAllEffects();
     this.component.cleanUpAllEffects();
@@ -105,8 +107,8 @@ export class SimulatedScreen {
   }
 
   /**
-   * The values that the shopper can read, by the names under which the shop stores them. A value is left out if the
-   * page and its tray show different ones, as the shopper can't know which of them is true.
+   * The values that the shopper can read, by the names under which the shop stores them. If the page and its tray show
+   * different values for the same control, the shopper can't know which value is right. Such a control is left out.
    */
   get unambiguousVisibleValues(): Values {
     const isSameInTray = (name: string) =>
@@ -124,8 +126,8 @@ export class SimulatedScreen {
   }
 
   /**
-   * The prefix in the names of all controls within reach. An open tray covers the page, so only its own controls are
-   * within reach then.
+   * The prefix in the names of all controls that the shopper can use. An open tray covers the page, so the shopper can
+   * then use only the controls in the tray.
    */
   get prefixOfOpenTray(): string {
     return this.isTrayOpen ? trayPrefix : '';

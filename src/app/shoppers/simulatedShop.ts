@@ -25,8 +25,8 @@ import { type Order, ShopperMemory } from './shopperMemory';
 import type { SimulationLog } from './simulationLog';
 
 /**
- * One run of the app, from its start until the phone ends it. The phone may end the app before the response to a
- * request arrives.
+ * One run of the app, from its start until the phone ends the app. This may happen before the response to a request
+ * arrives.
  */
 export interface Client {
   readonly name: string;
@@ -87,7 +87,7 @@ export class SimulatedShop {
     this.memory = new ShopperMemory(log);
   }
 
-  /** Changes a value as if somebody had done so on another phone. */
+  /** Changes a value in the shop, as if somebody had made this choice on another phone. */
   changeRandomChoiceFromOtherPhone(value: string): void {
     const name = this.random.of(Object.keys(this.storedValues).filter((name) => /day|size/.test(name)));
     this.log.add(`    has ${name} ${value} from another phone`);
@@ -106,8 +106,8 @@ export class SimulatedShop {
     const request = readRequest(call, client);
     if (!this.isOnline) return this.recordLossAndRespondWithError('request', request, random.of([10, 3000, 10_000]));
     if (this.happensByChance('requestLost')) return this.recordLossAndRespondWithError('request', request, 10_000);
-    // Some requests for a page overtake a change that was sent earlier. The page then shows the values from before the
-    // change.
+    // Some requests for a page arrive before a change that the app has sent earlier. The page then shows the values
+    // from before the change.
     const isFastPage = kind.reloadsBrowser === true && !request.isChange && random.chance(0.5);
     await this.waitUntilRequestArrives(isFastPage);
     // The run of the app that sent this request has ended, so nothing waits for the response.
@@ -136,9 +136,9 @@ export class SimulatedShop {
   }
 
   private waitUntilRequestArrives(isFastPage: boolean): Promise<void> {
-    // Requests usually arrive in the order in which they were sent. The shop with carts has several servers, so
-    // requests to it may overtake each other. After a browser reload, the new page's request may overtake an earlier
-    // change.
+    // Requests usually arrive in the order in which they were sent, with two exceptions. The shop with carts has
+    // several servers, so a later request may arrive first. After a browser reload, the request of the new page may
+    // arrive before an earlier change.
     const isInOrder = this.kind.pages !== 'carts' && !this.kind.reloadsBrowser;
     const travelMs = isFastPage ? 0 : this.random.integerUpTo(isInOrder ? 1000 : maxDelayMs);
     const arrivalTime = Date.now() + travelMs;
@@ -196,8 +196,8 @@ export class SimulatedShop {
     if (!isChange) return isListSearch && this.happensByChance('requestRefused');
     // A shop doesn't refuse a value that it has already stored.
     if (changes.some(({ name, value }) => this.storedValues[name] === value)) return false;
-    // Each new change draws a random number first, even if it is refused for another reason. Otherwise, such a refusal
-    // would shift all later random numbers of the simulation.
+    // Draw the random number before looking for a reason. Otherwise, a refusal with a reason would draw no number, and
+    // all later random numbers of the simulation would be different.
     return this.happensByChance('requestRefused') || this.hasReasonToRefuse(request);
   }
 
@@ -225,8 +225,8 @@ export class SimulatedShop {
   }
 
   /**
-   * Reports a fault if an order has the current price, but an old sum. Only observers calculate the sum again when the
-   * price changes; a sum that was calculated by a tap may stay outdated.
+   * Reports a fault if an order has the current price, but an old sum. Only checked in shops whose page has an
+   * observer, because an observer calculates the sum again when the price changes.
    */
   private checkOrderHasCurrentSum({ url, parameters }: BackendCall): void {
     if (url !== '/order' || this.kind.calculates !== 'by observers') return;
@@ -300,7 +300,8 @@ export class SimulatedShop {
     if (order.isRetry) this.memory.unreadRefusals.delete(name);
     // Only a repeated "order" is a fault. The shop recognises a repeated "add" by its idempotency key, and ignores it.
     if (name === 'order' && order.arrivalCount > 1) this.log.addFault(`${id} arrives twice`);
-    // The app compares an order with the page that it comes from. It can't do this when the page has been closed.
+    // Before the app sends an order, it compares the page with what the shopper saw. It can't do this if the page has
+    // been closed, so the order isn't checked here either.
     if (order.screen.isClosed) return;
     this.storeChoicesSentWithOrder(order, parameters);
     this.logFaultIfOrderedValuesWereNotShown(id, order, parameters);
@@ -397,7 +398,8 @@ export class SimulatedShop {
     const changedControls = request.changes
       .map(({ name }) => removeHouseName(name))
       .filter((name) => name in initialControlValues);
-    // The copy of a control in the tray must be updated, too, or the page and its tray would show different values.
+    // In a shop with trays, the response also updates the copy of the control in the tray. Otherwise, the page and its
+    // tray would show different values.
     const minimalResponse = kind.hasTrays ? { partialUpdates: builder.buildControlUpdates(changedControls) } : {};
     const responses: Partial<ActionResult>[] = [minimalResponse, minimalResponse];
     const mayContainPage = kind.pages !== 'three' || kind.mayRespondWithPage;
@@ -442,8 +444,8 @@ export class SimulatedShop {
     const updatedControls = Object.keys(initialControlValues).filter(
       (name) => this.random.chance(0.5) || mustBeUpdated(name),
     );
-    // A value that was changed on another phone must be updated both in the control and in the page's state, or the
-    // control and the state would differ.
+    // If a value was changed on another phone, the response updates both the control and the page's state. Otherwise,
+    // they would have different values.
     const stateUpdates = this.changedOnOtherPhone.size > 0 ? [builder.buildCartStateUpdate()] : [];
     return { partialUpdates: [...stateUpdates, ...builder.buildControlUpdates(updatedControls)] };
   }
@@ -520,7 +522,7 @@ function readSentSum(contextData = '[]'): unknown {
 
 /**
  * Returns the house to which the cart in a request belongs. If the request contains several changes, all of them have
- * the same house, so reading the last one is enough.
+ * the same house, so only the last change is read.
  */
 function readHouse({ parameters: { house, agregated = '[]' } }: BackendCall): string | undefined {
   return house ?? JSON.parse(agregated).at(-1)?.house;

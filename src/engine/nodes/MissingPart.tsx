@@ -24,7 +24,7 @@ interface MissingPartProps {
   readonly onLoaded: () => void;
 }
 
-/** Takes the place of a component whose code could not be loaded: a retry button, until an automatic retry succeeds. */
+/** Shows a retry button in place of a component whose code could not be loaded, until an automatic retry succeeds. */
 export function MissingPart({ node, error, loaded, onLoaded }: MissingPartProps): ReactNode {
   useEffect(() => {
     // If the retries end without success, the button stays.

@@ -46,7 +46,7 @@ export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: L
 }
 
 /**
- * Whether a list is drawn in steps. This is decided only once, when the list gets its first nodes. Changing it later
+ * Whether a list is drawn in steps. The hook decides this only once, when the list gets its first nodes. A later change
  * would make React create all components anew, and the shopper would lose the text typed into them.
  */
 function useIsLongList(nodes: readonly NodeDefinition[], grows: boolean): boolean {
@@ -119,16 +119,16 @@ function drawGroups(
 const Items = memo(({ items }: { readonly items: readonly ReactElement[] }) => items);
 
 interface Props {
-  /** Undefined when a component takes its child from the page's state and the state has none. */
+  /** The node to draw. Undefined if a component takes its child from the page's state, but the state has no child. */
   readonly node: NodeDefinition | undefined;
   /**
-   * Draws the node with this component, regardless of the node's `type`. For nodes that can only occur in one kind of
-   * parent.
+   * Draws the node with this component, regardless of the node's `type`. Used by parents whose children can only have
+   * one type.
    */
   readonly as?: DrawnComponent | undefined;
   /**
-   * The CSS class with which the parent stacks its children. If it is given, the browser may skip the rendering of rows
-   * that are far from the screen.
+   * The CSS class with which the parent stacks its children. With this class, the browser may skip the rendering of
+   * rows that are far from the screen.
    */
   readonly rowsClass?: string | undefined;
   /** The number of columns, if the parent is a grid. */
@@ -164,7 +164,8 @@ export class NodeView extends Component<Props, State> {
 
   override componentDidCatch(error: unknown): void {
     const { node } = this.props;
-    // Missing code concerns all nodes of the type, so it is reported once for the type and not for each node.
+    // Missing code concerns all nodes of the same type, so the error is reported once for the type and not for each
+    // node.
     if (node) reportFaultOnce(this.context, error instanceof ChunkLoadError ? { type: node.type } : node, error);
   }
 
@@ -206,7 +207,8 @@ function resetFaultForNewNode({ node }: Props, state: State): State | null {
 }
 
 /**
- * Draws the component of a node, or the copies of its template. If that fails, leaves an empty place and reports why.
+ * Draws the component of a node, or the copies of the node's template. If the drawing fails, leaves an empty place and
+ * reports the error.
  */
 function drawNode(
   node: NodeDefinition,
@@ -268,8 +270,8 @@ interface WrapperProps {
 }
 
 /**
- * Wraps its children in a component of the given type, for example the padding that another component's parameters ask
- * for.
+ * Wraps its children in a component of the given type. For example, a button with the parameter `paddingTop` is wrapped
+ * in a padding component.
  */
 export function Wrapper({ type, parameters, report, children }: WrapperProps): ReactNode {
   const { components } = useNodeScope();
@@ -327,7 +329,7 @@ interface EmptyBoxProps {
   readonly error: unknown;
 }
 
-/** Leaves the place of a node empty and reports why. */
+/** Leaves the place of a node empty and reports the error. */
 function EmptyBox({ node, error }: EmptyBoxProps): ReactNode {
   const scope = useNodeScope();
   useEffect(() => reportFaultOnce(scope, node, error), [scope, node, error]);

@@ -12,8 +12,8 @@ interface Props {
 }
 
 /**
- * A group of rows whose rendering the browser skips while they are far from the screen (`content-visibility`). Their
- * height stays reserved, and they can still be found by text search, links and the keyboard.
+ * A group of rows. While the group is far from the screen, the browser skips its rendering (`content-visibility`). The
+ * height of the group stays reserved, and text search, links and the keyboard still find the rows.
  */
 export const RowsRenderedNearScreen = memo(function RowsRenderedNearScreen({
   rows,
@@ -49,8 +49,8 @@ const listeners = new Set<RowsListener>();
 
 /**
  * Adds a listener that is called when the browser stops rendering a group of rows far from the screen, and when it
- * renders the group again. In the meantime, the sizes of the elements in these rows don't change. A component that
- * observes many elements can skip those elements, which saves time in each frame.
+ * renders the group again. The sizes of the elements in these rows don't change while the group isn't rendered. So a
+ * component that observes the sizes of many elements can skip these elements.
  */
 export function subscribeToRowsLeavingOrNearingScreen(listener: RowsListener): void {
   listeners.add(listener);
@@ -58,7 +58,7 @@ export function subscribeToRowsLeavingOrNearingScreen(listener: RowsListener): v
 
 /**
  * Makes the browser skip the rendering of a group of rows while the group is far from the screen. Returns a function
- * that ends this.
+ * that makes the browser render the group again.
  */
 function skipRenderingWhileFarAway(rows: HTMLElement): () => void {
   const observer = getOrCreateObserver(findScrollerAroundListNode(rows) ?? document.documentElement);
@@ -93,8 +93,8 @@ function getOrCreateObserver(scroller: Element): IntersectionObserver {
 function reserveSizeAndSkipRenderingIfFarAway(entries: readonly IntersectionObserverEntry[]): void {
   for (const { target, isIntersecting, boundingClientRect: box } of entries) {
     const rows = target as HTMLElement;
-    // A page that is covered by another page has no layout. Its rows seem to have no size, so no height could be
-    // reserved for them.
+    // A page that is covered by another page has no layout, so its rows seem to have no size. The size that was
+    // reserved before is kept.
     if (!isIntersecting && box.width === 0) continue;
     rows.style.containIntrinsicSize = `auto ${box.width}px auto ${box.height}px`;
     setRenderingSkippedAndNotify(rows, !isIntersecting);

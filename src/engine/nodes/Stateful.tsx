@@ -32,7 +32,8 @@ function useDeclaredState(context: NodeContext, scope: NodeScope): ContextState 
   // The children read the state in their first render, so the state is created before anything is mounted.
   const [state] = useState(() => scope.states.prepareStateForNode(context));
   useLayoutEffect(() => scope.states.keepStateWhileMounted(state), [scope, state]);
-  // Needed if another node has created the state, or if the backend sends this node again with new start values.
+  // The state may lack the start values of this node if another node has created the state, or if the backend has sent
+  // this node again with new start values.
   useLayoutEffect(() => state.applyStartValuesIfNeeded(context), [state, context]);
   return state;
 }
@@ -60,8 +61,8 @@ interface StateErrorBoundaryState {
 }
 
 /**
- * Catches the error of a node that can't be drawn with the current values of its state, and draws the node again when
- * the state changes.
+ * If a node can't be drawn with the current values of its state, catches the error, and draws the node again when the
+ * state changes.
  */
 class StateErrorBoundary extends Component<StateErrorBoundaryProps, StateErrorBoundaryState> {
   static override contextType = NodeScopeContext;

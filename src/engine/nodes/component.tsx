@@ -52,7 +52,7 @@ export interface Self<Properties = unknown> {
   readonly node?: NodeDefinition | undefined;
   /**
    * The node's parameters as the backend sent them. The object stays the same until the backend sends the node again,
-   * so it can be compared by identity.
+   * so `===` tells whether there is a new version.
    */
   readonly document?: JsonMap | undefined;
 }
@@ -60,8 +60,9 @@ export interface Self<Properties = unknown> {
 type Options = Omit<ComponentType, 'definition'>;
 
 /**
- * Defines a component type of page documents. `draw` is a React function component: it gets resolved properties (the
- * state's values in place of bindings, functions in place of actions), and is called again when one of them changes.
+ * Defines a component type of page documents. `draw` is a React function component. In its properties, bindings are
+ * already replaced by values of the page's state, and actions by functions that run them. React calls `draw` again when
+ * one of the properties changes.
  */
 export function component<F extends Fields>(
   definition: RecordType<F>,
@@ -85,8 +86,8 @@ export function component<F extends Fields>(
 
   StillView.displayName = LiveView.displayName = definition.name;
 
-  // A type that can have actions always uses `LiveView`. If a page update removed the action of an input, and the input
-  // switched to `StillView`, React would mount the input anew, and its text would be lost.
+  // A type that can have actions always uses `LiveView`. Otherwise, an input would switch to `StillView` when a page
+  // update removes its action. React would then mount the input anew, and the text in the input would be lost.
   const mayHaveActions = Object.values(definition.fields).some(isActionField);
   return {
     ...options,
@@ -134,7 +135,8 @@ class LiveRecord implements PropertySource {
     const stateValues = this.paths.map((path) => this.readCurrentStateValue(path));
     const hasChanged = stateValues.some((value, index) => value !== this.lastStateValues[index]);
     if (this.resolved && !hasChanged) return this.resolved;
-    // The first values come with the document. All later ones are caused by a change of the state.
+    // The first values come with the document, so `cause` is already right. All later values come from a change of the
+    // state.
     if (this.resolved) this.cause = this.state?.sourceOfLatestChange;
     this.resolved = resolveBindingsAndActions(this.record, this);
     this.lastStateValues = stateValues;

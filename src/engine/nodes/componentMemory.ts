@@ -51,7 +51,7 @@ export class ComponentMemory {
     });
   }
 
-  /** Whether no component has used the memory yet. */
+  /** Whether no component has stored anything in this memory yet. */
   get isEmpty(): boolean {
     return this.valuesByName.size === 0;
   }

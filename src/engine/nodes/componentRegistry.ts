@@ -9,7 +9,7 @@ import { replaceTemplatesWithFilledCopies, type StoredTemplate } from './templat
 /** The fields that the record of every component has. */
 export type AnyDefinition = RecordOf<RecordType<typeof header>>;
 
-/** The component that draws a node instead of the one that the document names. */
+/** The component type that draws a node in place of the type in the document. */
 export interface OtherComponent {
   readonly type: string;
   readonly parameters: JsonMap;
@@ -23,8 +23,8 @@ export interface ComponentType {
   /** Parameters such as `paddingTop` add a padding around the component, unless this is "no". */
   readonly padding?: 'no';
   /**
-   * Returns another type and its parameters if that type should draw the node. For example, a round button is drawn as
-   * an icon button.
+   * Returns another component type and its parameters if this other type should draw the node. For example, a round
+   * button is drawn as an icon button.
    */
   readonly chooseOtherComponent?: (parameters: JsonMap, report: Report) => OtherComponent | undefined;
   /** Whether the record is read from the whole node and not only from its parameters. */
@@ -154,8 +154,8 @@ function readRecord({ definition, older }: ComponentType, source: JsonMap, repor
 }
 
 /**
- * Only the padding's own keys are passed on, because other parameters could have the same names as properties of the
- * padding component and be invalid for it.
+ * Picks only the keys of the padding. Another parameter of the node may have the same name as a property of the padding
+ * component, but another meaning.
  */
 function pickPadding(parameters: JsonMap): JsonMap | undefined {
   if (!paddingKeys.some((key) => Object.hasOwn(parameters, key))) return undefined;

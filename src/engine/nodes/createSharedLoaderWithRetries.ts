@@ -12,13 +12,14 @@ export interface LoadingCode {
   /** Resolves or rejects when the first attempt has ended. */
   readonly firstAttempt: Promise<void>;
   /**
-   * Resolves when the code is loaded. Failed attempts are repeated. Rejects only if the server no longer has the file,
-   * because a new version of the app was released.
+   * Resolves when the code is loaded. Failed attempts are repeated. Rejects only if the server no longer has the file
+   * with the code, because a new version of the app was released.
    */
   readonly loaded: Promise<void>;
   /**
-   * How long new pages wait for the code before they are drawn without it: until the first attempt has ended, or until
-   * a time limit. Undefined when this time is over, so that the next pages are drawn at once.
+   * New pages wait for this promise before they are drawn. It resolves when the first attempt has ended, or after a
+   * time limit. Undefined when this time is over, so that the next pages are drawn at once, even if the code is still
+   * missing.
    */
   pageDelay: Promise<void> | undefined;
 }
@@ -35,8 +36,8 @@ export function createSharedLoaderWithRetries(load: () => Promise<void>): () => 
   return () => {
     if (shared) return shared;
     shared = startLoading(load);
-    // The failure is forgotten only after the waiting components have been notified. If they ask again at once, they
-    // get the same failure, instead of requesting a file that the server no longer has.
+    // The failure is forgotten only after the waiting components have been notified. Some of them ask for the code
+    // again at once. They get the same failure, and don't request a file that the server no longer has.
     shared.loaded.catch(() => setTimeout(forgetFailure));
     return shared;
   };
@@ -55,8 +56,8 @@ function startLoading(load: () => Promise<void>): LoadingCode {
 }
 
 /**
- * Waits for the first attempt until the time limit. The limit is counted in short timers, which run late while the
- * phone is busy, so that a slow phone gets more time.
+ * Waits for the first attempt until the time limit. The time is measured with many short timers. These timers run late
+ * while the phone is busy, so a slow phone gets more time.
  */
 async function waitForFirstAttempt(firstAttempt: Promise<void>): Promise<void> {
   const attemptEnd = Promise.allSettled([firstAttempt]);

@@ -30,7 +30,7 @@ export const Offset = record('Offset', { dx: required(real(0)), dy: required(rea
 export type Offset = RecordOf<typeof Offset>;
 
 /**
- * The types of component properties. In a document, a property is either a plain value, or bound to an entry of the
+ * The codecs of component properties. In a document, a property is either a plain value, or bound to an entry of the
  * page's state.
  */
 export const bound = {
@@ -67,7 +67,7 @@ export const bound = {
    * token counts as missing.
    */
   spacing: bindable<SpaceToken>(createConvertingCodec((value) => findSpaceToken(text.read(value)) ?? missingValue)),
-  /** One of the names that an enumeration or a set of design tokens allows. An unknown name counts as missing. */
+  /** One of the names in an enumeration or in a set of design tokens. Any other name counts as missing. */
   oneOf: <N extends string>(kind: EnumerationCodec<N>) => bindable<N>(createLenientCodec(kind)),
 };
 
@@ -103,8 +103,8 @@ export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
 }
 
 /**
- * A field whose value is one of the names of an enumeration. It can't be bound to the state, and an unknown name counts
- * as missing.
+ * The codec of a property whose value is one of the names of an enumeration. Any other name counts as missing. The
+ * property can't be bound to the page's state.
  */
 export function memberOrMissingIfUnknown<N extends string>(enumeration: EnumerationCodec<N>): FieldCodec<N> {
   return withFieldFactory(createLenientCodec(enumeration));

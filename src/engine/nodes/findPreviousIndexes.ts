@@ -12,8 +12,9 @@ interface ListedNode {
 
 /**
  * Compares a list with its previous version. Returns the previous index of each node, or undefined for a new node. Only
- * nodes of the same type match. They are recognised by `nodeId` or `formId`, then by a parameter of their actions that
- * differs in each row, such as "product", then by `key`, and finally by their order.
+ * nodes of the same type match. A node is recognised by its `nodeId` or `formId`, then by a parameter of its actions
+ * that differs in each row, such as "product", then by its `key`, and finally by its position among the remaining
+ * nodes.
  */
 export function findPreviousIndexes(previousNodes: Nodes, nodes: Nodes): readonly (number | undefined)[] {
   const previousByType = groupByType(previousNodes);
@@ -37,16 +38,15 @@ function matchNodesOfOneType(previous: readonly ListedNode[], current: readonly 
   const matcher = new NodeMatcher(previous, current);
   matcher.matchUniqueIds((node) => node);
   const { matches, removed, added } = matcher;
-  // Most nodes are the same objects as before. Only the others are searched for ids, because that is slow.
+  // Most nodes are the same objects as before. The search for ids is slow, so only the other nodes are searched.
   const isComplete = removed.size === 0 || added.size === 0;
   return isComplete ? matches : [...matches, ...matchChangedNodes([...removed], [...added])];
 }
 
 /**
  * Matches nodes that the backend has sent again with other content, for example the rows of a cart after the shopper
- * has changed an amount. A node keeps its first match, so the most reliable ids are compared first: `nodeId` and
- * `formId` are meant as ids, the product of a row rarely changes, and a `key` may contain a position or a price. Nodes
- * that are left after that are matched in their order.
+ * has changed an amount. A node keeps its first match, so the most reliable ids are compared first. The `key` comes
+ * late, because it may contain a position or a price.
  */
 function matchChangedNodes(previous: readonly ListedNode[], current: readonly ListedNode[]): readonly Match[] {
   const matcher = new NodeMatcher(previous, current);
@@ -61,7 +61,7 @@ function matchChangedNodes(previous: readonly ListedNode[], current: readonly Li
   return matcher.matches;
 }
 
-/** Matches the nodes that have no id, or share their id with others. */
+/** Matches the nodes that have no id, or have the same id as other nodes. */
 function matchRemainingNodesInOrder(
   matcher: NodeMatcher,
   getRowId: (node: NodeDefinition) => string | undefined,
@@ -95,7 +95,7 @@ class NodeMatcher {
     this.added = new Set(current);
   }
 
-  /** Matches nodes with the same id, unless several nodes of a version share the id. */
+  /** Matches nodes with the same id. Ignores an id that several nodes of one version have. */
   matchUniqueIds(findId: (node: NodeDefinition) => unknown): void {
     const previousById = indexByUniqueId(this.previous, ({ node }) => findId(node));
     for (const [id, current] of indexByUniqueId(this.current, ({ node }) => findId(node)))
@@ -120,7 +120,7 @@ class NodeMatcher {
   }
 }
 
-/** Maps ids to their items. An id that several items share is left out. */
+/** Maps each id to its item. Leaves out ids that several items have. */
 function indexByUniqueId<T, I>(items: Iterable<T>, findId: (item: T) => I | undefined): ReadonlyMap<I, T> {
   const itemsById = new Map<I, T>();
   for (const [id, sameId] of groupBy(items, findId))
@@ -141,7 +141,7 @@ const collectIds = memoizeByObject((node: NodeDefinition): NodeIds => {
   const { nodeId, formId, value } = node.parameters;
   return {
     nodeId: isTextOrNumber(nodeId) ? String(nodeId) : undefined,
-    // The options of one choice share their `formId`, so their values distinguish them.
+    // The options of one choice have the same `formId`, so the value of the option is a part of the id.
     formId: formId ? JSON.stringify([formId, value]) : undefined,
     key: keyText(node),
     sentValues: new Map(findSentValues([node.parameters, node.template])),
@@ -158,7 +158,7 @@ function findSentValues(part: unknown): readonly (readonly [name: string, value:
   return [...texts, ...Object.values(part).flatMap(findSentValues)];
 }
 
-/** Returns the values that a part of a node sends, without those of the parts inside it. */
+/** Returns the values that an action or a quantity picker itself sends, without the values of the parts inside. */
 function sentValuesOf({ url, parameters, identifier }: JsonMap): JsonMap {
   // Only quantity pickers have an `identifier`. It names the product whose amount they send.
   if (typeof url !== 'string') return { identifier };
@@ -176,8 +176,8 @@ function isTextOrNumber(value: unknown): value is string | number {
 function findRowIdName(previousRows: readonly NodeIds[], rows: readonly NodeIds[]): string {
   const isList = previousRows.length > 1 || rows.length > 1;
   if (!isList) return '';
-  // Rows can have parameters that no other row has. Comparing them all would be slow, so only names that most rows
-  // share are compared.
+  // Some rows have parameters that no other row has. The comparison of all parameters would be slow, so only those that
+  // most rows have are compared.
   const commonNames = findCommonNames(rows);
   const names = [...findCommonNames(previousRows)].filter((name) => commonNames.has(name));
   const candidates = names

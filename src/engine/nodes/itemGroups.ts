@@ -13,8 +13,8 @@ const maxGroupRows = 2 * newGroupRows;
 
 /**
  * Divides the items of a long list into groups, and updates the groups whenever the list changes. An item stays in its
- * group when others are added or removed. If it moved to another group, React would create its component anew, and the
- * shopper would lose the text typed into it.
+ * group when other items are added or removed. In another group, React would create the component of the item anew, and
+ * the shopper would lose the text typed into it.
  */
 export class ItemGroups {
   private groups: readonly ItemGroup[] = [];
@@ -48,8 +48,9 @@ export class ItemGroups {
 }
 
 /**
- * Whether another row can join a group. `previousId` is the group that the row was in before. A row may stay in its
- * group even if the group has grown, because in another group, the row would lose the text typed into it.
+ * Whether a row can join a group. `previousId` is the id of the group that the row was in before. A row may stay in its
+ * previous group even if this group has grown. In another group, the text that the shopper has typed into the row would
+ * be lost.
  */
 function hasRoomForRow({ id, items }: ItemGroup, previousId: number | undefined, columns: number): boolean {
   const maxRows = previousId === id ? maxGroupRows : newGroupRows;
@@ -57,7 +58,7 @@ function hasRoomForRow({ id, items }: ItemGroup, previousId: number | undefined,
 }
 
 /**
- * Returns the id of each item's previous group. New items get the group of the item after them, unless that group is
+ * Returns the id of each item's previous group. A new item gets the group of the item after it, unless this group is
  * full.
  */
 function findPreviousGroupIds(
@@ -68,8 +69,8 @@ function findPreviousGroupIds(
   const idByKey = new Map(previousGroups.flatMap(({ id, items }) => items.map(({ key }) => [key, id] as const)));
   const sizes = new Map(previousGroups.map(({ id, items }) => [id, items.length]));
   const ids = items.map(({ key }) => idByKey.get(key));
-  // The loop goes from the last item to the first, so that several new items before an old one all get the old item's
-  // group.
+  // The loop goes from the last item to the first. So if there are several new items before an old item, all of them
+  // get the group of the old item.
   for (let index = items.length - 2; index >= 0; index--) {
     const nextId = ids[index + 1];
     if (ids[index] !== undefined || nextId === undefined) continue;

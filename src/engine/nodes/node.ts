@@ -21,7 +21,7 @@ import { LogicReaction } from '../actions/records';
 import { readMapOrParseJsonOrThrow } from './convert';
 import { bindable, fixedOrStartValue } from './reactiveValue';
 
-/** The key of a node: a text, which can be bound to the page's state. */
+/** The key of a node: a text that can be bound to the page's state. */
 export const key = bindable(text);
 
 const ContextDataEntry = record('ContextDataEntry', {
@@ -51,9 +51,9 @@ export const NodeContext = record('NodeContext', {
 export type NodeContext = RecordOf<typeof NodeContext>;
 
 /**
- * Returns the same result for the same object without computing it again. When one part of a page is replaced, the
- * other nodes are read again from unchanged documents. These nodes must stay the same objects, or they would all be
- * drawn again.
+ * Computes the result for each object only once. When one part of a page is replaced, the app reads all its nodes
+ * again, most of them from unchanged documents. For an unchanged document, the result must be the same node object, or
+ * the node would be drawn again.
  */
 export function memoizeByObject<D extends object, T>(compute: (document: D) => T): (document: D) => T {
   const results = new WeakMap<D, T>();
@@ -152,7 +152,8 @@ export const header = {
 };
 
 /**
- * A node of a page document. The properties of its component stay unread in `parameters` until the component is drawn.
+ * A node of a page document. The `parameters` contain the properties of the component. They are only read when the
+ * component is drawn.
  */
 export const NodeDefinition = record('NodeDefinition', { ...header }, { dropEmptyLists: true });
 export type NodeDefinition = RecordOf<typeof NodeDefinition>;
@@ -175,7 +176,7 @@ export function getRecordedReadErrors(node: NodeDefinition): readonly unknown[] 
   return Reflect.get(node, readErrors) ?? [];
 }
 
-/** A child: a node, or its JSON string. */
+/** The codec of a child. In a document, the child is a node or the JSON string of a node. */
 export const node = withFieldFactory<NodeDefinition>({ ...NodeDefinition, read: readNodeOrFirstOfArray });
 
 /**
@@ -186,12 +187,12 @@ function readNodeOrFirstOfArray(value: unknown): NodeDefinition {
   return value.length > 0 ? readNodeOrFirstOfArray(value[0]) : missingValue;
 }
 
-/** A list of children. */
+/** The codec of a list of children. */
 export const nodes = withFieldFactory<readonly NodeDefinition[]>({ ...listOf(node), read: readFlattenedNodes });
 
 /**
  * Reads a list of nodes, which may contain lists of nodes. An item that isn't a valid node becomes an invisible
- * placeholder, so that the indexes of the others stay the same.
+ * placeholder, so that the other nodes keep their indexes.
  */
 function readFlattenedNodes(value: unknown, report?: Report): readonly NodeDefinition[] {
   if (!Array.isArray(value)) throw wrongTypeError('an array', value);
@@ -201,7 +202,7 @@ function readFlattenedNodes(value: unknown, report?: Report): readonly NodeDefin
   );
 }
 
-/** A text, or a node to draw in its place. */
+/** The codec of a text. A document may also give a node to draw in place of the text. */
 export const textOrNode = withFieldFactory<string | NodeDefinition>({
   read: (value) => (isNode(value) || (isMap(value) && value.template) ? node.read(value) : text.read(value)),
   write: (value) => (typeof value === 'string' ? value : node.write(value)),
@@ -220,15 +221,16 @@ export function isInvalidNodePlaceholder(node: NodeDefinition): boolean {
 }
 
 /**
- * Returns the key by which the app and tests find a component. If the document gives both, `scrollKey` wins over `key`.
+ * Returns the key by which the app and tests find a component. If the document gives both a `scrollKey` and a `key`,
+ * returns the `scrollKey`.
  */
 export function keyText({ scrollKey, key }: Partial<Pick<NodeDefinition, 'key' | 'scrollKey'>>): string | undefined {
   return fixedOrStartValue(scrollKey ?? key);
 }
 
 /**
- * Returns a name that distinguishes a component from the others on its page, even if it moves: its key, else its
- * `formId`. The options of one choice share their `formId`, so the name also contains the option's value.
+ * Returns a name that distinguishes a component from the others on its page: the key or, without a key, the `formId`.
+ * The options of one choice share their `formId`, so the name also contains the value of the option.
  */
 export function identityOf(node: Pick<NodeDefinition, 'key' | 'scrollKey' | 'parameters'>): string | undefined {
   const { formId, value } = node.parameters;

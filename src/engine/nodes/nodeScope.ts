@@ -51,7 +51,7 @@ export function reportFaultOnce(
   const key = keyText(part);
   const alreadyReported = reportedFaults.get(report) ?? new Set();
   reportedFaults.set(report, alreadyReported);
-  // The same property may be invalid in different ways, which is still reported only once.
+  // A property that is invalid in several ways is reported only once.
   const invalidProperty = error instanceof ReadError && error.path;
   const fault = JSON.stringify([type, key, invalidProperty || String(error)]);
   if (alreadyReported.has(fault)) return;
@@ -72,7 +72,7 @@ export interface NodeScope {
   readonly memory: ComponentMemory;
   readonly outbox: PageOutbox;
   /**
-   * Runs an action. The promise resolves when the app has done its part; it doesn't wait for the backend's response.
+   * Runs an action. The promise resolves when the app has run the action, without waiting for the backend's response.
    */
   run(action: ActionDefinition, event: ActionEvent): Promise<void> | undefined;
   /**
@@ -84,8 +84,8 @@ export interface NodeScope {
   showOverlay(overlay: Overlay): Layer;
   readonly layer: Layer;
   /**
-   * After this call, partial updates also replace the nodes in `body`, which are shown over the page but aren't in its
-   * document, such as the content of an alert. Call `end` when these nodes are removed.
+   * Makes partial updates of the page also replace the nodes in `body`. These nodes are shown over the page, but aren't
+   * in its document, such as the content of an alert. Call `end` when these nodes are removed.
    */
   adoptNodes(body: readonly unknown[]): { readonly content: ShownPage['content']; end(): void };
   /** Opens a page over this one. The document of the new page is a part of this page's document. */
@@ -110,8 +110,8 @@ export interface ShownPage {
   /** Called when the shopper pulls the page down to reload it. */
   readonly refresh: () => void;
   /**
-   * Called when the end of the page becomes visible, to load more nodes. `askAgain` is called if the request failed and
-   * may be repeated. Resolves to whether the new nodes are still missing.
+   * Called when the end of the page becomes visible, to load more nodes. Calls `askAgain` if the request failed and may
+   * be repeated. Resolves to true if the new nodes are still missing.
    */
   readonly loadMore: (askAgain: () => void) => Promise<boolean>;
 }

@@ -7,7 +7,8 @@ type Values = Readonly<Record<string, unknown>>;
 /** Says where a field's value comes from when a document uses the property names of an older version. */
 export interface OlderFieldRule {
   /**
-   * The older key, or several: the first one with a value is used. A dot leads to a nested value, as in "style.color".
+   * The older key, or a list of older keys. The first key with a value is used. A dot leads to a nested value, as in
+   * "style.color".
    */
   readonly from?: string | readonly string[];
   /** Converts the older value to today's format. If the result is undefined, the older value counts as missing. */
@@ -46,7 +47,7 @@ export interface OlderForm {
 
 /**
  * Reads a component's properties from a document that may use the current property names, the older ones, or both. If
- * one form of a property is missing or invalid, the other is used.
+ * the current form of a property is missing or invalid, the older form is used, and the other way round.
  */
 export function readMergedWithOlderForm<F extends Fields>(
   type: RecordType<F>,
@@ -67,7 +68,8 @@ export function readMergedWithOlderForm<F extends Fields>(
   for (const [key, error] of errors) {
     const isMissing = parameters[key] === undefined;
     const isRequired = type.fields[key]?.isEssential;
-    // If the older key was given but invalid, its error is more helpful than "missing".
+    // If the document gives the value in the older format, and this value is invalid, its error is more helpful than
+    // "missing".
     if (isRequired && merged[key] === undefined) throw (isMissing && older.errors[0]) || error;
     // A missing property isn't an error if the document gives its value in the older format.
     const hasOlderValue = merged[key] !== type.defaults[key];
@@ -101,8 +103,8 @@ function isErrorInField(error: unknown, fields: Fields): boolean {
 }
 
 /**
- * Returns the properties of a document. If the document gives some of them under older keys, `rules` says which
- * properties these keys stand for.
+ * Returns the properties of a document. `given` are the values under the current keys, and `older` those under the
+ * older keys. `rules` says which property each older key stands for.
  */
 function mergeOlderValues(
   type: RecordType<Fields>,
@@ -140,7 +142,8 @@ function chooseValue(rule: OlderFieldRule, currentValue: unknown, olderValue: un
 }
 
 /**
- * Returns the value that a rule finds under the older keys. A value that the field no longer accepts counts as missing.
+ * Returns the value that a rule finds under the older keys. An older value that the field no longer accepts counts as
+ * missing.
  */
 function readOlderValue(
   rule: OlderFieldRule,

@@ -8,7 +8,7 @@ import { ReactiveValue } from './reactiveValue';
 
 /**
  * Runs the action that a document defines for an event. `values` are sent with its request, and `input` is available to
- * the document as `[var:system:inputResult]`. The promise resolves when the app has run the action; it doesn't wait for
+ * the document as `[var:system:inputResult]`. The promise resolves when the app has run the action, without waiting for
  * the backend's response.
  */
 export interface Trigger {
@@ -143,8 +143,8 @@ function resolveFields(
 }
 
 /**
- * Resolves a value. If that fails, reports the error and omits only this value. If the field is required, throws the
- * error instead, so that the whole record around the field is omitted.
+ * Resolves a value. An invalid value is reported and omitted. If the field is required, throws the error instead, so
+ * that the whole record around the field is omitted.
  */
 function resolveOrOmit(
   value: unknown,
@@ -162,8 +162,8 @@ function resolveOrOmit(
 }
 
 /**
- * Returns the value of the state entry, or the document's value if the state has no such entry. An entry that is null
- * or has the wrong type counts as missing.
+ * Returns the value of the state entry. If the state has no such entry, returns the value from the document. If the
+ * entry is null or has the wrong type, returns undefined.
  */
 function readBoundValue(
   { value, reactivePath, convert }: ReactiveValue<unknown>,

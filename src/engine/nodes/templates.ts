@@ -4,7 +4,7 @@ import { deepEqual, formatWithoutQuotes, hashValue } from '../../records/values'
 import { type Listener, Listeners } from '../state/listeners';
 import { type NodeDefinition, node, TemplateIdentity } from './node';
 
-/** A node that the configuration stores once under a name, so that pages can refer to it. */
+/** A node in the configuration of the app. Pages refer to this node by its name, and don't have to contain it. */
 export const StoredTemplate = record('StoredTemplate', {
   identity: required(nested(TemplateIdentity)()),
   value: required(map()),
@@ -13,7 +13,7 @@ export type StoredTemplate = RecordOf<typeof StoredTemplate>;
 
 const listenersByTemplates = new WeakMap<readonly StoredTemplate[], Listeners>();
 
-/** Stores templates. A template replaces the one with the same name and version. */
+/** Stores templates. A new template replaces the stored template with the same name and version. */
 export function addOrReplaceTemplatesAndNotify(
   storedTemplates: StoredTemplate[],
   added: readonly StoredTemplate[],
@@ -54,9 +54,12 @@ interface TemplateUse {
   readonly conditions: Readonly<Record<string, string>>;
   /** A hash of identity, variables and conditions, for a quick comparison. */
   readonly hash: number;
-  /** If this template is nested in another one: the copy of the outer template that contains this one. */
+  /** The copy of an outer template that contains this copy. Undefined if the template isn't nested in another one. */
   readonly outerUse: TemplateUse | undefined;
-  /** The number of objects created for the outermost template. All templates in it share this counter. */
+  /**
+   * The number of objects that were created for the outermost template. All templates inside the outermost one share
+   * this counter.
+   */
   readonly createdObjects: { count: number };
 }
 
@@ -106,7 +109,8 @@ function createTemplateCopies(storedTemplates: readonly StoredTemplate[], node: 
   const storedTemplate = findTemplate(storedTemplates, node);
   if (!storedTemplate) throw new MissingTemplateError(identity);
   return parameters.flatMap((variables, index) => {
-    // An invalid set of parameters is left out. The others keep their index, which is a part of their keys.
+    // An invalid set of parameters is left out. The other copies keep their index, because the index is a part of their
+    // keys.
     if (!variables) return [];
     const use = createTemplateUse(identity, variables, conditions?.[index] ?? {});
     if (containsItself(use)) throw new Error(`The template "${identity.name}" contains itself.`);
@@ -158,15 +162,15 @@ export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
   return changedNode;
 }
 
-/** Whether the text is a value anywhere in the document or in the templates that the document uses. */
+/** Whether one of the values in the document equals the text. Also searches the templates that the document uses. */
 export function containsTextInDocumentOrFilledTemplates(
   storedTemplates: readonly StoredTemplate[],
   document: unknown,
   text: string,
 ): boolean {
   const hasParts = typeof document === 'object' && document !== null;
-  // Arrays and objects are converted to text only if the wanted text looks like an array or object, because the
-  // conversion is slow.
+  // The conversion of arrays and objects to text is slow. So they are converted only if the wanted text begins like an
+  // array or object.
   if ((!hasParts || /^[[{]/.test(text)) && formatWithoutQuotes(document) === text) return true;
   if (!hasParts) return false;
   const copies = getFilledTemplateCopiesOrEmpty(storedTemplates, document);
@@ -189,7 +193,8 @@ export function replaceTemplatesWithFilledCopies(
   parameters: JsonMap,
 ): JsonMap {
   const copies = findCopiesOfTemplate(storedTemplates, parameters);
-  // The template stands in place of a single object, such as a `child`, so only its first copy can be used.
+  // The template stands in place of a single object, such as a `child`. There is room for only one copy, so the first
+  // one is used.
   if (copies) return copies[0] ?? {};
   const replaced = mapValues(parameters, (value) => {
     if (isMap(value)) return replaceTemplatesWithFilledCopies(storedTemplates, value);
@@ -197,7 +202,7 @@ export function replaceTemplatesWithFilledCopies(
     if (!isListWithTemplates) return value;
     return value.flatMap((item) => findCopiesOfTemplate(storedTemplates, item) ?? [item]);
   });
-  // Parameters without a template stay the same object, so that their components keep their state.
+  // If there was no template in the parameters, returns the same object, so that the components keep their state.
   const areUnchanged = Object.keys(parameters).every((key) => replaced[key] === parameters[key]);
   return areUnchanged ? parameters : replaced;
 }
@@ -281,8 +286,8 @@ function fillValue(value: unknown, use: TemplateUse): unknown {
 }
 
 /**
- * If an object has a "templateVariableName", returns the value of this variable instead of the object. If the object is
- * bound to the state, it stays bound and starts with the variable's value.
+ * If an object has a "templateVariableName", returns the value of this variable instead of the object. An object that
+ * is bound to the state stays bound, and the variable becomes its start value.
  */
 function fillVariable(map: JsonMap, { variables }: TemplateUse): unknown {
   const { templateVariableName: name, ...rest } = map;

@@ -8,7 +8,7 @@ import { getFilledTemplateCopiesOrEmpty, type StoredTemplate } from './templates
 /**
  * Makes the states of nodes in a long list available before these nodes are drawn. For example, an action can change
  * the state of a row that the shopper hasn't scrolled to. The states are created when one of them is needed, and
- * released when their node is drawn or removed. Once a node is drawn, it keeps its state alive itself.
+ * released when their node is drawn or removed. As soon as a node is drawn, the node itself keeps its state.
  */
 export function useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes: readonly NodeDefinition[]): void {
   const { states, templates } = useNodeScope();
@@ -19,8 +19,8 @@ export function useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes: readonly Nod
     if (undrawnNodes.length === 0) return;
     return states.addCreatorOfMissingStates(() => undrawnStates.createStatesFor(undrawnNodes, states, templates));
   }, [undrawnStates, undrawnNodes, states, templates]);
-  // Releases all remaining states when the list is unmounted. The cleanup of the effect above can't do this, because it
-  // also runs whenever the list changes: nodes that aren't drawn yet would lose their values.
+  // Releases all remaining states when the list is unmounted. The cleanup of the effect above can't do this. It also
+  // runs whenever the list changes, and nodes that aren't drawn yet would then lose their values.
   useEffect(() => () => undrawnStates.releaseAllExcept([]), [undrawnStates]);
 }
 
@@ -74,7 +74,8 @@ function* findContexts(value: unknown, templates: readonly StoredTemplate[]): Ge
   const context = readDeclaredContext(value);
   if (context) yield context;
   for (const [key, inner] of Object.entries(value)) {
-    // `partialUpdates` contain nodes that an action may add to the page later, so their states don't exist yet.
+    // `partialUpdates` contain nodes that an action may add to the page later. Until then, the page doesn't have the
+    // states of these nodes.
     if (!key.startsWith('partialUpdates')) yield* findContexts(inner, templates);
   }
 }

@@ -81,8 +81,9 @@ function countNodesToLastDrawn(drawn: DrawnPart, views: readonly ReactElement[])
 }
 
 /**
- * Factors by which a list draws further ahead while it isn't being scrolled (`resting`) and while the phone is idle.
- * Nodes that are already drawn don't have to be drawn during the next fast fling.
+ * While the shopper doesn't scroll, a list draws more screens ahead, so that fewer nodes have to be drawn during the
+ * next fast scroll. The number of screens is multiplied by `resting`, or by `idle` while the phone has nothing else to
+ * do.
  */
 const drawAheadFactor = { resting: 4, idle: 12 };
 /** How long after the last scroll event the list still counts as being scrolled. */
@@ -138,8 +139,8 @@ function chooseNextStep(screensToEnd: number, ahead: number, isScrolling: boolea
 /** Estimates how many nodes fill a quarter of the screen, by the average height of the `count` nodes in the list. */
 function countNodesInQuarterScreen(list: HTMLElement | null, count: number): number {
   const averageHeight = (list?.offsetHeight ?? 0) / count;
-  // The average is the height of the list divided by the number of nodes. In a list that scrolls sideways, this is far
-  // too small, so a minimum applies.
+  // In a list that scrolls sideways, the nodes are beside each other. The height of the list divided by the number of
+  // nodes is then far too small, so a minimum applies.
   const minHeight = 20;
   return Math.ceil(innerHeight / 4 / Math.max(averageHeight, minHeight));
 }
@@ -157,8 +158,8 @@ const scrollTrackers = new WeakMap<Element, () => boolean>();
 function trackScrolling(scroller: Element): () => boolean {
   const knownTracker = scrollTrackers.get(scroller);
   if (knownTracker) return knownTracker;
-  // During scrolling, fewer nodes are drawn at once. A page that has just opened also counts as being scrolled, so that
-  // drawing more nodes doesn't delay the first tap.
+  // A page that has just opened also counts as being scrolled. Then fewer nodes are drawn at once, so that the drawing
+  // doesn't delay the first tap.
   let lastScrollTime = performance.now();
   const updateTime = () => {
     lastScrollTime = performance.now();

@@ -50,7 +50,8 @@ export function useRememberedValue<T>(
     return { kind, name, value };
   });
   useLayoutEffect(() => {
-    // While the component is mounted, it holds the value itself. While it is unmounted, the memory holds the value.
+    // While the component is mounted, the component holds the value. While the component is unmounted, the memory holds
+    // the value.
     takeValue();
     return memory.addMounted(() => readNamedValue());
   }, [memory]);
@@ -82,8 +83,8 @@ class RememberedValue<T> {
 }
 
 /**
- * Returns a name for the component that is the same after a reload, or an empty string if it can't be distinguished
- * from others.
+ * Returns a name for the component. The name is the same after a reload. If the component can't be distinguished from
+ * others, returns an empty string.
  */
 export function findComponentName(
   { stableId, node, context }: IdentifiableComponent,

@@ -11,8 +11,8 @@ export interface InputPlace {
 interface SetByUser<D> {
   readonly value?: unknown;
   /**
-   * The values before this edit: the backend's value, and any earlier values of the shopper, which the backend may have
-   * saved in the meantime.
+   * The values before this edit: the backend's value, and the shopper's earlier values. The backend may have saved one
+   * of these earlier values in the meantime.
    */
   readonly seen: OptimisticValue;
   readonly edit: D;
@@ -48,7 +48,7 @@ export interface UserInput<D = Edit> {
   readonly amounts?: readonly AmountsSetByUser[];
 }
 
-/** User input as JSON. Each edit becomes a number, so that values of the same edit can be recognised. */
+/** User input as JSON. Each edit becomes a number. Values with the same number were set by the same edit. */
 export type SerializedUserInput = UserInput<number>;
 
 /** Replaces the edits in the user input by numbers, so that it can be stored as JSON. */
@@ -61,7 +61,10 @@ export function serializeUserInput(userInput: UserInput): SerializedUserInput {
   return { ...userInput, inputs: userInput.inputs.map(serialize), entries: userInput.entries.map(serialize) };
 }
 
-/** Copies the values without the edits and responses that have set them, which mean nothing after a restart. */
+/**
+ * Copies the values, but not the edits and responses that have set these values. After a restart, those edits and
+ * responses mean nothing.
+ */
 function omitSources({ value, rollBackTo }: OptimisticValue): OptimisticValue {
   return { value, rollBackTo: rollBackTo && omitSources(rollBackTo) };
 }

@@ -17,8 +17,8 @@ interface OverlayPanelProps {
   readonly label?: string | undefined;
   readonly labelledBy?: string | undefined;
   /**
-   * Called when the shopper taps beside a modal panel, or pushes the panel out of the screen with a finger. Without
-   * this callback only buttons inside the panel can close it.
+   * Called when the shopper taps beside a modal panel, or swipes the panel off the screen. Without this callback, only
+   * buttons inside the panel can close the panel.
    */
   readonly onDismiss?: (() => void) | undefined;
   readonly className?: string | undefined;
@@ -32,9 +32,9 @@ interface OverlayPanelProps {
  * The panel is a non-modal `<dialog>`: the browser draws modal dialogs above everything else, even above the next page
  * and above messages. Instead, `Overlays` makes the page below a modal overlay inert.
  *
- * A panel at an edge that can be dismissed lies in a scroll container with one screen of free space beside it. Scroll
- * snapping moves either the panel or the free space into view. So the browser itself lets the panel follow the finger,
- * and scrolls the content of the panel first.
+ * The shopper can swipe a panel at an edge off the screen. For this, the panel lies in a scroll container with one
+ * screen of free space beside the panel. Scroll snapping moves either the panel or the free space into view. So the
+ * browser itself moves the panel with the finger.
  */
 export function OverlayPanel(props: OverlayPanelProps): ReactNode {
   const { side = 'middle', modal, dimmer = true, label, labelledBy, onDismiss, className = '', testId } = props;
@@ -113,7 +113,10 @@ function takeFocus(panel: HTMLElement | null): (() => void) | undefined {
   return keepFocusOnReplacedElements(panel);
 }
 
-/** Whether the panel has been pushed out of the screen. Scroll positions are rounded, so 3 px may be missing. */
+/**
+ * Whether the container is scrolled as far as possible, so that the panel is off the screen. Scroll positions are
+ * rounded, so up to 3 px may be missing.
+ */
 function isPushedOut({ currentTarget: container }: UIEvent): boolean {
   const { scrollHeight, clientHeight, scrollWidth, clientWidth, scrollTop, scrollLeft } = container;
   const maxScroll = scrollHeight - clientHeight + scrollWidth - clientWidth;

@@ -41,11 +41,14 @@ export function Overlays({ overlays, className, children }: Props): ReactNode {
   );
 }
 
-/** Returns the overlays that aren't open any more, until `removeClosed` is called at the end of their transition. */
+/**
+ * Returns the overlays whose closing transition is running. Call `removeClosed` when the transition of an overlay has
+ * ended.
+ */
 function useClosingOverlays(overlays: readonly OpenOverlay[]) {
   const [previous, setPrevious] = useState(overlays);
   const [closing, setClosing] = useState<readonly OpenOverlay[]>([]);
-  // React repeats this render at once, before it draws anything.
+  // The state is set during the render, so React repeats the render at once, before it draws anything.
   if (previous !== overlays) {
     setPrevious(overlays);
     setClosing([...closing, ...previous].filter(({ id }) => !overlays.some((overlay) => overlay.id === id)));

@@ -2,7 +2,10 @@
 interface FocusedElement {
   readonly element: Element | null;
   readonly name: string | undefined;
-  /** The position among the focusable elements with the same `data-testid`, as a list may contain several of them. */
+  /**
+   * A list may contain several focusable elements with the same `data-testid`. This is the index of the focused element
+   * among them.
+   */
   readonly index: number;
 }
 
@@ -89,7 +92,10 @@ export function keepFocusOnReplacedElements(page: HTMLElement): () => void {
   };
 }
 
-/** Focuses the element that has taken the place of a removed one. `ancestors` contained the removed element. */
+/**
+ * Focuses the element that has taken the place of a removed one. `ancestors` are the elements that contained the
+ * removed element.
+ */
 function focusReplacement(removed: Element, ancestors: readonly Ancestor[], page: Element): void {
   // If a response has replaced the text field in which the shopper is typing, the new field must get the focus, or the
   // keyboard would close.

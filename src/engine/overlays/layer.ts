@@ -4,7 +4,7 @@ import type { Listener } from '../state/listeners';
 
 /** Something that opens above a page: a dialog, a tray, a drawer or a tooltip. */
 export interface Overlay {
-  /** An overlay isn't opened when another one with the same id is open. Default: a random id. */
+  /** If an overlay with this id is already open, the new overlay isn't opened. Default: a random id. */
   readonly id?: string | undefined;
   /** Creates the content. Called once, when the overlay opens. */
   view(layer: Layer): ReactNode;
@@ -25,7 +25,7 @@ export interface Overlay {
   readonly onClose?: (() => void) | undefined;
 }
 
-/** An overlay that is open. The back button closes it before it closes the page. */
+/** An overlay that is open. The back button first closes the open overlays, and then the page. */
 export interface OpenOverlay extends Omit<Overlay, 'view' | 'onOpen'> {
   readonly id: string;
   readonly view: ReactNode;
@@ -38,8 +38,8 @@ export interface Layer {
   /** Closes the page, dialog or tray. Further calls have no effect. */
   close(): void;
   /**
-   * Adds a function that is called before the shopper goes back. If it returns false, the page, dialog or tray stays
-   * open. Returns a function that removes the guard.
+   * Calls `mayLeave` before the shopper goes back. If `mayLeave` returns false, the page, dialog or tray stays open.
+   * Returns a function that removes the guard.
    */
   addLeaveGuard(mayLeave: () => boolean): () => void;
   /** The number of pages, dialogs and trays below this one, or -1 while the shopper is in another tab of the app. */

@@ -72,8 +72,8 @@ function OverlayContent({ overlay, layer, children }: OverlayContentProps): Reac
   const scopeInside = useMemo(() => createScopeForLayer(scope, layer, overlay.memory), [scope, layer, overlay]);
   const themeClass = useThemeClassForOverlays();
   const screensAheadOnPage = use(ScreensAhead);
-  // An open overlay that is mounted again scrolls back to its previous position. That may be far down, so long lists
-  // draw all their nodes at once.
+  // An open overlay that is mounted again scrolls back to its previous position. This position may be far down in a
+  // long list, so long lists draw all their nodes at once.
   const screensAhead = overlay.wasMountedAgain ? Number.POSITIVE_INFINITY : screensAheadOnPage;
   return (
     <NodeScopeContext value={scopeInside}>
@@ -93,8 +93,8 @@ function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | un
     overlay.restoreScrollAndFocusAfterMount();
     return () => overlay.closeUnlessMountedAgain();
   }, [overlay]);
-  // The overlay may close long after it was opened. It must then call the `onClose` of the latest render, so the
-  // function is replaced after each render.
+  // The overlay may close long after it was opened. Then the `onClose` of the latest render must be called, so
+  // `onClose` is replaced after each render.
   useLayoutEffect(() => {
     overlay.onClose = onClose;
   });
@@ -107,7 +107,7 @@ function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | un
  */
 function useRememberedOverlay(self: IdentifiableComponent): OverlayState {
   const { memory } = useNodeScope();
-  // While a tray is closed, its inputs are unmounted. They keep their text in the memory of the tray.
+  // While a tray is closed, its inputs are unmounted. The memory of the tray keeps the texts in these inputs.
   const create = () => new OverlayState(memory.createTrayMemoryWithRestoredInput(findComponentName(self)));
   // An overlay that was never opened needn't be remembered, because it is the same as a new one.
   const isTouched = (overlay: OverlayState) => overlay.hasBeenOpened;
