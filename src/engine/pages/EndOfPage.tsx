@@ -1,10 +1,10 @@
 import {
   type ReactNode,
   type RefObject,
+  useCallback,
   useEffect,
   useEffectEvent,
   useLayoutEffect,
-  useReducer,
   useRef,
   useState,
 } from 'react';
@@ -17,19 +17,16 @@ import type { PageScaffold } from './pageScaffold';
 const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
 
 /**
- * Stands below the last node of a page that loads in parts, and calls `onNear` to load the next part when the shopper
- * comes near.
+ * The element below the last node of a page that loads in parts. Calls `onNear` to load the next part when the shopper
+ * comes near the element.
  *
  * If the element is still in view after a part has arrived, `onNear` is called again only if that part has moved the
- * element further down. Otherwise a backend that sends empty parts would be asked without end.
+ * element further down. Otherwise a backend that sends empty parts would be asked for the next part forever.
  */
 export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownPage['loadMore'] }): ReactNode {
   const element = useRef<HTMLDivElement>(null);
   const { isLoading, loadNextPart } = useNextPart(onNear);
-  // Each new number starts another check whether the shopper is near the end of the page.
-  const [check, checkAgain] = useReducer((count: number) => count + 1, 0);
-  // If the request fails, the page calls `checkAgain` when the network is back.
-  useNotifyWhenNear(element, check, () => loadNextPart(checkAgain));
+  const checkAgain = useNotifyWhenNear(element, loadNextPart);
   useNotifyWhenPushedDown(element, page.body, checkAgain);
   return (
     <div
@@ -44,7 +41,7 @@ export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownP
 
 /**
  * Returns a function that requests the next part of the page, and whether the spinner is visible. The spinner stays
- * visible while a failed request waits for its retry.
+ * visible while a failed request waits for its retry. `retry` is called when the network is back.
  */
 function useNextPart(loadMore: ShownPage['loadMore']) {
   const [pendingRequest, setPendingRequest] = useState<Promise<boolean>>();
@@ -61,22 +58,33 @@ function useNextPart(loadMore: ShownPage['loadMore']) {
 }
 
 /**
- * Calls `onNear` when the shopper comes within half a screen of the element, so that the next part is there when they
- * arrive. While the shopper stays near the element, `onNear` is only called again if `check` has a new number.
+ * Calls `onNear` when the shopper comes within half a screen of the element, so that the next part has loaded when they
+ * reach it. While the shopper stays near the element, `onNear` is called again only after a call of `checkAgain`, which
+ * is passed to `onNear` and also returned.
  */
-function useNotifyWhenNear(element: RefObject<HTMLElement | null>, check: number, onNear: () => void): void {
-  const notify = useEffectEvent(onNear);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new observer checks the distance again
+function useNotifyWhenNear(
+  element: RefObject<HTMLElement | null>,
+  onNear: (checkAgain: () => void) => void,
+): () => void {
+  const observer = useRef<IntersectionObserver>(undefined);
+  const checkAgain = useCallback(() => {
+    if (!element.current) return;
+    // An observer always reports an element once when it starts to observe the element.
+    observer.current?.unobserve(element.current);
+    observer.current?.observe(element.current);
+  }, [element]);
+  const notify = useEffectEvent(() => onNear(checkAgain));
   useEffect(() => {
     if (!element.current) return;
     const notifyIfNear = (entries: readonly IntersectionObserverEntry[]) => {
       if (entries.at(-1)?.isIntersecting) notify();
     };
     const options = { root: element.current.closest('main'), rootMargin: '50%' };
-    const observer = new IntersectionObserver(notifyIfNear, options);
-    observer.observe(element.current);
-    return () => observer.disconnect();
-  }, [element, check]);
+    observer.current = new IntersectionObserver(notifyIfNear, options);
+    observer.current.observe(element.current);
+    return () => observer.current?.disconnect();
+  }, [element]);
+  return checkAgain;
 }
 
 /** Calls `onPushedDown` when a longer body has moved the element further down than ever before. */

@@ -82,8 +82,8 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
 type ScreenRef = RefObject<HTMLElement | null>;
 
 /**
- * Scrolls to the position that the document or an action asks for. A new page alone doesn't scroll: a document that
- * asks for a position also sets a new `scrollTarget`.
+ * Scrolls to the position that the document or an action asks for. Only a new `scrollTarget` causes a scroll, so a page
+ * that is merely updated stays where it is.
  */
 function useScrollTarget(screen: ScreenRef, page: Content['page'], scrollTarget: Content['scrollTarget']): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new target scrolls, not a new page

@@ -20,8 +20,8 @@ export function PageTheme({ theme, children }: { theme: JsonMap; children: React
 }
 
 /**
- * Returns the record type that reads theme documents. Undefined while its code is still loading: until then, the page
- * is drawn without its theme.
+ * Returns the schema for reading theme documents, or undefined while its code is loading. Until then, the page is drawn
+ * without its theme.
  */
 function useThemeTable(report: NodeScope['report']) {
   const [table, setTable] = useState(() => getPageThemeTableIfLoaded());

@@ -50,13 +50,13 @@ interface GestureOptions extends Pick<PullToRefreshProps, 'onRefresh' | 'isForWh
 interface ControlProps extends GestureOptions {
   readonly className?: string;
   readonly testId?: string | undefined;
-  /** Draws the content of the gap above the page. */
+  /** Draws the content of the gap that opens above the page, such as a spinner. */
   readonly children: (isPulled: boolean) => ReactNode;
 }
 
 /**
- * Draws a gap above the elements that come after this component, and lets the shopper pull them down. Shoppers who use
- * a keyboard or a screen reader get a button instead of the gesture.
+ * Lets the shopper reload by pulling down the elements after this component. This opens a gap above them, which shows
+ * the progress. Shoppers who use a keyboard or a screen reader get a button instead.
  */
 export function PullToRefreshControl({ className = '', testId, children, ...options }: ControlProps): ReactNode {
   const { control, isPulled, refresh } = usePullGesture(options);

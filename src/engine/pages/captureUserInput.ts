@@ -34,18 +34,20 @@ type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
 type IsWanted = (edit: Edit, input?: Input) => boolean;
 
 /**
- * Returns the shopper's input on a page, so that it can be restored after they sign in again. If the request that sends
- * a value is pending or has failed, the value is only included if every later request contains it anyway. Otherwise the
- * restored page would show a value that is never sent.
+ * Returns the shopper's input on a page, so that it can be restored after they sign in again. Leaves out values whose
+ * request is pending or has failed, because the restored page would show these values but never send them. Values that
+ * every later request contains are kept.
  */
 export function serializeInputToRestoreAfterSignIn(page: Page): SerializedUserInput {
   const { memory, states } = page;
   // If the page never loaded, its only input is the one that was restored when the page was opened.
   if (memory.restoredInput && memory.isEmpty && states.statesOwnedByThisPage.length === 0)
     return serializeUserInput(memory.restoredInput);
-  const canBeRestored = (edit: Edit, input?: Input) =>
-    !input || input.hasOwnParameterName || !(edit.mayStillFail || edit.hasFailed);
-  return serializeUserInput(collectUserInput(page, canBeRestored));
+  const isSavedOrSentLater = (edit: Edit, input?: Input) => {
+    const isUnsaved = edit.mayStillFail || edit.hasFailed;
+    return !input || input.hasOwnParameterName || !isUnsaved;
+  };
+  return serializeUserInput(collectUserInput(page, isSavedOrSentLater));
 }
 
 /**
@@ -55,7 +57,8 @@ export function serializeInputToRestoreAfterSignIn(page: Page): SerializedUserIn
 export function findUnconfirmedInputForNextVisit(page: Page): UserInput {
   const { inputs, entries } = collectUserInput(page, ({ mayStillFail }) => mayStillFail);
   const latest = inputs.filter((input) => !inputs.some((other) => isNewerNamesake(other, input)));
-  // A tray may set the same value as a control on the page, such as the delivery day. Both then show the newer value.
+  // A control in a tray and a control on the page can belong to the same setting, such as the delivery day. Both then
+  // show the newer value.
   const copiesForPage = latest.filter(({ tray }) => tray).map((input) => ({ ...input, tray: '' }));
   return { inputs: [...latest, ...copiesForPage], entries };
 }
@@ -77,16 +80,14 @@ function isNewerNamesake(other: InputSetByUser, { name, tray, edit }: InputSetBy
 function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
   const inputs = collectInputs(page, isWanted);
   const amounts = findAmounts(page.memory);
-  const isSetByInput = ({ holders }: Edit) => inputs.some(({ holder }) => holders.has(holder));
-  // If a button has set an entry and also sent a request, the entry isn't restored. For example, it may say that the
-  // button is waiting for a response, which the restored page would never get.
-  const isSetBySendingButton = (edit: Edit) =>
-    !isSetByInput(edit) && (edit.ownCall !== undefined || edit.hasStartedSearch);
-  const entries = findStateEntries(page).filter(({ edit }) => isWanted(edit) && !isSetBySendingButton(edit));
-  // Quantity pickers also set entries of the state, for example a total. These entries are set again when the amounts
-  // are restored. If the page has amounts, every entry that no input has set counts as set by a picker.
-  const mayBeSetByAmount = (edit: Edit) => amounts.length > 0 && !isSetByInput(edit);
-  const omittedEntries = entries.filter(({ edit, value }) => mayBeSetByAmount(edit) || isSecret(page, value));
+  const entries = collectStateEntries(page, isWanted, inputs);
+  // Quantity pickers also set entries of the state, such as a total. Restoring the amounts sets these entries again, so
+  // they are left out here. Nothing records which entries a picker has set, so on a page with amounts, all entries that
+  // no input has set are left out.
+  const hasAmounts = amounts.length > 0;
+  const omittedEntries = entries.filter(
+    ({ edit, value }) => isSecret(page, value) || (hasAmounts && !isSetByInput(edit, inputs)),
+  );
   const isRestorable = createRestorableCheck(page, inputs, entries, omittedEntries);
   return {
     inputs: inputs.filter(isRestorable).map(withoutHolder),
@@ -103,11 +104,24 @@ function collectInputs(page: Page, isWanted: IsWanted): readonly (InputSetByUser
   });
 }
 
-/** Returns what the shopper has set in the states of the page. */
-function findStateEntries({ states }: Page) {
-  return states.statesOwnedByThisPage.flatMap((state) =>
+/**
+ * Returns what the shopper has set in the states of the page. Leaves out entries that were set by a button which has
+ * also sent a request. Such an entry may say that the button is waiting for the response, and the restored page would
+ * never get this response.
+ */
+function collectStateEntries(page: Page, isWanted: IsWanted, inputs: readonly HeldValue[]) {
+  const entries = page.states.statesOwnedByThisPage.flatMap((state) =>
     state.entriesSetByUser.map((entry) => ({ holder: state, ...entry })),
   );
+  return entries.filter(({ edit }) => {
+    const hasSentRequest = edit.ownCall !== undefined || edit.hasStartedSearch;
+    return isWanted(edit) && (isSetByInput(edit, inputs) || !hasSentRequest);
+  });
+}
+
+/** Whether an edit was made in one of the inputs, and not with a button or a quantity picker. */
+function isSetByInput({ holders }: Edit, inputs: readonly HeldValue[]): boolean {
+  return inputs.some(({ holder }) => holders.has(holder));
 }
 
 function isSecret({ inputValues }: Page, value: unknown): boolean {
@@ -131,9 +145,9 @@ function withoutHolder<V extends HeldValue>({ holder, ...value }: V): Omit<V, 'h
 }
 
 /**
- * Returns a function that tells whether a value can be restored. An edit is restored completely or not at all. If the
- * edit has also changed a state that contains one of the `omittedEntries`, or something on another page, none of its
- * values is restored.
+ * Returns a function that tells whether a value can be restored. All values of an edit are restored together, or none of
+ * them. None is restored if the edit has also changed another page, or a state that contains one of the
+ * `omittedEntries`.
  */
 function createRestorableCheck(
   { states }: Page,
@@ -146,9 +160,12 @@ function createRestorableCheck(
   const values = [...inputs, ...entries];
   const isIncomplete = ({ holder, edit }: HeldValue) =>
     restorable.has(holder) && [...edit.holders].some((other) => !restorable.has(other));
-  // All values of an edit are restored together, or none of them. So leaving out one value may rule out others, and the
-  // check is repeated until nothing changes.
-  for (let next = values.find(isIncomplete); next; next = values.find(isIncomplete)) restorable.delete(next.holder);
+  // Leaving out one value can make other edits incomplete, so the search is repeated until it finds nothing.
+  let incomplete = values.find(isIncomplete);
+  while (incomplete) {
+    restorable.delete(incomplete.holder);
+    incomplete = values.find(isIncomplete);
+  }
   return ({ holder }) => restorable.has(holder);
 }
 

@@ -21,7 +21,7 @@ export function useWindowTitleAndKeepFocus(screen: ScreenRef, content: Content):
 
 function findCover({ page, placeholder, paused }: Content): Cover {
   if (paused) return 'otherPage';
-  // While the first page is loading, there is nothing to focus, as if a placeholder covered the page.
+  // Nothing can be focused before the first page has loaded, so this case is treated like a page below a placeholder.
   return placeholder || !page ? 'placeholder' : undefined;
 }
 
@@ -30,24 +30,29 @@ function findCover({ page, placeholder, paused }: Content): Cover {
  * the page as a whole.
  */
 function useFocusWhenUncovered(screen: ScreenRef, cover: Cover): void {
-  /** The element that gets the focus when nothing covers the page any more. */
-  const nextFocus = useRef<Element>(null);
+  const focusBeforeCover = useFocusBeforeCover(cover);
+  useEffect(() => {
+    if (!cover) focusElementOrPage(focusBeforeCover.current, screen.current);
+  }, [screen, cover, focusBeforeCover]);
+}
+
+/**
+ * Returns a ref for the element that had the focus when the page was covered. If another page covers a page with a
+ * focused text field, the ref has the element around the field: on return, a focused field would open the keyboard.
+ */
+function useFocusBeforeCover(cover: Cover): RefObject<Element | null> {
+  const focused = useRef<Element>(null);
   useLayoutEffect(() => {
+    if (cover === 'otherPage' && focused.current?.matches('input, textarea'))
+      focused.current = focused.current.parentElement;
     if (cover) return undefined;
     // This cleanup runs as soon as something covers the page. The covered page is inert and soon loses the focus, so
     // the cleanup of a normal effect would come too late.
     return () => {
-      nextFocus.current = document.activeElement;
+      focused.current = document.activeElement;
     };
   }, [cover]);
-
-  useEffect(() => {
-    // When the shopper returns from another page, a focused text field would open the keyboard, so the element around
-    // the field gets the focus instead. If only a placeholder covered the page, the shopper can go on typing.
-    if (cover === 'otherPage' && nextFocus.current?.matches('input, textarea'))
-      nextFocus.current = nextFocus.current.parentElement;
-    if (!cover) focusElementOrPage(nextFocus.current, screen.current);
-  }, [screen, cover]);
+  return focused;
 }
 
 /** Focuses an element of the page, or the page as a whole if the element has been removed. */

@@ -27,7 +27,7 @@ export class PageForm {
   private readonly missingFields = new Set<HTMLElement>();
   private mountedFormCount = 0;
 
-  /** Whether a "form" component is visible, either on the page or in an overlay above it. */
+  /** Whether a "form" component is mounted, either on the page or in an overlay above it. */
   get hasMountedForm(): boolean {
     return this.mountedFormCount > 0;
   }
@@ -59,44 +59,50 @@ export class PageForm {
   }
 
   /**
-   * Tries again to load missing fields, and scrolls to the first one. If this field is on the page below a tray, the
-   * tray closes.
+   * Scrolls to the first field whose code couldn't be loaded, and tries again to load the code. If the field is on the
+   * page below `tray`, the tray closes.
    */
   scrollToUnloadedFieldAndRetryLoading(tray: Pick<Layer, 'close'> | undefined): void {
     for (const place of this.missingFields) place.hidden = false;
-    if (focusFirst([...this.missingFields])?.closest('[inert]')) tray?.close();
+    const firstPlace = focusAndReturnFirst([...this.missingFields]);
+    const isBelowTray = firstPlace?.closest('[inert]');
+    if (isBelowTray) tray?.close();
     // Fields load their missing code again when the network is back. This call makes them try at once.
     dispatchOnlineEventToRetryFailedRequests();
   }
 
+  private findInvalidFields(): readonly FormField[] {
+    return [...this.fields].filter((field) => !field.isValid());
+  }
+
   /**
-   * Adds the values of all fields to the page's requests, unless an invalid field prevents that. Returns the invalid
-   * fields, but doesn't show their errors, because this function is also called for automatic requests, before the
-   * shopper has submitted the form.
+   * Adds the values of all fields to the page's requests, unless an invalid field prevents that. Shows no errors, so it
+   * can be called for automatic requests while the shopper is still filling in the form.
    */
-  addValuesUnlessBlocked(): readonly FormField[] {
-    const invalid = [...this.fields].filter((field) => !field.isValid());
-    if (canBeSentDespite(invalid)) for (const field of this.fields) field.addValueToRequest();
-    return invalid;
+  addValuesUnlessBlocked(): void {
+    if (canBeSentDespite(this.findInvalidFields())) for (const field of this.fields) field.addValueToRequest();
   }
 
   /**
    * Call this when an action sends the form. Adds the values of all fields to the request, unless an invalid field
    * prevents that. If the shopper has pressed a button, also shows the errors and focuses the first invalid field.
-   * After a choice in a field (`isBeingFilledIn`), errors stay hidden.
+   *
+   * `isBeingFilledIn` tells that the action runs because the shopper has chosen something in a field. Errors then stay
+   * hidden.
    */
   addValuesAndShowErrors(isBeingFilledIn: boolean): { readonly hasShownErrors: boolean } {
-    const invalid = this.addValuesUnlessBlocked();
+    const invalid = this.findInvalidFields();
+    this.addValuesUnlessBlocked();
     for (const field of this.fields) field.runValidationAndSaveActions?.(canBeSentDespite(invalid));
     if (invalid.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return { hasShownErrors: false };
     for (const field of invalid) field.showError();
-    focusFirst(invalid.flatMap(({ element }) => element ?? []));
+    focusAndReturnFirst(invalid.flatMap(({ element }) => element ?? []));
     return { hasShownErrors: true };
   }
 
   /**
    * Whether the current event is a tap outside the form fields, such as on a button. A tap on a field may also send the
-   * form, when the shopper chooses something in it. Then it is too early for error messages.
+   * form, but then the shopper is still filling it in, so it is too early for error messages.
    */
   private isPressOutsideFields(): boolean {
     const press = globalThis.event;
@@ -104,11 +110,13 @@ export class PageForm {
   }
 }
 
+/** Whether the form can be sent although these fields are invalid. */
 function canBeSentDespite(invalidFields: readonly FormField[]): boolean {
   return invalidFields.every(({ isSentAnyway }) => isSentAnyway);
 }
 
-function focusFirst(elements: HTMLElement[]): HTMLElement | undefined {
+/** Focuses the element that comes first on the page, and scrolls to it. */
+function focusAndReturnFirst(elements: HTMLElement[]): HTMLElement | undefined {
   const [first] = elements.sort(compareDocumentOrder);
   first?.focus({ preventScroll: true });
   first?.scrollIntoView({ block: 'center', behavior: 'smooth' });

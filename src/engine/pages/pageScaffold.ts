@@ -95,7 +95,10 @@ export type PageScaffold = RecordOf<typeof PageScaffold>;
 export interface Content {
   /** The page. Undefined until the first document has arrived. */
   readonly page?: PageScaffold | undefined;
-  /** The stored page of the last visit. It is shown until the page arrives, and doesn't react to taps. */
+  /**
+   * The cached copy from the last visit. It is shown until the current version of the page arrives, and doesn't react to
+   * taps.
+   */
   readonly cachedCopy?: PageScaffold | undefined;
   /**
    * Covers the page while a request is slow. The page stays mounted below it, so that typed texts and the scroll

@@ -3,10 +3,10 @@ import { createSharedLoaderWithRetries, type LoadingCode } from '../nodes/create
 
 let table: typeof ThemeDataOverride | undefined;
 
-/** Returns the record type that reads the themes of individual pages, or undefined while its code isn't loaded. */
+/** Returns the schema for reading the themes of individual pages, or undefined until its code is loaded. */
 export const getPageThemeTableIfLoaded = () => table;
 
-const part = createSharedLoaderWithRetries(async () => {
+const loadTable = createSharedLoaderWithRetries(async () => {
   table = (await import('../../design/themeDocument')).ThemeDataOverride;
 });
 
@@ -15,5 +15,5 @@ const part = createSharedLoaderWithRetries(async () => {
  * the initial bundle. Returns undefined if the code is already loaded.
  */
 export function startLoadingPageThemeTable(): LoadingCode | undefined {
-  return table ? undefined : part();
+  return table ? undefined : loadTable();
 }

@@ -34,22 +34,26 @@ export class Placeholder {
     private readonly options: PlaceholderOptions,
   ) {}
 
-  /** Loads the placeholder for a slow request, and shows it if there is still no response. */
+  /**
+   * Loads the placeholder for a slow request. Shows the placeholder if there is still no response by then, unless the
+   * shopper is typing.
+   */
   async loadAndShowUnlessAnsweredOrTyping(entry: QueueEntry): Promise<void> {
-    // The stored page of the last visit tells the shopper more than a placeholder.
+    // The cached copy from the last visit tells the shopper more than a placeholder.
     if (this.content.isShowingCachedCopy) return;
     try {
       const document = await this.options.loadPlaceholder(entry.call);
       await loadVisibleThenUnseenComponents(this.options, document);
       const isStillPending = this.findPendingCalls().includes(entry);
       if (document && isStillPending && !wouldInterruptTyping(entry, this.content))
-        this.showWhileWaitingFor(document, entry);
+        this.showWhileWaitingFor(entry, document);
     } catch (error) {
       this.options.report({ type: 'page', error });
     }
   }
 
-  private showWhileWaitingFor(document: JsonMap, entry: QueueEntry): void {
+  private showWhileWaitingFor(entry: QueueEntry, document: JsonMap): void {
+    // If the same placeholder is already on the screen, it now stays until this request has a response.
     if (this.shown && deepEqual(document, this.shown.document)) {
       this.shown = { ...this.shown, entry };
       return;
@@ -67,7 +71,7 @@ export class Placeholder {
     if (!this.shown || mustStayForPageOrRequests(this.content, this.findPendingCalls(), this.shown.entry)) return;
     const remainingMs = this.shown.minShownUntil - performance.now();
     if (remainingMs > 0) {
-      // The page may need the placeholder again by then, so everything is checked once more.
+      // The page may need the placeholder again by then, so the timer runs this whole method once more.
       setTimeout(() => this.removeAfterMinTimeUnlessNeeded(), remainingMs);
       return;
     }

@@ -29,20 +29,28 @@ export function replaceNode(
 }
 
 /**
- * Returns the node with this id. It may be `part` itself or inside it. If several nodes have the id, this is the last
- * one, which `replaceNode` would replace.
+ * Returns the node with this id, which is `part` itself or inside it. If several nodes have the id, returns the one that
+ * `replaceNode` would replace.
  */
 export function findNodeById(part: unknown, id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
   if (Array.isArray(part)) return findInList(part, id, templates);
   if (!isMap(part)) return undefined;
+  const inProperties = findInLastProperty(part, id, templates);
+  if (inProperties) return inProperties;
+  // For a node with a `template`, copies of the template are drawn. The document doesn't contain the copies.
+  const inTemplateCopies = findInList(getFilledTemplateCopiesOrEmpty(templates, part), id, templates);
+  if (inTemplateCopies) return inTemplateCopies;
+  return isNodeWithId(part, id) ? part : undefined;
+}
+
+/** Returns the node from the last property of `map` that contains it. */
+function findInLastProperty(map: JsonMap, id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
   let found: JsonMap | undefined;
-  for (const key in part) {
-    const inner = part[key];
+  for (const key in map) {
+    const inner = map[key];
     if (mayContainDrawnNodes(key, inner)) found = findNodeById(inner, id, templates) ?? found;
   }
-  // For a node with a `template`, copies of the template are drawn. The document doesn't contain the copies.
-  found ??= findInList(getFilledTemplateCopiesOrEmpty(templates, part), id, templates);
-  return found ?? (isNodeWithId(part, id) ? part : undefined);
+  return found;
 }
 
 function findInList(list: readonly unknown[], id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
@@ -86,9 +94,8 @@ function replaceInList(
 }
 
 /**
- * Replaces the node with the id `targetNodeId` in `map`. If several nodes have this id, replaces the one in the
- * properties of `map`. If there is none, replaces the one in the copies of the template that `map` uses, or else `map`
- * itself.
+ * Replaces the node with the id `targetNodeId`. If several nodes have this id, only one is replaced: preferably a node in
+ * the properties of `map`, then one in the copies of the template that `map` uses, and last `map` itself.
  */
 function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: readonly StoredTemplate[]): JsonMap {
   const withChangedProperty = replaceInLastProperty(map, replacement, templates);

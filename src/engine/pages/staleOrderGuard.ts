@@ -28,7 +28,7 @@ export class StaleOrderGuard {
    * from a template, because the page's document then doesn't contain the button.
    */
   private readonly button: unknown;
-  /** The page's states by id. They are kept here, because the page's store drops them when the page closes. */
+  /** The page's states by id. They are kept here, because the page's store removes its states when the page closes. */
   private readonly knownStates = new Map<string | undefined, ContextState | undefined>();
   private latestReload: QueueEntry | undefined;
   /** How many more times the page is reloaded before the order is given up. */
@@ -91,21 +91,23 @@ export class StaleOrderGuard {
     const isBoundToState = typeof reactivePath === 'string';
     // Until the state has a value, the page shows the `value` or `values` of the document.
     if (isBoundToState) return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
+    return { ...this.extractPropertiesShownBeforeTap(part, state), ...this.readStateValuesSentByAction(part) };
+  }
+
+  private extractPropertiesShownBeforeTap(node: JsonMap, outerState?: ContextState): JsonMap {
     // If a node has a `context`, the node and everything inside it use the state with the context's id.
-    const ownState = isMap(part.context) ? this.findStateOnAnyPageAndKeepIt(part.context.id) : state;
-    const shown = Object.entries(part).filter(([name]) => !ignoredNames.has(name));
-    const content = shown.map(([name, inner]) => [
+    const state = isMap(node.context) ? this.findStateOnAnyPageAndKeepIt(node.context.id) : outerState;
+    const properties = Object.entries(node).filter(([name]) => !ignoredNames.has(name));
+    const shown = properties.map(([name, inner]) => [
       name,
-      typeof inner === 'string'
-        ? removeKeyFromUrl(inner, part.key)
-        : this.extractContentShownBeforeTap(inner, ownState),
+      typeof inner === 'string' ? removeKeyFromUrl(inner, node.key) : this.extractContentShownBeforeTap(inner, state),
     ]);
-    return { ...Object.fromEntries(content), ...this.readStateValuesSentByAction(part) };
+    return Object.fromEntries(shown);
   }
 
   /**
-   * Returns the state values that an action sends because of its parameter `fromContext`. The page may show them
-   * outside the button: an order button says "Order", and the total stands above it.
+   * Returns the state values that an action sends because of its parameter `fromContext`. They are compared, too,
+   * because the button itself may not contain them: a button "Order" can send the total that is shown above it.
    */
   private readStateValuesSentByAction({ fromContext }: JsonMap): JsonMap | undefined {
     if (fromContext === undefined) return undefined;
@@ -125,11 +127,15 @@ export class StaleOrderGuard {
   }
 }
 
-/** An order's key is often a part of the page's URL that opens afterwards, such as "/payment?key=7f3a". */
+/**
+ * Removes a node's key from the parameters of a URL. The key may differ between two versions of the page, and the page
+ * that opens after an order often has the key in its URL, such as "/payment?key=7f3a".
+ */
 function removeKeyFromUrl(text: string, key: unknown): string {
   return text.replace(/=([^&#]*)/g, (parameter, value) => (value === key ? '=' : parameter));
 }
 
+/** Whether `wanted` equals `part` or something inside it. */
 function contains(part: unknown, wanted: unknown): boolean {
   if (typeof part !== 'object' || part === null) return false;
   return deepEqual(part, wanted) || Object.values(part).some((inner) => contains(inner, wanted));

@@ -1,4 +1,4 @@
-import { createContext, use, useLayoutEffect, useMemo, useState } from 'react';
+import { createContext, use, useCallback, useLayoutEffect, useMemo, useState } from 'react';
 import { useNodeScope } from '../nodes/component';
 import type { Layer } from '../overlays/layer';
 import type { PullToRefreshProps } from './PullToRefresh';
@@ -22,24 +22,32 @@ export const PagePullContext = createContext<PagePull | undefined>(undefined);
  * While a component shows the control in another place, such as below a collapsing header, the page doesn't: see
  * `useMovePullToRefreshHere`.
  */
-export function usePullToRefreshOfPage(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
+export function usePullToRefreshOfPage(
+  page: PageScaffold,
+  onPull: (() => Promise<void>) | undefined,
+): { readonly pull: PagePull | undefined; readonly isControlAtTop: boolean } {
   const { layer } = useNodeScope();
-  /** How many components currently show the control, for example one in each tab. */
-  const [otherPlacesCount, setOtherPlacesCount] = useState(0);
+  const { hasOtherPlace, addOtherPlace } = useOtherPlaces();
   const background = page.refreshIndicatorBackgroundColor;
-  // If a document sets only `pullToRefreshAction`, the pull-to-refresh control appears in a "customScrollView" on the
-  // page, and not at the top of the page.
-  const hasControl = page.pullToRefresh || page.pullToRefreshAction !== undefined;
-  const isControlAtTop = page.pullToRefresh && otherPlacesCount === 0;
-  const onRefresh = hasControl ? onPull : undefined;
-  const pull = useMemo(() => {
-    const addOtherPlace = () => {
-      setOtherPlacesCount((count) => count + 1);
-      return () => setOtherPlacesCount((count) => count - 1);
-    };
-    return onRefresh && { onRefresh, background, isForWholePage: true, layer, addOtherPlace };
-  }, [onRefresh, background, layer]);
-  return { pull, isControlAtTop };
+  // If a document sets only `pullToRefreshAction`, the control never appears at the top of the page, but a
+  // "customScrollView" on the page can show it.
+  const isControlAllowed = page.pullToRefresh || page.pullToRefreshAction !== undefined;
+  const onRefresh = isControlAllowed ? onPull : undefined;
+  const pull = useMemo(
+    () => onRefresh && { onRefresh, background, isForWholePage: true, layer, addOtherPlace },
+    [onRefresh, background, layer, addOtherPlace],
+  );
+  return { pull, isControlAtTop: page.pullToRefresh && !hasOtherPlace };
+}
+
+/** Counts the components that currently show the control in another place than the top of the page. */
+function useOtherPlaces(): { readonly hasOtherPlace: boolean } & Pick<PagePull, 'addOtherPlace'> {
+  const [count, setCount] = useState(0);
+  const addOtherPlace = useCallback(() => {
+    setCount((previous) => previous + 1);
+    return () => setCount((previous) => previous - 1);
+  }, []);
+  return { hasOtherPlace: count > 0, addOtherPlace };
 }
 
 /**
