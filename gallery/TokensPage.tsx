@@ -15,9 +15,10 @@ export function TokensPage(): ReactNode {
       <title>tokens – Components</title>
       <h1>Tokens</h1>
       <p>
-        Pages name colours, sizes and spaces by these tokens: <code>qx-space-4</code>. A{' '}
-        <a href="/gallery/themes">theme</a> gives them other values, and calls them <code>qxSpace4</code>. Below each
-        colour are the styles that have it by default. The names of <a href="#icons">icons</a> are at the end.
+        A token is a name for a colour, a size or a space. Pages write a token as <code>qx-space-4</code>. A{' '}
+        <a href="/gallery/themes">theme</a> can give the token another value, and writes it as <code>qxSpace4</code>.
+        Below each colour, you see the styles that use this colour by default. The names of <a href="#icons">icons</a>{' '}
+        are at the end.
       </p>
       {Object.entries(tokenValues).map(([family, values]) => (
         <section key={family} id={family} className={css.table}>

@@ -29,12 +29,12 @@ const examples: ActionExamples = Object.assign({}, ...Object.values(files));
 const actionTypes: Readonly<Record<string, Omit<ActionDescription, 'examples'>>> = {
   'type:get': {
     about:
-      'Sends a GET request to the backend. The URL contains the parameters of the action and everything that the shopper has filled in on the page, except passwords. A path is relative to the URL of the page.',
+      'Sends a GET request to the backend. The URL contains the parameters of the action and everything that the shopper has filled in on the page, except passwords. If the "url" of the action is a path, the request goes to the host from which the page was loaded.',
     parameterRecord: RequestParameters,
   },
   'type:post': {
     about:
-      'Sends a POST request to the backend, to change something. It contains the same data as with "get", but as form data, and with passwords. The app doesn’t repeat the request by itself.',
+      'Sends a POST request to the backend, to change something. The request contains the parameters of the action and everything that the shopper has filled in on the page, also passwords, as form data. The app doesn’t repeat the request by itself.',
     otherNames: ['put', 'patch', 'delete'],
     parameterRecord: RequestParameters,
   },
@@ -45,7 +45,7 @@ const actionTypes: Readonly<Record<string, Omit<ActionDescription, 'examples'>>>
   },
   'type:search': {
     about:
-      'Opens a page by its route, or sends a GET request if the URL begins with "https://". It does nothing until the shopper has typed enough characters. The keyboard closes when a page opens. To show results while somebody is typing, use "get" instead, and respond with "partialUpdates".',
+      'Searches for the text in a search field. Opens a results page if the "url" is a route, or sends a GET request if the "url" begins with "https://". Nothing happens until the shopper has typed at least three characters, or as many as "minCharToSearch" says. When a page opens, the keyboard closes. So to show results while the shopper is typing, use the type "get" instead, and respond with "partialUpdates".',
     parameterRecord: SearchParameters,
   },
   'type:internal': {
