@@ -57,7 +57,7 @@ export interface ActionCall {
   readonly from?: string | undefined;
   /** The dialog or tray from which the call is made. Undefined for the page itself. */
   readonly layer?: Layer | undefined;
-  /** What the call is for. The table in `roles.ts` defines what it waits for, and what happens when it fails. */
+  /** What the call is for. The table in `roles.ts` defines what each role waits for, and what happens on a failure. */
   readonly role: Role;
   /** The component that has made the call. */
   readonly control?: Control | undefined;
@@ -85,8 +85,8 @@ type CallableAction = Pick<ActionDefinition, 'type' | 'url'> &
 type NullableTexts = Readonly<Record<string, string | null>>;
 
 /**
- * Creates the call for an action. The values that the page has collected are added to the parameters of a request. An
- * app action gets them separately, in `filledIn`.
+ * Creates the call for an action. If the action sends a request, the values that the page has collected are added to
+ * its parameters. If the app runs the action itself, it gets these values separately, in `filledIn`.
  */
 export function createActionCall(
   action: CallableAction,
@@ -100,7 +100,9 @@ export function createActionCall(
   // An invalid parameter counts as missing.
   const callParameters = CallParameters.read(ownParameters, () => {});
   const stateValues = readStates(callParameters, states);
-  const values = addStateEntriesAndCollectValues(action, ownParameters, stateValues, requestValues);
+  // Later requests of the page also contain the entries of these states.
+  if (!isAppActionUrl(url)) requestValues.addFromAction(stateValues.entries);
+  const values = collectValues(action, ownParameters, stateValues, requestValues);
   const paginated = typeof ownParameters.index === 'string' && !isAppActionUrl(url);
   const pageLoadingInteraction =
     callParameters.pageLoadingInteraction || values.parameters.page_load_interaction === 'true';
@@ -134,11 +136,12 @@ function determineTypeOfSearch(url: string): ActionType {
 }
 
 /**
- * Returns a copy of `call` with the page's current values, taken from `newCall`. The action's own values stay the same.
+ * Returns a copy of `call` with the page's current values, which are taken from `newCall`. The action's own values stay
+ * the same.
  */
 function withCurrentValues(call: ActionCall, newCall: ActionCall): ActionCall {
-  // All controls send their value under the same names, such as "value". In the new call, such a parameter may come
-  // from another control, so the parameter of the old call is kept.
+  // All controls send their value as "value". In the new call, this parameter may come from another control, so the
+  // parameter of the old call is kept.
   const isOwnValue = (name: string) => Object.hasOwn(call.ownParameters, name) || commonNames.has(name);
   const pageValues = Object.entries(newCall.parameters).filter(([name]) => !isOwnValue(name));
   return {
@@ -152,17 +155,16 @@ function withCurrentValues(call: ActionCall, newCall: ActionCall): ActionCall {
 type SentValues = Pick<ActionCall, 'parameters' | 'filledIn' | 'secretKeys' | 'sentStates' | 'editsBefore'>;
 
 /**
- * Collects the values to send from the action itself, the page's controls and the states that the action names. Later
- * requests of the page send the entries of these states, too.
+ * Collects the values for a call. They come from the action itself, from the page's controls, and from the states that
+ * the action names.
  */
-function addStateEntriesAndCollectValues(
+function collectValues(
   action: CallableAction,
   ownParameters: NullableTexts,
   { entries, contextData, edits }: StateValues,
   requestValues: RequestValues,
 ): SentValues {
   const isAppAction = isAppActionUrl(action.url ?? '');
-  if (!isAppAction) requestValues.addFromAction(entries);
   const pageValues = requestValues.toRecord();
   // An app action gets the values of the page separately from its own parameters.
   const [filledIn, addedValues] = isAppAction ? [pageValues, {}] : [{}, pageValues];
@@ -171,7 +173,7 @@ function addStateEntriesAndCollectValues(
   return {
     parameters: { ...parameters, ...contextData },
     filledIn,
-    // The states may contain the secrets of the page, too.
+    // `contextData` contains all states of the page. If the page has secrets, its states may contain them as well.
     secretKeys: secretKeys.length > 0 ? [...secretKeys, ...Object.keys(contextData)] : [],
     sentStates: { ...entries, ...contextData },
     editsBefore: [...edits, ...requestValues.editsBehindInputValues],
@@ -208,7 +210,7 @@ function readStates(
   };
 }
 
-/** Returns the parameters of a request, without those that only tell the app what to do. */
+/** Returns the parameters to send, without those that only tell the app what to do. */
 function combineParameters(
   action: CallableAction,
   givenValues: NullableTexts,

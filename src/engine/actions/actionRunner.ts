@@ -9,7 +9,7 @@ import { type ActionCall, createActionCall } from './actionCall';
 import type { ActionEvent } from './actionEvent';
 import { ScrollParameters, SearchParameters } from './callParameters';
 import type { ExplainObstacle } from './queueEntry';
-import type { ActionDefinition } from './records';
+import type { ActionDefinition, ExpressionBinding, LogicReaction } from './records';
 import { RequestValues } from './requestValues';
 import { determineRole, isAppActionUrl, type Origin, roles } from './roles';
 
@@ -31,8 +31,6 @@ export interface ActionPage {
 }
 
 type ParameterValues = ActionDefinition['parameters'];
-type Reactions = Partial<Pick<ActionDefinition, 'mathematicalReactions' | 'logicReactions' | 'reactions'>>;
-
 /** Runs the actions of a page. */
 export class ActionRunner {
   readonly inputValues = new RequestValues();
@@ -43,21 +41,19 @@ export class ActionRunner {
   ) {}
 
   /**
-   * Runs an action, and then the actions that its calculations and conditions lead to. Exception: an order doesn't run
-   * while a field of the form is still unloaded. Instead, the page shows where the field is missing, and loads it. The
-   * promise resolves when all actions have run and all app actions are done, without waiting for the backend. Errors
-   * are reported and never thrown.
+   * Runs an action, and then the actions that its calculations and conditions choose. Exception: while a field of the
+   * form isn't loaded, an order doesn't run. Instead, the page loads the field and shows where it is. The promise
+   * resolves when everything on the phone is done, but doesn't wait for the backend. Errors are reported, never thrown.
    */
   async runOrReloadFieldsMissingForOrder(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
     const order = this.page.form.hasUnloadedFields ? findOrderingAction(action, event) : undefined;
-    if (order) return this.showUnloadedFieldsInsteadOfOrdering(order, event);
+    if (order) {
+      this.page.form.scrollToUnloadedFieldAndRetryLoading(event.layer);
+      this.page.explain?.(order.url ?? '', { rule: 'missingField' });
+      return;
+    }
     await this.createRun(event, event.edit ?? new Edit(event.cause)).runAndAwaitAppActions(action);
-  }
-
-  private showUnloadedFieldsInsteadOfOrdering({ url = '' }: ActionDefinition, { layer }: ActionEvent): void {
-    this.page.form.scrollToUnloadedFieldAndRetryLoading(layer);
-    this.page.explain?.(url, { rule: 'missingField' });
   }
 
   private async sendWithoutPageValues({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {
@@ -117,8 +113,8 @@ class ActionRun {
     // An observer runs because the page has changed, so its calls never count as accidental repeats.
     this.hasChangedPage = true;
     const variables: Variables = new Map();
-    const followUps = this.changeStatesAndFindFollowUps({ logicReactions }, variables);
-    await this.runInOrder(followUps, variables);
+    const chosenActions = this.evaluateConditionsAndChooseActions(logicReactions, variables);
+    await this.runInOrder(chosenActions, variables);
   }
 
   /** Runs an action, and then its follow-up actions, each with its own copy of the variables. */
@@ -126,9 +122,9 @@ class ActionRun {
     const variables: Variables = new Map(givenVariables);
     if (this.event.input) variables.set('system:inputResult', this.event.input);
     this.page.log?.('----------------- START OF ACTION -----------------', 'galvor:action');
-    const followUps = this.runStepsAndFindFollowUps(action, variables);
+    const nextActions = this.runStepsAndReturnNextActions(action, variables);
     this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
-    await this.runInOrder(followUps, variables);
+    await this.runInOrder(nextActions, variables);
   }
 
   private async runInOrder(actions: readonly ActionDefinition[], variables: Variables): Promise<void> {
@@ -143,32 +139,47 @@ class ActionRun {
    * Runs the steps of a single action synchronously, so that the page can't change in between. If one step fails, the
    * next one still runs: a wrong name in a calculation must not keep shoppers from ordering.
    */
-  private runStepsAndFindFollowUps(action: ActionDefinition, variables: Variables): readonly ActionDefinition[] {
+  private runStepsAndReturnNextActions(action: ActionDefinition, variables: Variables): readonly ActionDefinition[] {
     const { report } = this.page;
-    const followUps = runOrReport(() => this.changeStatesAndFindFollowUps(action, variables), report);
+    const nextActions = runOrReport(() => this.changeStatesAndReturnNextActions(action, variables), report);
     runOrReport(() => this.replaceNodes(action), report);
-    runOrReport(() => this.scrollOrAddParametersAndSend(action), report);
-    return followUps ?? [];
+    // An earlier action may have replaced the values of controls, but only for its own request.
+    this.inputValues.clearActionValuesThatReplaceInputs();
+    runOrReport(() => this.addParametersToLaterRequests(action), report);
+    runOrReport(() => this.scrollOrSend(action), report);
+    return nextActions ?? [];
   }
 
-  /**
-   * Runs the calculations, conditions and state changes of an action, in this order, because each can use the results
-   * of those before. Returns the actions that the calculations and conditions have chosen.
-   */
-  private changeStatesAndFindFollowUps(action: Reactions, variables: Variables): readonly ActionDefinition[] {
-    const { mathematicalReactions = [], logicReactions = [], reactions = [] } = action;
-    const followUps: (ActionDefinition | undefined)[] = [];
-    for (const calculation of mathematicalReactions) {
-      this.engine.calculateIntoVariables(calculation, variables);
-      followUps.push(calculation.whenDone);
-    }
-    for (const condition of logicReactions) {
+  /** Calculations come first and state changes last, because each step can use the results of those before. */
+  private changeStatesAndReturnNextActions(
+    { mathematicalReactions, logicReactions, reactions = [] }: ActionDefinition,
+    variables: Variables,
+  ): readonly ActionDefinition[] {
+    for (const calculation of mathematicalReactions) this.engine.calculateIntoVariables(calculation, variables);
+    const actionsAfterCalculations = mathematicalReactions.flatMap(({ whenDone }) => whenDone ?? []);
+    const chosenActions = this.evaluateConditionsAndChooseActions(logicReactions, variables);
+    this.changeStates(reactions, variables);
+    return [...actionsAfterCalculations, ...chosenActions];
+  }
+
+  /** Evaluates all conditions, and returns the action that each of them has for its result. */
+  private evaluateConditionsAndChooseActions(
+    conditions: readonly LogicReaction[],
+    variables: Variables,
+  ): readonly ActionDefinition[] {
+    return conditions.flatMap((condition) => {
       const result = this.engine.evaluateConditionIntoVariables(condition, variables);
-      if (result !== undefined) followUps.push(result ? condition.whenTrue : condition.whenFalse);
+      // The condition uses an entry that doesn't exist.
+      if (result === undefined) return [];
+      return (result ? condition.whenTrue : condition.whenFalse) ?? [];
+    });
+  }
+
+  private changeStates(bindings: readonly ExpressionBinding[], variables: Variables): void {
+    for (const binding of bindings) {
+      const isChanged = this.engine.applyBindingAndCheckIfChanged(binding, variables, this.edit);
+      if (isChanged) this.hasChangedPage = true;
     }
-    for (const binding of reactions)
-      if (this.engine.applyBindingAndCheckIfChanged(binding, variables, this.edit)) this.hasChangedPage = true;
-    return followUps.filter((next) => next !== undefined);
   }
 
   private replaceNodes({ partialUpdates = [] }: ActionDefinition): void {
@@ -176,22 +187,31 @@ class ActionRun {
   }
 
   /**
-   * Scrolls the page if the action has the type "scrollTo". Otherwise, adds the action's parameters to later requests
-   * of the page, and sends the action's own request, unless its type is "internal".
+   * Later requests of the page contain the parameters of this action, too, even if the action itself sends nothing. The
+   * parameters of app actions aren't meant for the backend.
    */
-  private scrollOrAddParametersAndSend(action: ActionDefinition): void {
+  private addParametersToLaterRequests(action: ActionDefinition): void {
+    if (action.type === 'scrollTo' || isAppActionUrl(action.url ?? '')) return;
+    this.inputValues.addFromAction(this.createOwnParameters(action), this.edit);
+    if (this.event.isChoice) this.inputValues.rememberUserInputForDoubleTapCheck(this.event.values ?? {});
+  }
+
+  /** Scrolls the page if the action has the type "scrollTo". Otherwise, sends the action's request, if it has one. */
+  private scrollOrSend(action: ActionDefinition): void {
+    const ownParameters = this.createOwnParameters(action);
+    if (action.type === 'scrollTo') this.scroll(ownParameters);
+    else if (this.hasRequest(action, ownParameters)) this.showFormErrorsAndSendAnyway(action, ownParameters);
+  }
+
+  private createOwnParameters({ parameters }: ActionDefinition): ParameterValues {
     const { values, contextId = null } = this.event;
-    const ownParameters = { ...action.parameters, ...values, contextId };
-    // An earlier action may have replaced the value of a control, but only for its own request.
-    this.inputValues.clearActionValuesThatReplaceInputs();
-    if (action.type === 'scrollTo') {
-      this.scroll(ownParameters);
-      return;
-    }
-    // Later requests of the page contain these parameters, too, even if the action itself sends nothing.
-    if (!isAppActionUrl(action.url ?? '')) this.addToRequestsOfPage(ownParameters);
-    const isTextTooShort = action.type === 'search' && !this.isSearchTextLongEnough(ownParameters);
-    if (action.type !== 'internal' && !isTextTooShort) this.showFormErrorsAndSendAnyway(action, ownParameters);
+    return { ...parameters, ...values, contextId };
+  }
+
+  /** Whether the action sends anything. A search needs a minimum number of characters. */
+  private hasRequest({ type }: ActionDefinition, ownParameters: ParameterValues): boolean {
+    if (type === 'search') return this.isSearchTextLongEnough(ownParameters);
+    return type !== 'internal';
   }
 
   private showFormErrorsAndSendAnyway(action: ActionDefinition, ownParameters: ParameterValues): void {
@@ -205,11 +225,6 @@ class ActionRun {
   private scroll(ownParameters: ParameterValues): void {
     const target = ScrollParameters.read(this.withPageValues(ownParameters), this.page.report);
     if (target.widgetKey !== undefined) this.page.content.scrollTo(target);
-  }
-
-  private addToRequestsOfPage(ownParameters: ParameterValues): void {
-    this.inputValues.addFromAction(ownParameters, this.edit);
-    if (this.event.isChoice) this.inputValues.rememberUserInputForDoubleTapCheck(this.event.values ?? {});
   }
 
   private isSearchTextLongEnough(ownParameters: ParameterValues): boolean {
@@ -250,7 +265,7 @@ class ActionRun {
   private sendOrHoldBackIfRepeated(call: ActionCall): void {
     const earlier = this.hasChangedPage ? undefined : this.findAccidentallyRepeatedCall(call);
     if (earlier) this.heldBackCalls.push({ call, earlier });
-    else this.sendAndTrackIfAppAction(call);
+    else this.send(call);
   }
 
   /**
@@ -260,13 +275,13 @@ class ActionRun {
    */
   private sendRepeatedCallsIfPageChanged(): void {
     for (const { call, earlier } of this.heldBackCalls) {
-      if (this.hasChangedPage) this.sendAndTrackIfAppAction(call);
+      if (this.hasChangedPage) this.send(call);
       else if (call.role === 'order') this.page.explain?.(call.url, { rule: 'repeatedTap', other: earlier });
     }
   }
 
-  /** Sends a call. If it is an app action, `runAndAwaitAppActions` waits for it. */
-  private sendAndTrackIfAppAction(call: ActionCall): void {
+  /** Sends a call. `runAndAwaitAppActions` then waits for it if it is an app action. */
+  private send(call: ActionCall): void {
     const done = this.page.send(call);
     if (isAppActionUrl(call.url)) this.appActions.push(done);
   }
@@ -275,8 +290,8 @@ class ActionRun {
   private findAccidentallyRepeatedCall(call: ActionCall): ActionCall | undefined {
     // Calls in a named queue are always sent, even repeated ones, because the queue can combine them into one request.
     if (call.queue !== undefined) return undefined;
-    // Every change of an input is sent, even if the value is the same as before. But if a button sets the value, such
-    // as "Confirm" on a map, the second tap of a double tap isn't sent.
+    // The value of an input is sent each time the shopper sets it, even if it stays the same. But if a button sets the
+    // value, such as "Confirm" on a map, the second tap of a double tap isn't sent.
     if (roles[call.role].isIdempotent && !this.event.isChoice) return undefined;
     const latest = this.page.findLatestCallToSameUrl(call);
     return latest && isRepeated(call, latest, this.event) ? latest : undefined;
@@ -328,8 +343,8 @@ function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): b
 }
 
 /**
- * Whether the shopper has changed any of the sent values since the earlier call `latest`, in a control or in the page's
- * states. If so, a second tap on "Order" is a new order, for example with another comment.
+ * Whether the shopper has changed a value since the previous call, `latest`. If so, a second tap on "Order" is a new
+ * order and no accidental repetition.
  */
 function hasNewUserInput(call: ActionCall, latest: ActionCall): boolean {
   // Only the values that the new call has are compared. If the page was opened again since the first tap, the new call

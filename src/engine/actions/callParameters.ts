@@ -103,8 +103,8 @@ export const SearchParameters = record('SearchParameters', {
 const companions: readonly RecordType<Fields>[] = [CompanionParameters, RequestParameters, OpeningParameters];
 
 /**
- * Whether a parameter is meant for the app and not for the backend. This includes names such as "geo:lat" and
- * "user:city", whose values the app fills in.
+ * Whether the app itself does something with this parameter. Examples: the app opens the page in "openPageSuccess", and
+ * replaces "geo:lat" by the latitude of the phone.
  */
 export function isParameterInterpretedByApp(key: string): boolean {
   const isCompanion = companions.some(({ fields }) => Object.hasOwn(fields, key));
@@ -112,8 +112,8 @@ export function isParameterInterpretedByApp(key: string): boolean {
 }
 
 /**
- * Whether a parameter is only sent with the call of its own action. All other parameters are also sent with later
- * requests of the page.
+ * Whether a parameter only applies to the call of its own action. All other parameters of an action are also sent with
+ * later requests of the page.
  */
 export function isExcludedFromLaterRequests(key: string): boolean {
   return Object.hasOwn(CallParameters.fields, key) || (isParameterInterpretedByApp(key) && !/^galvor:/i.test(key));

@@ -13,11 +13,11 @@ export const parameter = {
   integer: withFieldFactory(createConvertingCodec(truncateToIntegerOrThrow)),
   /** An object, written as JSON. */
   map: withFieldFactory(createConvertingCodec(readMapOrParseJsonOrThrow)),
-  /** True for "true" in any letter case. */
+  /** A boolean or a text. The text "true" counts as true, also in capital letters. */
   boolean: withFieldFactory(
     createConvertingCodec((value) => readBooleanOrTrueTextOrThrow(text.read(value).toLowerCase())),
   ),
-  /** True for exactly "true". */
+  /** A boolean or a text. Only the text "true", in lower case, counts as true. */
   exactBoolean: withFieldFactory<boolean>({
     ...createConvertingCodec(readBooleanOrTrueTextOrThrow),
     structure: ['one of', ['true', 'false']],

@@ -21,12 +21,12 @@ interface WaitingAction {
 
 /** The shortest delay, which also applies to actions with a delay of 0. */
 const minDelayMs = 32;
-/** Actions with a shorter delay are slowed down if their responses schedule the same actions again and again. */
+/** Actions with a shorter delay are slowed down if their responses keep scheduling the same actions. */
 const shortDelayMs = 250;
 
 /**
- * Actions that a response has scheduled for an event, such as closing the page, or for a time. Timed actions run once.
- * They wait while the app is in the background.
+ * Actions that a response has postponed: until an event, such as the page closing, or for a given time. Timed actions
+ * run once. While the app is in the background, they wait.
  */
 export class PostponedActions {
   private readonly actionsByEvent = new Map<PageOrAppEvent, ActionItem[]>(pageAndAppEvents.map((event) => [event, []]));
@@ -67,7 +67,7 @@ export class PostponedActions {
     this.waitingActions = [...this.waitingActions, { timedAction, cancel }];
   }
 
-  /** Called when the page is closed. */
+  /** Called when the page is closed. Actions for events, such as `onPageClosed`, can still run. */
   cancelAllTimedActions(): void {
     this.cancelWhere(() => true);
   }
@@ -90,11 +90,15 @@ function runAfterDelayThenWhenVisible(run: () => void, delayMs: number): () => v
   return () => cancel();
 }
 
-/** `causeChain` is the chain of requests and actions that led to the response in which the action was scheduled. */
+/**
+ * Returns the delay of a timed action, which is longer if the action is part of an endless loop. `causeChain` contains
+ * the requests and actions that led to this action. The response to the last request has scheduled the action.
+ */
 function determineDelayMs({ timeInMilliseconds }: TimedAction, causeChain: CauseChain | undefined): number {
   const delayMs = Math.max(timeInMilliseconds, minDelayMs);
   if (timeInMilliseconds >= shortDelayMs) return delayMs;
-  // If the response to the action schedules the same action again, requests would follow each other without a pause.
+  // The response to the action may schedule the same action again. Without a longer delay, requests would then follow
+  // each other without a pause.
   const chainWithAction = new CauseChain(causeChain);
   return Math.max(delayMs, chainWithAction.requestDelayMs);
 }

@@ -137,7 +137,7 @@ export const LogicCondition = record('LogicCondition', {
    * ("[var:sum]"). For "range", write both limits: "5|:|10" is true from 5 to 10.
    */
   value: anyValue(),
-  /** How to compare. If it is missing, the condition is true when the entry itself is true. */
+  /** The comparison to make. Without an `operation`, the condition is true when the entry itself is true. */
   operation: rejectRecordIfInvalid(operator()),
   /** The conditions that "and" or "or" combines. Other operations ignore them. */
   additionalOperations: rejectRecordIfInvalid(listOf(lazyCodec((): Codec<LogicCondition> => LogicCondition))([])),

@@ -20,7 +20,7 @@ export interface PageInput {
 
 /** Everything that a page knows about one parameter of its requests. */
 interface Parameter {
-  /** The control that provides the value. It is read for each request, so that requests send what the screen shows. */
+  /** The control that provides the value. */
   input?: PageInput | undefined;
   /** A control on the screen that provides the value while `input` is not on the screen. */
   substitute?: PageInput | undefined;
@@ -32,8 +32,9 @@ interface Parameter {
 }
 
 /**
- * The parameters that a page sends with each request: the values of its controls, and the parameters of earlier
- * actions. When the page gets a new document, the parameters of earlier actions are removed.
+ * The parameters that a page sends with each request. They come from controls and from earlier actions. The value of a
+ * control is read when a request is created, so that requests send what the screen shows. When the page gets a new
+ * document, the parameters of earlier actions are removed.
  */
 export class RequestValues {
   private readonly parameters = new Map<string, Parameter>();
@@ -51,7 +52,8 @@ export class RequestValues {
   }
 
   /**
-   * Stores values that the shopper has set. They show whether a second tap is a new order or an accidental double tap.
+   * Stores values that the shopper has set. If a value has changed between two taps on "Order", the second tap is a new
+   * order and no accidental double tap.
    */
   rememberUserInputForDoubleTapCheck(values: Readonly<Record<string, string | null>>): void {
     for (const [name, value] of Object.entries(values))
@@ -72,15 +74,15 @@ export class RequestValues {
     }
   }
 
-  /** From now on, requests take the values of these parameters from `input`. */
+  /** From now on, requests take the values of the parameters `names` from `input`. */
   linkInput(input: PageInput, names: readonly string[] = Object.keys(input.sent())): void {
     for (const name of names)
       Object.assign(this.getOrCreate(name), { input, substitute: undefined, actionValue: undefined });
   }
 
   /**
-   * From now on, requests take their values from `input`, unless the shopper has set another control with the same name
-   * later. `mayReplace` replaces this rule with another one.
+   * From now on, requests take their values from `input`. If the shopper has changed another control with the same name
+   * more recently, that control stays linked. `mayReplace` can decide this in another way.
    */
   linkInputIfNewer(
     input: PageInput,
@@ -103,15 +105,18 @@ export class RequestValues {
     return [...this.inputsOfParameters].flatMap(({ edit }) => edit ?? []);
   }
 
-  /** Called when a control appears on the screen, so that requests send what the shopper sees. */
+  /**
+   * Called when a control appears on the screen, so that requests send what the shopper sees. A control that the
+   * shopper hasn't changed only stands in for controls that aren't on the screen.
+   */
   linkInputIfNewerOrAsSubstitute(input: PageInput): void {
     if (input.edit) this.linkInputIfNewer(input);
     else this.linkAsSubstituteForHiddenInputs(input);
   }
 
   /**
-   * Lets requests send the value of this control while the control that usually provides the value isn't on the screen,
-   * for example because its tray is closed.
+   * While the control that usually provides a value isn't on the screen, requests take the value from `input`. Example:
+   * the other control is in a closed tray.
    */
   private linkAsSubstituteForHiddenInputs(input: PageInput): void {
     for (const name of findOwnParameterNames(input)) {
@@ -209,7 +214,8 @@ export class RequestValues {
 
 /** Whether the page still contains a control that isn't on the screen, for example in a closed tray. */
 function isStillOnPage(name: string, input: PageInput, isOnPage: (text: string) => boolean): boolean {
-  // Every control sends parameters with these names, so such a name can't show that this control is still on the page.
+  // All controls use these parameter names. If the page contains such a name, that doesn't prove that this control is
+  // still there.
   if (commonNames.has(name)) return false;
   // The controls of all products send an "identifier" and a "quantity". The "identifier" names the product, so the
   // amount is removed when the product is no longer on the page.

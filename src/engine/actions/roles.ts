@@ -15,11 +15,11 @@ interface RoleRules {
   readonly isIdempotent?: boolean;
   /** Whether a failure of this call stops later orders from being sent. */
   readonly blocksOrdersWhenFailed?: boolean;
-  /** How long later pages and searches wait for the response to this call. */
+  /** The maximum time that later pages and searches wait for the response to this call. */
   readonly delaysReadsMs?: number;
   /**
-   * Whether the call waits for the responses to earlier changes. The longest `delaysReadsMs` of these changes limits
-   * the wait.
+   * Whether the call waits for the responses to earlier changes. It waits no longer than the largest `delaysReadsMs` of
+   * these changes.
    */
   readonly waitsForChanges?: boolean;
   /** Whether the response is a whole page. If a change is missing from the page, the page is loaded again. */
@@ -147,7 +147,7 @@ const actionsWithUrlParameter: ReadonlySet<string> = new Set([
 /** The types of actions that change something at the backend. */
 const changingTypes: ReadonlySet<string> = new Set(['post', 'put', 'patch', 'delete']);
 
-/** Whether the app runs this action itself, without a URL of the backend. */
+/** Whether the app handles this URL itself instead of sending a request. Example: "action:logout". */
 export function isAppActionUrl(url: string): boolean {
   return url.startsWith('action:') || url.startsWith('Galvor:');
 }
