@@ -13,13 +13,13 @@ import {
 } from './documents';
 import { scrollToEndAndMeasureMs, showThousandCards } from './lists';
 import {
-  compareDurations,
   createFullyDrawnPageJson,
   createScopeThatThrowsReportedErrors,
   forceLayout,
   loadAllComponents,
   measureDurationMs,
   measureHtmlLayoutMs,
+  measureMedianRunTimeRatio,
   measureMedianTimeRatio,
   measurePageDrawing,
   render,
@@ -104,7 +104,7 @@ async function measureStateChanges(count: number): Promise<number> {
       forceLayout(line.element);
     }
   };
-  const result = await compareDurations(changeState, changeElements);
+  const result = await measureMedianRunTimeRatio(changeState, changeElements);
   remove();
   return result;
 }
@@ -133,7 +133,7 @@ async function measureTyping(count: number): Promise<number> {
       forceLayout(plainInput);
     }
   };
-  const result = await compareDurations(typeInApp, typeInPlainInput);
+  const result = await measureMedianRunTimeRatio(typeInApp, typeInPlainInput);
   plainHtml.remove();
   remove();
   return result;
@@ -159,7 +159,7 @@ async function measurePlusTaps(count: number): Promise<number> {
       forceLayout(total);
     }
   };
-  const result = await compareDurations(tapPlusButtons, changeElements);
+  const result = await measureMedianRunTimeRatio(tapPlusButtons, changeElements);
   remove();
   return result;
 }

@@ -104,7 +104,7 @@ export async function measureMedianTimeRatio(
 }
 
 /** Returns how long the app takes to do something, relative to hand-written code with the same result. */
-export function compareDurations(runInApp: () => void, runByHand: () => void): Promise<number> {
+export function measureMedianRunTimeRatio(runInApp: () => void, runByHand: () => void): Promise<number> {
   return measureMedianTimeRatio(
     () => measureDurationMs(runInApp),
     () => measureDurationMs(runByHand),

@@ -1,5 +1,5 @@
 import { footerEntries } from './menu';
-import { column, heading, node, note, open, type PageDocument, type PageNode, verticalSpace } from './nodes';
+import { column, heading, node, note, openPageAction, type PageDocument, type PageNode, verticalSpace } from './nodes';
 import { pageWithTabBar } from './pageWithTabBar';
 import { linkRow, listCard } from './parts';
 import { svgPictureUrl } from './pictures';
@@ -11,7 +11,7 @@ export function accountPage(request: ShopRequest): PageDocument {
   const parts = [
     ...(visitor ? greeting(visitor) : [signInInvitation(request)]),
     verticalSpace(28),
-    listCard(footerEntries.map(({ title, iconName, path }) => linkRow(title, iconName, open(path)))),
+    listCard(footerEntries.map(({ title, iconName, path }) => linkRow(title, iconName, openPageAction(path)))),
     ...(visitor ? [verticalSpace(28), signOutButton] : []),
   ];
   return pageWithTabBar(request, '/account', {

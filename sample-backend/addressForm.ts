@@ -1,14 +1,14 @@
 import { findKnownStreetIn, findMostSimilarStreet, findNearestAddress, routeFromShopTo } from './map/town';
 import {
-  bound,
+  bindToEntry,
+  declareState,
   horizontalSpace,
   node,
   type PageDocument,
   type PageNode,
   postAction,
   row,
-  set,
-  state,
+  setEntry,
   text,
   verticalSpace,
 } from './nodes';
@@ -98,13 +98,13 @@ export function deliveryDetailsFields(request: ShopRequest): PageNode[] {
 function streetFields(request: ShopRequest): PageNode[] {
   const { street } = loadDetailsWithAvailableTime(request);
   const { fault, rules } = findStreetErrorAndRules(street);
-  const streetField = addressField(request, 'street', 'Street and number', bound('street', street), {
-    context: state('address', { street, fault, rules }),
+  const streetField = addressField(request, 'street', 'Street and number', bindToEntry('street', street), {
+    context: declareState('address', { street, fault, rules }),
     keyboardType: 'streetAddress',
-    validators: bound('rules', rules),
-    errorText: bound('fault', fault),
+    validators: bindToEntry('rules', rules),
+    errorText: bindToEntry('fault', fault),
     // The error disappears as soon as the shopper corrects the street.
-    onChanged: { type: 'internal', reactions: [set('address', 'fault', '')] },
+    onChanged: { type: 'internal', reactions: [setEntry('address', 'fault', '')] },
   });
   return [streetField, mapTray(request, street)];
 }
@@ -112,7 +112,7 @@ function streetFields(request: ShopRequest): PageNode[] {
 /** Changes for a response, which show an error below the address field, or remove it if the stored street is valid. */
 export function createStreetErrorAndRuleUpdates(request: ShopRequest) {
   const { fault, rules } = findStreetErrorAndRules(loadDetailsWithAvailableTime(request).street);
-  return [set('address', 'fault', fault), set('address', 'rules', rules)];
+  return [setEntry('address', 'fault', fault), setEntry('address', 'rules', rules)];
 }
 
 /**
@@ -197,7 +197,7 @@ export function saveAndFillAddressFromMap(request: ShopRequest): ShopResponse {
   return {
     action: {
       closeModal: true,
-      reactions: [set('address', 'street', street), ...createStreetErrorAndRuleUpdates(request)],
+      reactions: [setEntry('address', 'street', street), ...createStreetErrorAndRuleUpdates(request)],
     },
   };
 }

@@ -27,7 +27,7 @@ export function loadCart({ ownerId }: Owner): Cart {
   return new Map((rows as { product: string; count: number }[]).map(({ product, count }) => [product, count]));
 }
 
-export function productsInCart(cart: Cart): CartLine[] {
+export function findProductsInCart(cart: Cart): CartLine[] {
   return [...cart].flatMap(([id, count]) => {
     const product = findProduct(id);
     return product && count > 0 ? [{ product, count }] : [];
@@ -35,17 +35,17 @@ export function productsInCart(cart: Cart): CartLine[] {
 }
 
 /** The gifts in the cart, in the form in which orders store them. */
-export function giftsInCart(cart: Cart) {
+export function findGiftsInCart(cart: Cart) {
   return gifts.map(({ id }) => ({ id, count: cart.get(id) ?? 0, price: 0 })).filter(({ count }) => count > 0);
 }
 
 export function isCartEmpty(cart: Cart): boolean {
-  return productsInCart(cart).length + giftsInCart(cart).length === 0;
+  return findProductsInCart(cart).length + findGiftsInCart(cart).length === 0;
 }
 
 /** The price of all products in the cart, without the delivery fee. */
-export function productsTotalCents(cart: Cart): number {
-  return productsInCart(cart).reduce((sum, { product, count }) => sum + unitPriceFor(product, count) * count, 0);
+export function calculateProductsTotalCents(cart: Cart): number {
+  return findProductsInCart(cart).reduce((sum, { product, count }) => sum + unitPriceFor(product, count) * count, 0);
 }
 
 /** Sets how many pieces of a product are in the cart. Unknown products and numbers that aren't integers are ignored. */

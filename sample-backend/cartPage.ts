@@ -1,13 +1,13 @@
 import { createStreetErrorAndRuleUpdates } from './addressForm';
 import {
   type CartLine,
+  calculateProductsTotalCents,
   clearCart,
   deliveryFeeCents,
+  findProductsInCart,
   isCartEmpty,
   loadCart,
   minOrderCents,
-  productsInCart,
-  productsTotalCents,
   setProductCountWithinLimits,
 } from './cart';
 import { findProduct, formatMoney, type Product, unitPriceFor } from './catalogue';
@@ -20,7 +20,7 @@ import {
   horizontalSpace,
   node,
   note,
-  open,
+  openPageAction,
   type PageDocument,
   type PageNode,
   replaceSameNode,
@@ -209,7 +209,7 @@ function updatedCartNodes(request: ShopRequest) {
 
 function cartContent(request: ShopRequest): PageNode {
   const cart = loadCart(request);
-  const products = productsInCart(cart).map(withPriceForCount);
+  const products = findProductsInCart(cart).map(withPriceForCount);
   const nodeId = 'cart-content';
   if (isCartEmpty(cart)) return emptyCartNotice(nodeId);
   return column(
@@ -217,7 +217,7 @@ function cartContent(request: ShopRequest): PageNode {
       ...(products.length > 0 ? [productList(request, products), verticalSpace(16)] : []),
       deliveryAddressAndTimeCard(request),
       verticalSpace(16),
-      listCard([linkRow('Gifts for your points', 'gift', open('/gifts'))]),
+      listCard([linkRow('Gifts for your points', 'gift', openPageAction('/gifts'))]),
       verticalSpace(28),
       ...cartCostRows(cart),
     ],
@@ -239,7 +239,7 @@ function withPriceForCount({ product, count }: CartLine): Product {
 function checkoutBar(request: ShopRequest): PageNode {
   const nodeId = 'checkout-bar';
   const cart = loadCart(request);
-  const sum = productsTotalCents(cart);
+  const sum = calculateProductsTotalCents(cart);
   if (isCartEmpty(cart)) return node('sizedBox', { nodeId, width: 0, height: 0 });
   const missing = minOrderCents - sum;
   const hint = note(`Add products for ${formatMoney(missing)} and we deliver.`);
@@ -253,7 +253,7 @@ function checkoutBar(request: ShopRequest): PageNode {
     size: 'large',
     shrinkWrapText: false,
     disabled: missing > 0,
-    onTap: open('/checkout'),
+    onTap: openPageAction('/checkout'),
   });
   const totalAndButton = row([expanded(total), horizontalSpace(12), node('container', { width: 160, child: button })]);
   return bottomBar(missing > 0 ? column([hint, verticalSpace(8), totalAndButton]) : totalAndButton, nodeId);

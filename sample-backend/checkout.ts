@@ -1,6 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { deliveryDetailsFields } from './addressForm';
-import { type Cart, deliveryFeeCents, giftsInCart, loadCart, productsInCart, productsTotalCents } from './cart';
+import {
+  type Cart,
+  calculateProductsTotalCents,
+  deliveryFeeCents,
+  findGiftsInCart,
+  findProductsInCart,
+  loadCart,
+} from './cart';
 import { formatMoney } from './catalogue';
 import { courierRouteMap, describeDeliveryProgress, minutesUntilArrival } from './delivery';
 import { deliveryTimeForm, paymentOptions } from './deliveryOptions';
@@ -12,7 +19,7 @@ import {
   heading,
   node,
   note,
-  open,
+  openPageAction,
   type PageDocument,
   type PageNode,
   postAction,
@@ -44,7 +51,7 @@ export function emptyCartNotice(nodeId?: string): PageNode {
 /** The checkout page: address, delivery time, payment method and totals. */
 export function checkoutPage(request: ShopRequest): PageDocument {
   const appBar = topBar('Checkout', []);
-  if (productsTotalCents(loadCart(request)) === 0) {
+  if (calculateProductsTotalCents(loadCart(request)) === 0) {
     // The response to the order may have been lost. The shopper then sees here that it was placed.
     const order = findOrderOfLastHour(request);
     const content = order ? placedOrderCard(order) : emptyCartNotice();
@@ -71,7 +78,7 @@ export function checkoutPage(request: ShopRequest): PageDocument {
             child: node('textLink', {
               text: 'Terms of delivery',
               size: 'small',
-              action: open('/terms'),
+              action: openPageAction('/terms'),
               styleOverrides: { fontColor: 'qx-color-interface-label-primary' },
             }),
           }),
@@ -89,7 +96,7 @@ function placedOrderCard({ street, number }: Order): PageNode {
       heading('We have your order'),
       note(`It goes to ${street}.`),
       verticalSpace(16),
-      node('button', { text: 'See the order', onTap: open(`/thanks?number=${number}`) }),
+      node('button', { text: 'See the order', onTap: openPageAction(`/thanks?number=${number}`) }),
     ]),
   });
 }
@@ -100,19 +107,19 @@ export function cartTotals(request: ShopRequest): PageNode {
 
 export function orderButton(request: ShopRequest): PageNode {
   const cart = loadCart(request);
-  const total = productsTotalCents(cart) + deliveryFeeCents;
+  const total = calculateProductsTotalCents(cart) + deliveryFeeCents;
   return node('button', {
     nodeId: 'order-button',
     text: `Place order · ${formatMoney(total)}`,
     size: 'large',
     shrinkWrapText: false,
-    disabled: productsInCart(cart).length === 0,
+    disabled: findProductsInCart(cart).length === 0,
     ...startLoadingOnTapProperties('order-button', placeOrderAction(request, cart, total)),
   });
 }
 
 function placeOrderAction({ baseUrl }: ShopRequest, cart: Cart, totalCents: number) {
-  const productIds = productsInCart(cart).map(({ product }) => product.id);
+  const productIds = findProductsInCart(cart).map(({ product }) => product.id);
   return postAction(`${baseUrl}/api/cart/order`, {
     // With the key, the shop recognizes an order that arrives twice.
     key: randomUUID(),
@@ -129,10 +136,10 @@ function placeOrderAction({ baseUrl }: ShopRequest, cart: Cart, totalCents: numb
 
 /** The costs of the cart: all products in one line, then gifts, delivery and the total. */
 export function cartCostRows(cart: Cart): PageNode[] {
-  const products = productsTotalCents(cart);
+  const products = calculateProductsTotalCents(cart);
   const costs = [
     ['Products', formatMoney(products)],
-    ...giftsInCart(cart).map(describeOrderLine),
+    ...findGiftsInCart(cart).map(describeOrderLine),
     ['Delivery', formatMoney(deliveryFeeCents)],
   ] as const;
   const rows = costs.map(([what, cost]) => costRow(note(what), text(cost)));
@@ -161,7 +168,7 @@ export function orderProgressPage(request: ShopRequest): PageDocument {
               verticalSpace(16),
               // This button is far away from the position of "Place order", so that an impatient second tap doesn't
               // close this page before the shopper has read it.
-              node('button', { text: 'Back to the shop', variant: 'secondary', onTap: open('/home') }),
+              node('button', { text: 'Back to the shop', variant: 'secondary', onTap: openPageAction('/home') }),
             ]),
           }),
           ...orderDetails(order, request),
@@ -182,7 +189,7 @@ const orderNotFound = node('pageEmptyState', {
   headerText: 'This order is not here',
   text: 'Sign in with the account that placed it.',
   primaryButtonText: 'Your account',
-  primaryButtonOnPressed: open('/account'),
+  primaryButtonOnPressed: openPageAction('/account'),
 });
 
 function orderDetails(order: Order, { language }: ShopRequest): PageNode[] {

@@ -10,16 +10,16 @@ import {
   toTimestampOrTodayKeyword,
 } from './deliveryTimes';
 import {
-  bound,
+  bindToEntry,
   chosenValue,
   column,
+  declareState,
   node,
   type PageNode,
   postAction,
   replaceSameNode,
-  set,
+  setEntry,
   setEntryAndCloseSheet,
-  state,
   verticalSpace,
 } from './nodes';
 import { loadDetailsWithAvailableTime, paymentLabels } from './orders';
@@ -43,7 +43,7 @@ export function deliveryTimeForm(request: ShopRequest): PageNode {
   return column([dayTray, verticalSpace(16), timeOptions(request, date)], {
     nodeId: 'delivery-time',
     // Contains the selected day and time, so that the screen changes at once, even if the response is slow.
-    context: state('day', { date: toTimestampOrTodayKeyword(date), label, time }),
+    context: declareState('day', { date: toTimestampOrTodayKeyword(date), label, time }),
   });
 }
 
@@ -52,8 +52,8 @@ function timeOptions(request: ShopRequest, date: string): PageNode {
   return radioGroup(request, 'time', times, {
     semanticLabel: 'When?',
     context: { id: 'day' },
-    groupValue: bound('time', loadDetailsWithAvailableTime(request).time),
-    onChanged: { ...saveFieldAction(request, 'time'), reactions: [set('day', 'time', chosenValue)] },
+    groupValue: bindToEntry('time', loadDetailsWithAvailableTime(request).time),
+    onChanged: { ...saveFieldAction(request, 'time'), reactions: [setEntry('day', 'time', chosenValue)] },
   });
 }
 
@@ -65,10 +65,10 @@ function chosenDayRow({ language }: ShopRequest, label: string): PageNode {
     path: 'date',
     operation: 'eq',
     value: stateValue,
-    whenTrue: { type: 'internal', reactions: [set('day', 'label', dayLabel)] },
+    whenTrue: { type: 'internal', reactions: [setEntry('day', 'label', dayLabel)] },
   }));
   return listItemWithoutLine({
-    text: bound('label', label),
+    text: bindToEntry('label', label),
     context: { id: 'day' },
     stateObservers: [{ pathToListen: 'date', logicReactions: showLabelRules }],
     leadingIcon: { iconName: 'calendar', semanticLabel: 'Delivery day' },
@@ -87,10 +87,10 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
       lastDay,
       variant: 'twoWeek',
       locale: `${request.language}-u-nu-${numberingSystem}`,
-      ...markStoredDay(date),
+      ...storedDayMarkProperties(date),
       // `showTimesOfChosenDay` compares the chosen day with this entry. Conditions can only compare a value with an entry
       // of the page's state.
-      context: state('calendar', { firstDay: isoDateToUtcMidnight(firstDay) }),
+      context: declareState('calendar', { firstDay: isoDateToUtcMidnight(firstDay) }),
       onDaySelected: chooseDayAction(request, firstDay, lastDay),
     },
     // With a random key, each response replaces the calendar by a new one, which has no selected day yet. Otherwise the
@@ -116,7 +116,7 @@ function chooseDayAction(request: ShopRequest, firstDay: string, lastDay: string
  * Marks the stored delivery day like a selected day, with an event that has a background instead of a dot. The calendar
  * itself only marks days that were selected on this page.
  */
-function markStoredDay(date: string) {
+function storedDayMarkProperties(date: string) {
   const withoutDot = { color: 'qx-color-interface-surface-clear' };
   return {
     eventList: [{ date, title: 'Delivery', variant: 'state1' }],

@@ -104,22 +104,22 @@ export const frame = (child: PageNode, parameters: Parameters = {}) =>
   });
 
 /** An action that opens a page of the app. */
-export const open = (url: string) => ({ type: 'navigation', url });
+export const openPageAction = (url: string) => ({ type: 'navigation', url });
 
 /** Replaces the node that has the same `nodeId` on the current page. */
 export const replaceSameNode = (widget: PageNode) => ({ targetNodeId: widget.parameters?.nodeId, widget });
 
 /**
- * A state with these entries, as the `context` of a node. `bound` shows an entry in a property, and `set` changes an
+ * A state with these entries, as the `context` of a node. `bindToEntry` shows an entry in a property, and `setEntry` changes an
  * entry.
  */
-export const state = (id: string, entries: Parameters) => ({
+export const declareState = (id: string, entries: Parameters) => ({
   id,
   contextData: Object.entries(entries).map(([path, value]) => ({ path, value })),
 });
 
 /** Binds a property to an entry of the page's state. The initial value is in `value`, or in `values` if it is a list. */
-export const bound = (path: string, value: unknown) => ({
+export const bindToEntry = (path: string, value: unknown) => ({
   [Array.isArray(value) ? 'values' : 'value']: value,
   reactivePath: path,
 });
@@ -128,7 +128,7 @@ export const bound = (path: string, value: unknown) => ({
 export const chosenValue = '[var:system:inputResult]';
 
 /** Sets an entry of the page's state to a value. */
-export const set = (targetId: string, path: string, value: unknown) => ({
+export const setEntry = (targetId: string, path: string, value: unknown) => ({
   targetId,
   path,
   expression: { operation: 'set', value },
@@ -140,7 +140,7 @@ export const set = (targetId: string, path: string, value: unknown) => ({
  * in the meantime.
  */
 export const setEntryAndCloseSheet = (targetId: string, path: string, value: unknown) => ({
-  reactions: [set(targetId, path, value)],
+  reactions: [setEntry(targetId, path, value)],
   logicReactions: [{ targetId, path, operation: 'ne', value: '', whenTrue: { type: 'get', url: 'Galvor:popScreen' } }],
 });
 

@@ -1,14 +1,14 @@
 import { arrivalStartAndEnd, minutesUntilArrival } from './delivery';
 import {
-  bound,
+  bindToEntry,
+  declareState,
   node,
-  open,
+  openPageAction,
   type PageDocument,
   type PageNode,
   postAction,
   replaceSameNode,
-  set,
-  state,
+  setEntry,
   text,
   verticalSpace,
 } from './nodes';
@@ -39,7 +39,9 @@ export function orderServices({ baseUrl }: ShopRequest, order: Order): PageNode 
   return listCard([
     ...(isComing ? [linkRow('Put it into my calendar', 'calendar', toCalendar)] : []),
     linkRow('Download the invoice', 'download', { type: 'get', url: 'action:download_file', parameters: invoice }),
-    ...(isComing ? [] : [linkRow('Something is broken or missing', 'message_circle', open(`/help?number=${number}`))]),
+    ...(isComing
+      ? []
+      : [linkRow('Something is broken or missing', 'message_circle', openPageAction(`/help?number=${number}`))]),
   ]);
 }
 
@@ -90,9 +92,9 @@ function complaintField({ complaint }: Order): PageNode {
       initialValue: complaint ?? '',
       maxCharacter: 500,
       allowEmoji: true,
-      context: state('complaint', { fault: '' }),
-      errorText: bound('fault', ''),
-      onChanged: { type: 'internal', reactions: [set('complaint', 'fault', '')] },
+      context: declareState('complaint', { fault: '' }),
+      errorText: bindToEntry('fault', ''),
+      onChanged: { type: 'internal', reactions: [setEntry('complaint', 'fault', '')] },
     },
     'complaint',
   );
@@ -131,7 +133,7 @@ export function saveOrderComplaintOrAskForText(request: ShopRequest): ShopRespon
   if (!order) return undefined;
   const complaint = (request.fields.complaint ?? order.complaint ?? '').trim();
   if (!complaint && !order.photo) {
-    const fault = set('complaint', 'fault', 'Tell us in a few words.');
+    const fault = setEntry('complaint', 'fault', 'Tell us in a few words.');
     return { action: { reactions: [fault, endLoading('send-complaint')] } };
   }
   storeComplaint(order, { complaint });

@@ -1,11 +1,11 @@
 import {
+  calculateProductsTotalCents,
   clearCart,
   deliveryFeeCents,
-  giftsInCart,
+  findGiftsInCart,
+  findProductsInCart,
   loadCart,
   minOrderCents,
-  productsInCart,
-  productsTotalCents,
 } from './cart';
 import { formatMoney, pointsPerMonth, pointsSpentOn, unitPriceFor } from './catalogue';
 import { currentOrSimulatedTime } from './clock';
@@ -142,21 +142,21 @@ export function placeOrderOnce(request: OrderRequest): OrderResult {
 function findSameOrRecentOrder(request: OrderRequest): Order | undefined {
   const { key } = request.fields;
   const sameOrder = key ? loadOrders(request).find((order) => order.key === key) : undefined;
-  const isCartEmpty = productsInCart(loadCart(request)).length === 0;
+  const isCartEmpty = findProductsInCart(loadCart(request)).length === 0;
   return sameOrder ?? (isCartEmpty ? findOrderOfLastHour(request) : undefined);
 }
 
 function createOrderFromCart(request: OrderRequest): NewOrder {
   const cart = loadCart(request);
-  const products = productsInCart(cart).map(({ product, count }) => ({
+  const products = findProductsInCart(cart).map(({ product, count }) => ({
     id: product.id,
     count,
     price: unitPriceFor(product, count),
   }));
   return {
     key: request.fields.key ?? '',
-    lines: [...products, ...giftsInCart(cart)],
-    total: productsTotalCents(cart) + deliveryFeeCents,
+    lines: [...products, ...findGiftsInCart(cart)],
+    total: calculateProductsTotalCents(cart) + deliveryFeeCents,
     ...defaultDetails,
     ...parseDeliveryDetails(request.fields),
     placed: currentOrSimulatedTime().getTime(),

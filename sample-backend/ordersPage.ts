@@ -2,7 +2,7 @@ import { signInInvitation } from './accountPage';
 import { formatMoney } from './catalogue';
 import { numberingSystem } from './deliveryTimes';
 import { orderCostRows } from './invoice';
-import { column, node, note, open, type PageDocument, type PageNode, verticalSpace } from './nodes';
+import { column, node, note, openPageAction, type PageDocument, type PageNode, verticalSpace } from './nodes';
 import { loadOrders, type Order } from './orders';
 import { pageWithTabBar } from './pageWithTabBar';
 import { emptyListNoticeWithShopButton, expandableCard } from './parts';
@@ -38,7 +38,7 @@ function orderCard({ language }: ShopRequest, order: Order, index: number): Page
     verticalSpace(8),
     ...orderCostRows(order),
     verticalSpace(16),
-    node('button', { text: 'See the order', variant: 'secondary', onTap: open(`/thanks?number=${number}`) }),
+    node('button', { text: 'See the order', variant: 'secondary', onTap: openPageAction(`/thanks?number=${number}`) }),
   ]);
   return expandableCard(`${title} · ${formatMoney(total)}`, content, { key: `order-${number}`, isOpen: index === 0 });
 }

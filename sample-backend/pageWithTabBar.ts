@@ -1,5 +1,5 @@
 import { menuEntries, sideMenu } from './menu';
-import { node, open, type PageDocument, type PageNode } from './nodes';
+import { node, openPageAction, type PageDocument, type PageNode } from './nodes';
 import { cartButton } from './parts';
 import type { ShopRequest } from './shopRequest';
 
@@ -24,7 +24,7 @@ export function pageWithTabBar(
     body,
     bottomBar: node('navBottomBar', {
       selectedIndex: tabs.findIndex((tab) => tab.path === currentPath),
-      actions: tabs.map((tab) => open(tab.path)),
+      actions: tabs.map((tab) => openPageAction(tab.path)),
       children: tabs.map(({ title, iconName }) => node('item', { semanticLabel: title, icon: { iconName } })),
     }),
     drawer: sideMenu(request, currentPath),

@@ -1,21 +1,21 @@
-import { loadCart, maxCountPerProduct, productsTotalCents } from './cart';
+import { calculateProductsTotalCents, loadCart, maxCountPerProduct } from './cart';
 import { formatMoney, type Product } from './catalogue';
 import { asSoonAsPossible, formatDayOrToday, isShopOpen, msUntilOpeningOrClosing } from './deliveryTimes';
 import {
   between,
-  bound,
+  bindToEntry,
   column,
+  declareState,
   expanded,
   heading,
   horizontalSpace,
   node,
   note,
-  open,
+  openPageAction,
   type PageNode,
   postAction,
   row,
-  set,
-  state,
+  setEntry,
   text,
   trackOnSuccess,
   verticalSpace,
@@ -54,15 +54,15 @@ export function bottomBar(content: PageNode, nodeId?: string): PageNode {
 export function cartButton(request: ShopRequest): PageNode {
   const { label, spoken } = cartTexts(request);
   return node('button', {
-    text: bound('label', label),
-    semanticLabel: bound('spoken', spoken),
+    text: bindToEntry('label', label),
+    semanticLabel: bindToEntry('spoken', spoken),
     // With `keepState`, all pages share this state, so one response updates the cart button on each of them.
-    context: { ...state('cart', { label, spoken }), keepState: true },
+    context: { ...declareState('cart', { label, spoken }), keepState: true },
     size: 'small',
     variant: 'secondary',
     iconType: 'leading',
     icon: { iconName: 'shopping_cart' },
-    onTap: open('/cart'),
+    onTap: openPageAction('/cart'),
   });
 }
 
@@ -73,10 +73,10 @@ export function cartButton(request: ShopRequest): PageNode {
 export function createSharedStateUpdates(request: ShopRequest) {
   const { label, spoken } = cartTexts(request);
   return [
-    set('cart', 'label', label),
-    set('cart', 'spoken', spoken),
-    set('delivery', 'label', streetOrHint(request)),
-    set('hours', 'label', deliveryOrOpeningTime()),
+    setEntry('cart', 'label', label),
+    setEntry('cart', 'spoken', spoken),
+    setEntry('delivery', 'label', streetOrHint(request)),
+    setEntry('hours', 'label', deliveryOrOpeningTime()),
   ];
 }
 
@@ -86,7 +86,7 @@ export function pageUpdateWhenShopOpensOrCloses({ baseUrl }: ShopRequest) {
 }
 
 function cartTexts(request: ShopRequest): { readonly label: string; readonly spoken: string } {
-  const sum = productsTotalCents(loadCart(request));
+  const sum = calculateProductsTotalCents(loadCart(request));
   return sum > 0
     ? { label: formatMoney(sum), spoken: `Open the cart: ${formatMoney(sum)}` }
     : { label: 'Cart', spoken: 'Open the cart' };
@@ -118,7 +118,7 @@ function productCard(request: ShopRequest, product: Product): PageNode {
     productName(product),
     note(product.detail, { wrapWords: false }),
     verticalSpace(8),
-    price(product),
+    priceWithOldAndBulkPrice(product),
   ]);
   // The button is at the bottom of the card, whatever the height of the texts above it.
   const parts = column([linkToProduct(product, about), verticalSpace(12), addButtonOrAmountPicker(request, product)], {
@@ -132,7 +132,10 @@ function productCard(request: ShopRequest, product: Product): PageNode {
  * narrowly misses them doesn't open the page.
  */
 function linkToProduct({ id }: Product, child: PageNode): PageNode {
-  const action = { ...open(`/product?id=${id}`), parameters: trackOnSuccess('Product Viewed', { product: id }) };
+  const action = {
+    ...openPageAction(`/product?id=${id}`),
+    parameters: trackOnSuccess('Product Viewed', { product: id }),
+  };
   return node('gestureDetector', { action, child });
 }
 
@@ -185,7 +188,7 @@ function productRow(request: ShopRequest, product: Product): PageNode {
     },
   );
   // On a narrow phone, or with a large font, the button moves below the price.
-  const bottom = wrap([price(product), buttons], { alignment: 'spaceBetween' });
+  const bottom = wrap([priceWithOldAndBulkPrice(product), buttons], { alignment: 'spaceBetween' });
   return {
     ...column([linkToProduct(product, about), row([horizontalSpace(56), expanded(bottom)])], { padding: 'qx-space-4' }),
     key: `row-${product.id}`,
@@ -211,7 +214,7 @@ export function deliveryAddressAndTimeCard(request: ShopRequest): PageNode {
           : `${formatDayOrToday(date, request.language)} · ${time}`,
       leadingIcon: { iconName: 'map_pin', semanticLabel: 'Delivery address' },
       trailingIcon: { iconName: 'chevron_right' },
-      onPressed: open('/street'),
+      onPressed: openPageAction('/street'),
     }),
   ]);
 }
@@ -228,7 +231,7 @@ export function bindTextToSharedDeliveryOrOpeningTime() {
 
 /** Binds a text to a state that all pages share. Each response updates the shared state. */
 function bindTextToSharedState(id: string, label: string) {
-  return { text: bound('label', label), context: { ...state(id, { label }), keepState: true } };
+  return { text: bindToEntry('label', label), context: { ...declareState(id, { label }), keepState: true } };
 }
 
 /** A notice on an empty page, with a button that leads to the shop. */
@@ -238,7 +241,7 @@ export function emptyListNoticeWithShopButton(headerText: string, text: string, 
     headerText,
     text,
     primaryButtonText: 'Start shopping',
-    primaryButtonOnPressed: open('/home'),
+    primaryButtonOnPressed: openPageAction('/home'),
   });
 }
 
@@ -292,15 +295,18 @@ export function addButtonOrAmountPicker(
  */
 export function startLoadingOnTapProperties(id: string, action: object) {
   return {
-    context: state(id, { loading: false }),
-    loading: bound('loading', false),
-    onTap: { ...action, reactions: [set(id, 'loading', true)], reactionsFallback: [endLoading(id)] },
+    context: declareState(id, { loading: false }),
+    loading: bindToEntry('loading', false),
+    onTap: { ...action, reactions: [setEntry(id, 'loading', true)], reactionsFallback: [endLoading(id)] },
   };
 }
 
-export const endLoading = (id: string) => set(id, 'loading', false);
+export const endLoading = (id: string) => setEntry(id, 'loading', false);
 
-export function price({ price: now, oldPrice, bulk }: Product, size: 'small' | 'large' = 'small'): PageNode {
+export function priceWithOldAndBulkPrice(
+  { price: now, oldPrice, bulk }: Product,
+  size: 'small' | 'large' = 'small',
+): PageNode {
   const letters =
     size === 'small'
       ? { fontSize: 'qx-font-size-3', lineHeight: 'qx-font-line-height-5' }

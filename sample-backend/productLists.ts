@@ -2,15 +2,15 @@ import { type Category, categories, type Product, products } from './catalogue';
 import {
   chosenValue,
   column,
+  declareState,
   horizontalSpace,
   node,
   note,
   type PageDocument,
   type PageNode,
   row,
-  set,
+  setEntry,
   setEntryAndCloseSheet,
-  state,
   text,
   verticalSpace,
   wrap,
@@ -109,7 +109,7 @@ function showsOnlyOffers({ fields }: ShopRequest): boolean {
 function sortAndFilterBar(request: ShopRequest): PageNode {
   return wrap([sortMenu(request), offersFilter(request)], {
     alignment: 'spaceBetween',
-    context: state('list', { sort: chosenSortOrder(request), offers: String(showsOnlyOffers(request)) }),
+    context: declareState('list', { sort: chosenSortOrder(request), offers: String(showsOnlyOffers(request)) }),
   });
 }
 
@@ -119,7 +119,7 @@ function reloadListAction({ fields }: ShopRequest) {
 }
 
 function offersFilter(request: ShopRequest): PageNode {
-  const onTap = { ...reloadListAction(request), reactions: [set('list', 'offers', chosenValue)] };
+  const onTap = { ...reloadListAction(request), reactions: [setEntry('list', 'offers', chosenValue)] };
   return node('chip', { label: 'Offers', selected: showsOnlyOffers(request), onTap }, 'offers');
 }
 

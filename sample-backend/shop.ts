@@ -15,7 +15,7 @@ import {
   horizontalSpace,
   node,
   note,
-  open,
+  openPageAction,
   type PageDocument,
   type PageNode,
   row,
@@ -35,7 +35,7 @@ import {
   createSharedStateUpdates,
   pageUpdateWhenShopOpensOrCloses,
   picture,
-  price,
+  priceWithOldAndBulkPrice,
   productGrid,
   productList,
   section,
@@ -131,7 +131,7 @@ function homePage(request: ShopRequest): PageDocument {
   const categoryLinks = categories.map(({ id, name, picture }) => expanded(categoryLink(request, id, name, picture)));
   return pageWithTabBar(request, '/home', {
     title: deliverySummary(request),
-    actions: [topBarButton('search', 'Search', open('/search'))],
+    actions: [topBarButton('search', 'Search', openPageAction('/search'))],
     body: [
       offerCarousel(request),
       ...bodyWithSpacing([
@@ -143,7 +143,7 @@ function homePage(request: ShopRequest): PageDocument {
           variant: 'secondary',
           size: 'large',
           shrinkWrapText: false,
-          onTap: open('/products'),
+          onTap: openPageAction('/products'),
         }),
       ]),
     ],
@@ -172,7 +172,7 @@ function deliverySummary(request: ShopRequest): PageNode {
     }),
   ]);
   return node('gestureDetector', {
-    action: open('/street'),
+    action: openPageAction('/street'),
     // The top bar has no space for very large fonts, so the font size is limited.
     child: node('mediaQuery', { minTextScaleFactor: 0.8, maxTextScaleFactor: 1.3, child: summary }),
   });
@@ -183,7 +183,7 @@ function categoriesPage(request: ShopRequest): PageDocument {
     node('gridTile', {
       text: name,
       path: svgPictureUrl(request.baseUrl, picture),
-      onPressed: open(`/category?id=${id}`),
+      onPressed: openPageAction(`/category?id=${id}`),
       styleOverrides: { backgroundColor: 'qx-custom-component-surface' },
     }),
   );
@@ -210,7 +210,7 @@ function productPage(request: ShopRequest): PageDocument | undefined {
     ]),
     bottomBar: bottomBar(
       row([
-        expanded(price(product, 'large')),
+        expanded(priceWithOldAndBulkPrice(product, 'large')),
         // As high as the large "Add" button, so that the bar keeps its height when the smaller buttons for the amount
         // replace that button.
         node('sizedBox', { width: 12, height: 48 }),
@@ -278,7 +278,7 @@ function offerSlide({ baseUrl }: ShopRequest, { category, title, words, picture 
   });
   const image = node('image', { path: svgPictureUrl(baseUrl, picture), width: 96, fill: 'fill' });
   return node('carouselItem', {
-    action: open(`/category?id=${category}`),
+    action: openPageAction(`/category?id=${category}`),
     child: node('container', {
       color: 'qx-custom-component-surface',
       child: row([expanded(texts), image], { crossAxisAlignment: 'stretch' }),
@@ -289,7 +289,7 @@ function offerSlide({ baseUrl }: ShopRequest, { category, title, words, picture 
 /** A small picture with a name, which opens a category. */
 function categoryLink(request: ShopRequest, id: string, name: string, pictureName: string): PageNode {
   return node('gestureDetector', {
-    action: open(`/category?id=${id}`),
+    action: openPageAction(`/category?id=${id}`),
     child: column([
       node('card', {
         bottomPadding: 0,

@@ -12,22 +12,28 @@ const pages: Readonly<Record<string, object>> = {
   ]),
   '/categories': skeletonPage([twoColumnGrid(repeatFourTimes(fullWidthBlock(224)))]),
   '/orders': skeletonPage(repeatFourTimes(fullWidthBlock(56))),
-  '/account': skeletonPage([fullWidthBlock(304), listCard(repeatFourTimes(line()))]),
-  '/category': innerSkeletonPage([listCard([...repeatFourTimes(productRow()), productRow()])]),
+  '/account': skeletonPage([fullWidthBlock(304), listCard(repeatFourTimes(textLinePlaceholder()))]),
+  '/category': innerSkeletonPage([listCard([...repeatFourTimes(productRowPlaceholder()), productRowPlaceholder()])]),
   '/product': innerSkeletonPage(
     [
-      node('card', { bottomPadding: 0, child: node('center', { child: block(160, 220) }) }),
-      spacedColumn([block(180, 32), block(90, 14), block(320, 16), block(240, 16)]),
+      node('card', { bottomPadding: 0, child: node('center', { child: greyBlock(160, 220) }) }),
+      spacedColumn([greyBlock(180, 32), greyBlock(90, 14), greyBlock(320, 16), greyBlock(240, 16)]),
     ],
-    priceBar(),
+    priceBarPlaceholder(),
   ),
-  '/search': innerSkeletonPage([fullWidthBlock(46), listCard([...repeatFourTimes(productRow()), productRow()])]),
-  '/cart': innerSkeletonPage([listCard([productRow(), productRow()]), listCard([line()])], priceBar()),
+  '/search': innerSkeletonPage([
+    fullWidthBlock(46),
+    listCard([...repeatFourTimes(productRowPlaceholder()), productRowPlaceholder()]),
+  ]),
+  '/cart': innerSkeletonPage(
+    [listCard([productRowPlaceholder(), productRowPlaceholder()]), listCard([textLinePlaceholder()])],
+    priceBarPlaceholder(),
+  ),
   '/checkout': innerSkeletonPage(
-    repeatFourTimes(spacedColumn([block(120, 14), fullWidthBlock(46)])),
+    repeatFourTimes(spacedColumn([greyBlock(120, 14), fullWidthBlock(46)])),
     fullWidthBlock(48),
   ),
-  '/thanks': innerSkeletonPage([fullWidthBlock(420), listCard(repeatFourTimes(line()))]),
+  '/thanks': innerSkeletonPage([fullWidthBlock(420), listCard(repeatFourTimes(textLinePlaceholder()))]),
 };
 
 export const skeletons = Object.entries(pages).map(([name, page]) => ({ name, render: [page] }));
@@ -51,17 +57,17 @@ function innerSkeletonPage(parts: readonly PageNode[], bar?: PageNode) {
   return skeletonPage(parts, { appBar: topBar('', []), ...(bar && { bottomBar: bottomBar(bar) }) });
 }
 
-function priceBar(): PageNode {
-  return row([expanded(spacedColumn([block(90, 28)])), block(160, 48)]);
+function priceBarPlaceholder(): PageNode {
+  return row([expanded(spacedColumn([greyBlock(90, 28)])), greyBlock(160, 48)]);
 }
 
-function line(): PageNode {
-  return spacedColumn([block(200, 20)], { padding: 'qx-space-4' });
+function textLinePlaceholder(): PageNode {
+  return spacedColumn([greyBlock(200, 20)], { padding: 'qx-space-4' });
 }
 
-function productRow(): PageNode {
-  const about = spacedColumn([block(120, 16), block(80, 12), block(56, 16)]);
-  return row([block(48, 48), horizontalSpace(8), expanded(about), horizontalSpace(8), block(104, 32)], {
+function productRowPlaceholder(): PageNode {
+  const about = spacedColumn([greyBlock(120, 16), greyBlock(80, 12), greyBlock(56, 16)]);
+  return row([greyBlock(48, 48), horizontalSpace(8), expanded(about), horizontalSpace(8), greyBlock(104, 32)], {
     padding: 'qx-space-4',
   });
 }
@@ -76,9 +82,9 @@ function spacedColumn(blocks: readonly PageNode[], more: object = {}): PageNode 
 
 /** A grey block that fills the available width. */
 function fullWidthBlock(height: number): PageNode {
-  return block(1000, height);
+  return greyBlock(1000, height);
 }
 
-function block(width: number, height: number): PageNode {
+function greyBlock(width: number, height: number): PageNode {
   return node('skeleton', { styleOverrides: { width, height, colorEffect: 'qx-color-neutral-30' } });
 }

@@ -1,4 +1,4 @@
-import { node, open, type PageDocument } from './nodes';
+import { node, openPageAction, type PageDocument } from './nodes';
 import { topBar } from './parts';
 import type { ShopRequest } from './shopRequest';
 
@@ -8,7 +8,7 @@ export function termsPage({ baseUrl }: ShopRequest): PageDocument {
   const closeOnMessage = {
     name: 'terms',
     allowedOriginRules: [url],
-    onMessageReceived: open('action:close_page'),
+    onMessageReceived: openPageAction('action:close_page'),
   };
   return {
     type: 'page',

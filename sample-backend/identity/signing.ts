@@ -21,33 +21,33 @@ export function signInOrExplain(
   journey: Journey,
   phoneId: string,
 ): FormResult {
-  if (end) return endWithError(end);
+  if (end) return createErrorResult(end);
   const account = findAccountByPassword(email, password);
   if (!account) return { fault: 'This address and password don’t belong together.' };
   const { country } = account;
   if (country && country !== journey.country) homeCountryByPhone.set(phoneId, country);
   else homeCountryByPhone.delete(phoneId);
-  return endSignedIn(account);
+  return createSignedInResult(account);
 }
 
 export function signUpOrExplain({ email = '', password = '', name = '', end }: Fields, journey: Journey): FormResult {
-  if (end) return endWithError(end);
+  if (end) return createErrorResult(end);
   const [givenName = '', ...others] = name.trim().split(/\s+/);
   if (!/.@./.test(email) || givenName === '') return { fault: 'Please tell us your name and your address.' };
   if (password.length < 8) return { fault: 'The password needs 8 characters or more.' };
   const country = journey.country ?? null;
   const account = addAccountIfEmailIsNew({ email, password, givenName, familyName: others.join(' '), country });
-  return account ? endSignedIn(account) : { fault: 'There is an account with this address already.' };
+  return account ? createSignedInResult(account) : { fault: 'There is an account with this address already.' };
 }
 
 /**
  * Ends the sign-in or sign-up with an error code that the app understands: "cancel" makes the app return to the
  * previous page, and "sign_up" makes it open the sign-up form.
  */
-function endWithError(error: string): FormResult {
+function createErrorResult(error: string): FormResult {
   return { outcome: { error, error_description: `referral:${error}` } };
 }
 
-function endSignedIn({ id }: Account): FormResult {
+function createSignedInResult({ id }: Account): FormResult {
   return { outcome: { login: { accountId: id } } };
 }

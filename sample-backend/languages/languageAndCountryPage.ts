@@ -1,6 +1,6 @@
 import { signInButton } from '../accountPage';
 import { homeCountryByPhone } from '../identity/signing';
-import { column, heading, node, open, type PageDocument, type PageNode, verticalSpace } from '../nodes';
+import { column, heading, node, openPageAction, type PageDocument, type PageNode, verticalSpace } from '../nodes';
 import { bottomBar, listCard, listItemWithoutLine, section, topBar } from '../parts';
 import type { ShopRequest } from '../shopRequest';
 import { countries, languages } from './markets';
@@ -29,7 +29,7 @@ export function languageAndCountryPage(request: ShopRequest): PageDocument {
       ),
     ],
     bottomBar: bottomBar(
-      node('button', { text: 'Start shopping', size: 'large', shrinkWrapText: false, onTap: open('/home') }),
+      node('button', { text: 'Start shopping', size: 'large', shrinkWrapText: false, onTap: openPageAction('/home') }),
     ),
   };
 }

@@ -72,9 +72,9 @@ interface Drawing {
 }
 
 const drawings = {
-  MaterialCommunityIcons: materialCommunityIcons,
-  MaterialIcons: materialIcons,
-  FeatherIcons: featherIcons,
+  MaterialCommunityIcons: loadMaterialCommunityIcons,
+  MaterialIcons: loadMaterialIcons,
+  FeatherIcons: loadFeatherIcons,
 };
 
 type Family = keyof typeof drawings;
@@ -156,7 +156,7 @@ const packageNames: Readonly<Record<string, string>> = {
 };
 
 /** The icon font numbers its icons in alphabetical order, so the code points follow from the names. */
-function featherIcons(): Drawing[] {
+function loadFeatherIcons(): Drawing[] {
   const { icons } = readJson<StrokeSet>('@iconify-json/feather/icons.json');
   const names = Object.keys(icons).filter((name) => !iconsMissingInFont.has(name));
   return names.sort().map((name, index) => ({
@@ -168,8 +168,8 @@ function featherIcons(): Drawing[] {
 
 const iconsMissingInFont = new Set(['divide', 'divide-circle', 'divide-square', 'dribbble', 'tool', 'twitch']);
 
-function materialCommunityIcons(): Drawing[] {
-  const folder = dirname(packageFile('@mdi/svg/package.json'));
+function loadMaterialCommunityIcons(): Drawing[] {
+  const folder = dirname(resolvePackageFile('@mdi/svg/package.json'));
   return readJson<{ name: string; codepoint: string }[]>('@mdi/svg/meta.json').map(({ name, codepoint }) => ({
     name: name.replaceAll('-', '_'),
     code: Number.parseInt(codepoint, 16),
@@ -180,8 +180,8 @@ function materialCommunityIcons(): Drawing[] {
 /**
  * The icons are read from the font, because the package with separate SVG files lacks older icons that documents use.
  */
-function materialIcons(): Drawing[] {
-  const file = readFileSync(packageFile('material-icons/iconfont/material-icons.woff'));
+function loadMaterialIcons(): Drawing[] {
+  const file = readFileSync(resolvePackageFile('material-icons/iconfont/material-icons.woff'));
   const font = opentype.parse(new Uint8Array(file).buffer);
   const drawings = listMaterialCodePoints().flatMap(({ name, code }) => {
     const glyph = font.charToGlyph(String.fromCodePoint(code));
@@ -197,7 +197,7 @@ function materialIcons(): Drawing[] {
 
 /** Reads the names and code points of all icons from a style sheet with lines such as `"home": e88a`. */
 function listMaterialCodePoints(): readonly Omit<Drawing, 'svg'>[] {
-  const list = readFileSync(packageFile('material-icons/css/_codepoints.scss'), 'utf8');
+  const list = readFileSync(resolvePackageFile('material-icons/css/_codepoints.scss'), 'utf8');
   return [...list.matchAll(/"(\w+)": (\w+)/g)].map(([, name = '', hex = '']) => ({
     name,
     code: Number.parseInt(hex, 16),
@@ -214,9 +214,9 @@ function wrapInSvg(body: string): string {
 }
 
 function readJson<T>(path: string): T {
-  return JSON.parse(readFileSync(packageFile(path), 'utf8'));
+  return JSON.parse(readFileSync(resolvePackageFile(path), 'utf8'));
 }
 
-function packageFile(path: string): string {
+function resolvePackageFile(path: string): string {
   return createRequire(import.meta.url).resolve(path);
 }

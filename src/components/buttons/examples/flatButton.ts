@@ -1,4 +1,4 @@
-import { type Examples, node, open, wrap } from '../../../../sample-backend/nodes';
+import { type Examples, node, openPageAction, wrap } from '../../../../sample-backend/nodes';
 import { olderExamplesOf } from './button';
 
 export const about = 'The filled button of older documents. Use "button" in new ones.';
@@ -6,7 +6,7 @@ export const about = 'The filled button of older documents. Use "button" in new 
 export const examples: Examples = {
   ...olderExamplesOf('flatButton', 'light'),
   Destructive: wrap([
-    node('flatButton', { text: 'Empty basket', onTap: open('/cart'), destructive: true }),
-    node('flatButton', { text: 'Empty basket', onTap: open('/cart'), destructive: true, disabled: true }),
+    node('flatButton', { text: 'Empty basket', onTap: openPageAction('/cart'), destructive: true }),
+    node('flatButton', { text: 'Empty basket', onTap: openPageAction('/cart'), destructive: true, disabled: true }),
   ]),
 };

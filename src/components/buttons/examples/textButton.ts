@@ -1,14 +1,14 @@
-import { type Examples, node, open, wrap } from '../../../../sample-backend/nodes';
+import { type Examples, node, openPageAction, wrap } from '../../../../sample-backend/nodes';
 
 export const about = 'A button that consists of a label and an icon, without a background or a border.';
 
 export const examples: Examples = {
-  Default: node('textButton', { label: 'Share this product', onPressed: open('/cart') }),
+  Default: node('textButton', { label: 'Share this product', onPressed: openPageAction('/cart') }),
   Sizes: wrap(
     ['small', 'medium', 'large'].map((size) =>
       node('textButton', {
         label: 'See all products',
-        onPressed: open('/cart'),
+        onPressed: openPageAction('/cart'),
         size,
         styleOverrides: { iconName: 'chevron_right' },
       }),
@@ -16,19 +16,19 @@ export const examples: Examples = {
   ),
   'The icon before the label': node('textButton', {
     label: 'Call the shop',
-    onPressed: open('/cart'),
+    onPressed: openPageAction('/cart'),
     iconPosition: 'leading',
     styleOverrides: { iconName: 'phone' },
   }),
   Disabled: node('textButton', { label: 'See all products', styleOverrides: { iconName: 'chevron_right' } }),
   'A long text': node('textButton', {
     label: 'See all the products that you bought in the last twelve months',
-    onPressed: open('/cart'),
+    onPressed: openPageAction('/cart'),
     styleOverrides: { iconName: 'chevron_right' },
   }),
   'Custom styles': node('textButton', {
     label: 'Remove',
-    onPressed: open('/cart'),
+    onPressed: openPageAction('/cart'),
     styleOverrides: {
       iconName: 'trash',
       defaultLabelColor: 'qx-color-semantic-error-text',

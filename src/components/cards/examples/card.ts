@@ -5,7 +5,7 @@ import {
   horizontalSpace,
   node,
   note,
-  open,
+  openPageAction,
   row,
   text,
   verticalSpace,
@@ -48,7 +48,7 @@ export const examples: Examples = {
   'A tap on the card opens the product, a tap on the button only adds it': node(
     'card',
     {
-      onPressed: open('/product?id=beer'),
+      onPressed: openPageAction('/product?id=beer'),
       child: row([
         node('image', { path: '/api/pictures/beer.svg', width: 56, height: 56 }),
         horizontalSpace(12),
@@ -86,7 +86,7 @@ export const examples: Examples = {
     'card',
     {
       backgroundImage: '/api/pictures/banner_snacks.svg',
-      onPressed: open('/category?id=snacks'),
+      onPressed: openPageAction('/category?id=snacks'),
       semanticLabel: 'Snacks for tonight',
       child: verticalSpace(110),
     },
@@ -116,7 +116,7 @@ export const examples: Examples = {
   }),
   'An older document: "backgroundColor" and "action"': node('card', {
     backgroundColor: 'gray_200',
-    action: open('/cart'),
+    action: openPageAction('/cart'),
     child: text('Two products are waiting in your cart.'),
   }),
 };

@@ -1,4 +1,4 @@
-import { type Examples, expanded, horizontalSpace, node, open, row } from '../../../../sample-backend/nodes';
+import { type Examples, expanded, horizontalSpace, node, openPageAction, row } from '../../../../sample-backend/nodes';
 
 const tiles = (first: object, second: object) =>
   row([expanded(node('gridTile', { ...first })), horizontalSpace(12), expanded(node('gridTile', { ...second }))], {
@@ -9,14 +9,14 @@ export const about = 'An image or an icon above a caption. Use it for grids, suc
 
 export const examples: Examples = {
   'An image above a caption': tiles(
-    { text: 'Drinks', path: '/api/pictures/cola.svg', onPressed: open('/category?id=drinks') },
-    { text: 'Beer & wine', path: '/api/pictures/red_wine.svg', onPressed: open('/category?id=beer-wine') },
+    { text: 'Drinks', path: '/api/pictures/cola.svg', onPressed: openPageAction('/category?id=drinks') },
+    { text: 'Beer & wine', path: '/api/pictures/red_wine.svg', onPressed: openPageAction('/category?id=beer-wine') },
   ),
   'With an icon, and with neither image nor icon': tiles(
     {
       text: 'Offers',
       icon: { iconName: 'tag' },
-      onPressed: open('/offers'),
+      onPressed: openPageAction('/offers'),
       styleOverrides: { padding: 'qx-space-8' },
     },
     { text: 'Soon' },
@@ -29,7 +29,7 @@ export const examples: Examples = {
     {
       text: 'Snacks',
       path: '/api/pictures/chips.svg',
-      onPressed: open('/category?id=snacks'),
+      onPressed: openPageAction('/category?id=snacks'),
       styleOverrides: {
         round: 24,
         stack: false,
@@ -40,7 +40,7 @@ export const examples: Examples = {
     {
       text: 'Fresh',
       icon: { iconName: 'heart' },
-      onPressed: open('/category?id=fresh'),
+      onPressed: openPageAction('/category?id=fresh'),
       styleOverrides: {
         padding: 'qx-space-10',
         backgroundColor: 'qx-color-semantic-success-background',
@@ -60,7 +60,7 @@ export const examples: Examples = {
           text: 'Coffee',
           path: '/api/pictures/coffee.svg',
           boxBackground: 'gray_200',
-          action: open('/product?id=coffee'),
+          action: openPageAction('/product?id=coffee'),
         }),
       ),
       horizontalSpace(12),

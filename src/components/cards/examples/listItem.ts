@@ -1,17 +1,17 @@
-import { type Examples, node, open, postAction } from '../../../../sample-backend/nodes';
+import { type Examples, node, openPageAction, postAction } from '../../../../sample-backend/nodes';
 
 export const about = 'One row of a list, with optional icons or an image.';
 
 export const examples: Examples = {
   'With a second line': [
-    node('listItem', { text: 'Delivery address', onPressed: open('/address') }, 'address'),
+    node('listItem', { text: 'Delivery address', onPressed: openPageAction('/address') }, 'address'),
     node(
       'listItem',
       {
         text: 'Delivery note',
         subText: 'Please ring twice, the dog is friendly',
         trailingIcon: { iconName: 'chevron_right' },
-        onPressed: open('/note'),
+        onPressed: openPageAction('/note'),
       },
       'note',
     ),
@@ -24,7 +24,7 @@ export const examples: Examples = {
         subText: 'Ends in 4711',
         leadingIcon: { iconName: 'credit_card' },
         trailingIcon: { iconName: 'chevron_right' },
-        onPressed: open('/payment'),
+        onPressed: openPageAction('/payment'),
       },
       'card',
     ),
@@ -33,10 +33,10 @@ export const examples: Examples = {
       {
         text: 'Sparkling water',
         leadingIcon: { iconName: 'heart' },
-        leadingIconOnPressed: open('/favourites'),
+        leadingIconOnPressed: openPageAction('/favourites'),
         trailingIcon: { iconName: 'trash' },
         trailingIconOnPressed: postAction('/api/cart/remove'),
-        onPressed: open('/product?id=sparkling_water'),
+        onPressed: openPageAction('/product?id=sparkling_water'),
       },
       'favourite',
     ),
@@ -44,7 +44,11 @@ export const examples: Examples = {
   Images: [
     node(
       'listItem',
-      { text: 'Beer & wine', leadingImage: '/api/pictures/beer.svg', onPressed: open('/category?id=beer-wine') },
+      {
+        text: 'Beer & wine',
+        leadingImage: '/api/pictures/beer.svg',
+        onPressed: openPageAction('/category?id=beer-wine'),
+      },
       'beer',
     ),
     node(
@@ -76,6 +80,6 @@ export const examples: Examples = {
     subText: '$3.49',
     prefixIcon: { iconName: 'star', iconFontFamily: 'PavoIcons' },
     suffixIcon: { iconName: 'chevron_right', iconFontFamily: 'PavoIcons' },
-    action: open('/product?id=orange_juice'),
+    action: openPageAction('/product?id=orange_juice'),
   }),
 };

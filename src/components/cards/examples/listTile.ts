@@ -1,4 +1,4 @@
-import { type Examples, node, note, open } from '../../../../sample-backend/nodes';
+import { type Examples, node, note, openPageAction } from '../../../../sample-backend/nodes';
 
 export const about = 'A card for lists: an image or an icon, with a title and a description beside it.';
 
@@ -9,7 +9,7 @@ export const examples: Examples = {
       title: 'Breakfast in bed',
       path: '/api/pictures/bread.svg',
       boxBackground: 'qx-color-brand-accent-warm-background',
-      onPressed: open('/category?id=fresh'),
+      onPressed: openPageAction('/category?id=fresh'),
       text: note('Bread, eggs and juice before nine'),
     },
     'breakfast',
@@ -24,7 +24,7 @@ export const examples: Examples = {
     node('listTile', {
       title: 'Favourites',
       icon: { iconName: 'heart' },
-      onPressed: open('/favourites'),
+      onPressed: openPageAction('/favourites'),
       text: 'What you order often',
       boxBackground: 'qx-color-neutral-20',
     }),
@@ -40,6 +40,6 @@ export const examples: Examples = {
     title: 'Fresh fruit',
     path: '/api/pictures/apple.svg',
     boxBackground: 'gray_200',
-    action: open('/category?id=fresh'),
+    action: openPageAction('/category?id=fresh'),
   }),
 };

@@ -1,4 +1,4 @@
-import { between, type Examples, node, open, verticalSpace } from '../../../../sample-backend/nodes';
+import { between, type Examples, node, openPageAction, verticalSpace } from '../../../../sample-backend/nodes';
 
 export const about = 'A short text with an icon in a coloured circle. It can react to a tap.';
 
@@ -13,12 +13,16 @@ export const examples: Examples = {
   ]),
   'A custom icon': node('badgeCategory', { text: 'Favourites', icon: 'heart', color: 'purple' }),
   'With an action, and disabled': between(verticalSpace(8), [
-    node('badgeCategory', { text: 'All offers', badgeType: 'interactive', onPressed: open('/offers') }, 'offers'),
+    node(
+      'badgeCategory',
+      { text: 'All offers', badgeType: 'interactive', onPressed: openPageAction('/offers') },
+      'offers',
+    ),
     node('badgeCategory', {
       text: 'No offers today',
       badgeType: 'interactive',
       status: 'disabled',
-      onPressed: open('/offers'),
+      onPressed: openPageAction('/offers'),
     }),
   ]),
 };

@@ -1,4 +1,4 @@
-import { type Examples, node, set } from '../../../../sample-backend/nodes';
+import { type Examples, node, setEntry } from '../../../../sample-backend/nodes';
 
 const days = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'];
 
@@ -17,7 +17,7 @@ const item = (weekDay: string, index: number) =>
     },
     onTap: {
       type: 'internal',
-      reactions: days.map((_, other) => set('week', `day${other}`, other === index ? 'on' : 'off')),
+      reactions: days.map((_, other) => setEntry('week', `day${other}`, other === index ? 'on' : 'off')),
     },
   });
 

@@ -1,4 +1,4 @@
-import { type Examples, node, open, postAction } from '../../../../sample-backend/nodes';
+import { type Examples, node, openPageAction, postAction } from '../../../../sample-backend/nodes';
 
 export const about = 'A text field with one line.';
 
@@ -91,6 +91,6 @@ export const examples: Examples = {
   }),
   'With an action of the type "search", it looks like a search field': node('inputText', {
     placeHolder: 'Search for products',
-    onChanged: { ...open('/search'), type: 'search' },
+    onChanged: { ...openPageAction('/search'), type: 'search' },
   }),
 };

@@ -1,8 +1,8 @@
-import { type Examples, node, open } from '../../../../sample-backend/nodes';
+import { type Examples, node, openPageAction } from '../../../../sample-backend/nodes';
 
 export const about = 'A search field. It can send each search while the shopper is typing.';
 
-const searching = { onChanged: { ...open('/search'), type: 'search' }, formId: 'words' };
+const searching = { onChanged: { ...openPageAction('/search'), type: 'search' }, formId: 'words' };
 
 export const examples: Examples = {
   'Values of "size"': [
@@ -18,7 +18,7 @@ export const examples: Examples = {
   'With a choice of where to search': node('search', {
     hintText: 'Search',
     options: ['Products', 'Shops', 'Recipes'].map((label) => ({ label, value: label.toLowerCase() })),
-    onItemSelected: open('/search'),
+    onItemSelected: openPageAction('/search'),
     ...searching,
   }),
   'With an error message': node('search', {

@@ -4,7 +4,7 @@ import {
   heading,
   node,
   note,
-  open,
+  openPageAction,
   type PageDocument,
   type PageNode,
 } from '../../../../sample-backend/nodes';
@@ -27,13 +27,13 @@ const page = (parameters: Readonly<Record<string, unknown>>): PageDocument => ({
 const bar = node('container', {
   color: 'qx-custom-component-surface',
   padding: '16',
-  child: node('button', { text: 'Order again', shrinkWrapText: false, onTap: open('/cart') }),
+  child: node('button', { text: 'Order again', shrinkWrapText: false, onTap: openPageAction('/cart') }),
 });
 
 const help: PageNode = node('iconButton', {
   icon: { iconName: 'info', semanticLabel: 'Help' },
   elevation: 'elevated',
-  onTap: open('/home'),
+  onTap: openPageAction('/home'),
 });
 
 const menu = column([heading('Your account'), note('Orders'), note('Addresses')], {

@@ -1,4 +1,4 @@
-import { type Examples, node, open, text } from '../../../../sample-backend/nodes';
+import { type Examples, node, openPageAction, text } from '../../../../sample-backend/nodes';
 
 export const about = "A bar at the bottom of a page. It leaves space for the phone's own controls.";
 
@@ -8,7 +8,7 @@ export const examples: Examples = {
     {
       child: node('padding', {
         padding: 'qx-space-4',
-        child: node('button', { text: 'Pay $ 48.900', onTap: open('/cart') }),
+        child: node('button', { text: 'Pay $ 48.900', onTap: openPageAction('/cart') }),
       }),
     },
     'pay',

@@ -1,4 +1,4 @@
-import { type Examples, node, open } from '../../../../sample-backend/nodes';
+import { type Examples, node, openPageAction } from '../../../../sample-backend/nodes';
 
 export const about = 'The older name of "topNavigation". An "appBar" has no shadow.';
 
@@ -11,7 +11,11 @@ export const examples: Examples = {
         title: 'Your orders',
         semanticBack: 'Back',
         actions: [
-          node('appBarAction', { icon: { iconName: 'search' }, semanticLabel: 'Search', onPressed: open('/search') }),
+          node('appBarAction', {
+            icon: { iconName: 'search' },
+            semanticLabel: 'Search',
+            onPressed: openPageAction('/search'),
+          }),
         ],
       },
       'top',

@@ -4,7 +4,7 @@ import {
   heading,
   horizontalSpace,
   node,
-  open,
+  openPageAction,
   type PageDocument,
   row,
 } from '../../../../sample-backend/nodes';
@@ -12,7 +12,7 @@ import {
 const order = row([
   expanded(heading('$4.49')),
   horizontalSpace(12),
-  node('button', { text: 'Add to cart', onTap: open('/cart') }),
+  node('button', { text: 'Add to cart', onTap: openPageAction('/cart') }),
 ]);
 
 function page(parameters: Readonly<Record<string, unknown>>): PageDocument {

@@ -1,8 +1,8 @@
-import { type Examples, heading, node, open, type PageDocument } from '../../../../sample-backend/nodes';
+import { type Examples, heading, node, openPageAction, type PageDocument } from '../../../../sample-backend/nodes';
 
 const tab = (semanticLabel: string, iconName: string, more: Readonly<Record<string, unknown>> = {}) => ({
   item: node('item', { semanticLabel, icon: { iconName }, ...more }),
-  action: open(`/${semanticLabel.toLowerCase()}`),
+  action: openPageAction(`/${semanticLabel.toLowerCase()}`),
 });
 
 const tabs = [tab('Home', 'home'), tab('Categories', 'grid'), tab('Cart', 'shopping_cart', { counter: 3 })];

@@ -1,4 +1,4 @@
-import { type Examples, node, open } from '../../../../sample-backend/nodes';
+import { type Examples, node, openPageAction } from '../../../../sample-backend/nodes';
 
 const pages = (parameters: Readonly<Record<string, unknown>>) =>
   node('pagination', {
@@ -7,7 +7,7 @@ const pages = (parameters: Readonly<Record<string, unknown>>) =>
     semanticLabel: 'Pages',
     semanticMinus: 'Previous page',
     semanticPlus: 'Next page',
-    onChanged: open('/cart'),
+    onChanged: openPageAction('/cart'),
     ...parameters,
   });
 

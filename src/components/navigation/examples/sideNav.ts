@@ -1,4 +1,4 @@
-import { type Examples, node, open, type PageDocument, text } from '../../../../sample-backend/nodes';
+import { type Examples, node, openPageAction, type PageDocument, text } from '../../../../sample-backend/nodes';
 
 const place = (title: string, iconName: string, styleOverrides = {}) =>
   node('item', { title, icon: { iconName }, styleOverrides });
@@ -6,7 +6,7 @@ const place = (title: string, iconName: string, styleOverrides = {}) =>
 const body = [place('Home', 'home'), place('Orders', 'list'), place('Delivery points', 'map_pin')];
 
 function page(parameters: Readonly<Record<string, unknown>>): PageDocument {
-  const menu = { semanticLabel: 'Menu', selectedIndex: 0, body, onChanged: open('/home'), ...parameters };
+  const menu = { semanticLabel: 'Menu', selectedIndex: 0, body, onChanged: openPageAction('/home'), ...parameters };
   return {
     type: 'page',
     appBar: node('topNavigation', { title: 'Zuvo' }),

@@ -2,7 +2,7 @@ import {
   type Examples,
   node,
   note,
-  open,
+  openPageAction,
   type PageDocument,
   type PageNode,
   text,
@@ -12,7 +12,7 @@ const names = ['Cola', 'Sparkling water', 'Orange juice', 'Lager beer', 'Sea sal
 
 const list = node('sliverList', {
   children: Array.from({ length: 24 }, (_, index) =>
-    node('listItem', { text: names[index % names.length], onPressed: open('/cart') }, `row ${index}`),
+    node('listItem', { text: names[index % names.length], onPressed: openPageAction('/cart') }, `row ${index}`),
   ),
 });
 
@@ -26,7 +26,7 @@ const bar = (parameters: Readonly<Record<string, unknown>>) => node('sliverTopNa
 const cart = node('topNavigationAction', {
   icon: { iconName: 'shopping_cart' },
   semanticLabel: 'Open the cart',
-  onPressed: open('/cart'),
+  onPressed: openPageAction('/cart'),
 });
 
 const search = node('container', {
@@ -65,7 +65,7 @@ export const examples: Examples = {
       selectorPosition: 'bottom',
       bottomSelectorText: '12 Harbour Street',
       selectorItems: ['12 Harbour Street', '3 Mill Lane'].map((address) => text(address, { padding: 'qx-space-4' })),
-      selectorAction: open('/home'),
+      selectorAction: openPageAction('/home'),
       styleOverrides: {
         backgroundColor: 'qx-color-brand-primary-basis',
         titleColor: 'qx-custom-label-oncolor-primary',

@@ -4,14 +4,14 @@ import {
   heading,
   node,
   note,
-  open,
+  openPageAction,
   type PageDocument,
   type PageNode,
   text,
 } from '../../../../sample-backend/nodes';
 
 const action = (iconName: string, semanticLabel: string) =>
-  node('topNavigationAction', { icon: { iconName }, semanticLabel, onPressed: open('/cart') });
+  node('topNavigationAction', { icon: { iconName }, semanticLabel, onPressed: openPageAction('/cart') });
 
 const search = action('search', 'Search');
 const cart = action('shopping_cart', 'Cart');
@@ -32,12 +32,17 @@ export const examples: Examples = {
     title: 'Harbour Street',
     selectorHeader: heading('Where to?'),
     selectorItems: [place('Harbour Street', '12, second floor'), place('Office', 'Market Square 3')],
-    selectorAction: open('/home'),
+    selectorAction: openPageAction('/home'),
     actions: [cart],
   }),
   'With a button below the title': page({
     title: 'Drinks',
-    bottom: node('button', { text: 'Sort and filter', size: 'small', variant: 'secondary', onTap: open('/cart') }),
+    bottom: node('button', {
+      text: 'Sort and filter',
+      size: 'small',
+      variant: 'secondary',
+      onTap: openPageAction('/cart'),
+    }),
   }),
   'In front of an image': page({
     title: 'Cold drinks',
@@ -48,7 +53,7 @@ export const examples: Examples = {
   'Custom styles': page({
     title: 'Members',
     alignment: 'center',
-    logoAction: open('/home'),
+    logoAction: openPageAction('/home'),
     styleOverrides: {
       backgroundColor: 'qx-color-brand-primary-basis',
       titleColor: 'qx-custom-white',

@@ -1,7 +1,7 @@
-import { type Examples, node, open, row } from '../../../../sample-backend/nodes';
+import { type Examples, node, openPageAction, row } from '../../../../sample-backend/nodes';
 
 const action = (iconName: string, semanticLabel: string, parameters: Readonly<Record<string, unknown>> = {}) =>
-  node('topNavigationAction', { icon: { iconName }, semanticLabel, onPressed: open('/cart'), ...parameters });
+  node('topNavigationAction', { icon: { iconName }, semanticLabel, onPressed: openPageAction('/cart'), ...parameters });
 
 const variants = ['primary', 'secondary', 'tertiary', 'inherit'];
 
@@ -22,6 +22,6 @@ export const examples: Examples = {
     icon: { iconName: 'search' },
     semanticLabel: 'Search',
     color: 'primary',
-    action: open('/cart'),
+    action: openPageAction('/cart'),
   }),
 };

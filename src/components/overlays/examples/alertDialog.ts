@@ -1,4 +1,4 @@
-import { type Examples, node, open, wrap } from '../../../../sample-backend/nodes';
+import { type Examples, node, openPageAction, wrap } from '../../../../sample-backend/nodes';
 
 /** A message of the app, as an action or the answer to one brings it. */
 const message = (messageType: string, style: string) =>
@@ -28,7 +28,7 @@ export const examples: Examples = {
     title: 'No delivery today',
     description: 'The harbour is closed because of the storm.',
     primaryButtonLabel: 'Tomorrow, then',
-    primaryButtonOnPressed: open('action:close_page'),
+    primaryButtonOnPressed: openPageAction('action:close_page'),
   }),
   'As a message on top of the page': wrap([
     message('dialog', 'info'),

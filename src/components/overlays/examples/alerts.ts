@@ -1,7 +1,7 @@
-import { type Examples, node, open } from '../../../../sample-backend/nodes';
+import { type Examples, node, openPageAction } from '../../../../sample-backend/nodes';
 
-const action = (text: string) => ({ text, onTap: open('/cart') });
-const removable = { dismissable: 'on', onClosePressed: open('/cart') };
+const action = (text: string) => ({ text, onTap: openPageAction('/cart') });
+const removable = { dismissable: 'on', onClosePressed: openPageAction('/cart') };
 
 export const about = 'A short message on a coloured background, as part of the page.';
 

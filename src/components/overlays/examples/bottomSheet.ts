@@ -1,6 +1,14 @@
-import { column, type Examples, heading, node, open, text, verticalSpace } from '../../../../sample-backend/nodes';
+import {
+  column,
+  type Examples,
+  heading,
+  node,
+  openPageAction,
+  text,
+  verticalSpace,
+} from '../../../../sample-backend/nodes';
 
-const close = open('action:close_page');
+const close = openPageAction('action:close_page');
 
 /** A sheet that comes as an alert: the answer to an action brings it, or an action itself. */
 const alert = (type: string, words: string, more: object = {}) => {

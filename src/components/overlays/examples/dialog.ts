@@ -1,6 +1,6 @@
-import { type Examples, node, open } from '../../../../sample-backend/nodes';
+import { type Examples, node, openPageAction } from '../../../../sample-backend/nodes';
 
-const close = open('action:close_page');
+const close = openPageAction('action:close_page');
 
 const question = {
   title: 'Empty the cart?',

@@ -4,7 +4,7 @@ import {
   heading,
   node,
   note,
-  open,
+  openPageAction,
   type PageNode,
   text,
   verticalSpace,
@@ -13,7 +13,7 @@ import {
 const opener = (words: string) =>
   node('listItem', { text: words, trailingIcon: { iconName: 'chevron_right' }, last: true });
 
-const close = open('action:close_page');
+const close = openPageAction('action:close_page');
 
 const choices = (...words: readonly string[]) =>
   column(

@@ -1,4 +1,4 @@
-import { type Examples, node, open } from '../../../../sample-backend/nodes';
+import { type Examples, node, openPageAction } from '../../../../sample-backend/nodes';
 
 export const about = 'A box with a button for choosing a file. The action of the button uploads it.';
 
@@ -20,7 +20,7 @@ export const examples: Examples = {
     boxText: 'Your prescription',
     buttonText: 'Choose a file',
     variant: 'document',
-    onBrowsePressed: open('/prescription'),
+    onBrowsePressed: openPageAction('/prescription'),
   }),
   'Any file': node('fileUploader', { boxText: 'Anything else', buttonText: 'Choose a file', variant: 'file' }),
   'With an error message': node('fileUploader', {

@@ -3,7 +3,7 @@ import {
   type Examples,
   node,
   note,
-  open,
+  openPageAction,
   type PageDocument,
   verticalSpace,
 } from '../../../../sample-backend/nodes';
@@ -32,7 +32,7 @@ export const examples: Examples = {
     video,
     cover,
     showExpandButton: true,
-    onTapExpand: open('/film?id=orange_juice'),
+    onTapExpand: openPageAction('/film?id=orange_juice'),
   }),
   'In a card': node('card', {
     styleOverrides: { padding: 0 },

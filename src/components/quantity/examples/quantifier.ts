@@ -1,4 +1,4 @@
-import { type Examples, node, set } from '../../../../sample-backend/nodes';
+import { type Examples, node, setEntry } from '../../../../sample-backend/nodes';
 
 export const about =
   'A number with a minus and a plus button that run your own actions. The number only changes by itself when it is typed.';
@@ -7,7 +7,7 @@ const context = { id: 'guests', contextData: [{ path: 'count', value: 2 }] };
 const count = (operation: string) => ({
   type: 'internal',
   mathematicalReactions: [{ targetId: 'guests', path: 'count', operation, value: 1, tempVarName: 'next' }],
-  reactions: [set('guests', 'count', '[var:next]')],
+  reactions: [setEntry('guests', 'count', '[var:next]')],
 });
 
 const quantifier = (parameters: object) =>
@@ -19,7 +19,7 @@ const quantifier = (parameters: object) =>
     onPlusPressed: count('sum'),
     onChanged: {
       type: 'internal',
-      reactions: [set('guests', 'count', '[var:system:inputResult]')],
+      reactions: [setEntry('guests', 'count', '[var:system:inputResult]')],
     },
     ...parameters,
   });

@@ -1,4 +1,4 @@
-import { type Examples, node, postAction, set } from '../../../../sample-backend/nodes';
+import { type Examples, node, postAction, setEntry } from '../../../../sample-backend/nodes';
 
 export const about =
   'A control for the amount of a product. It sends every change to the backend. The amount can be 0, whatever `start` is: a tap on minus at the lowest amount leads there. The example "Never 0" prevents this.';
@@ -7,7 +7,7 @@ const quantity = (identifier: string, parameters: object = {}) =>
   node('quantity', { identifier, semanticLabel: 'Cola', onChanged: postAction('/api/cart/set'), ...parameters });
 
 /** An action that stores whether the new amount is the lowest one. */
-const isLeast = (value: boolean) => ({ type: 'internal', reactions: [set('tickets', 'isLeast', value)] });
+const isLeast = (value: boolean) => ({ type: 'internal', reactions: [setEntry('tickets', 'isLeast', value)] });
 
 export const examples: Examples = {
   'Values of "size"': [quantity('small', { initialValue: 2 }), quantity('medium', { size: 'medium', initialValue: 2 })],

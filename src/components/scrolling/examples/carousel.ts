@@ -1,4 +1,13 @@
-import { column, type Examples, heading, node, note, open, type PageNode, row } from '../../../../sample-backend/nodes';
+import {
+  column,
+  type Examples,
+  heading,
+  node,
+  note,
+  openPageAction,
+  type PageNode,
+  row,
+} from '../../../../sample-backend/nodes';
 
 export const about =
   'Slides next to each other. Shoppers change them with a swipe or with arrows, or they change automatically.';
@@ -6,7 +15,7 @@ export const about =
 /** A slide with its content and the page that a tap on it opens. */
 const slide = (semanticLabel: string, child: PageNode, url = '/category?id=snacks'): PageNode => ({
   type: 'carouselItem',
-  parameters: { semanticLabel, action: open(url), child },
+  parameters: { semanticLabel, action: openPageAction(url), child },
 });
 
 const picture = (name: string) => node('image', { path: `/api/pictures/${name}.svg`, fill: 'fill' });

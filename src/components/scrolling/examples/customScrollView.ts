@@ -1,10 +1,10 @@
-import { type Examples, heading, node, note, open, type PageNode } from '../../../../sample-backend/nodes';
+import { type Examples, heading, node, note, openPageAction, type PageNode } from '../../../../sample-backend/nodes';
 
 const names = ['Cola', 'Sparkling water', 'Orange juice', 'Lager beer', 'Sea salt chips', 'Dark chocolate', 'Coffee'];
 
 const rows = (count: number): PageNode[] =>
   Array.from({ length: count }, (_, index) =>
-    node('listItem', { text: names[index % names.length], onPressed: open('/cart') }, `row ${index}`),
+    node('listItem', { text: names[index % names.length], onPressed: openPageAction('/cart') }, `row ${index}`),
   );
 
 const head = node('container', {

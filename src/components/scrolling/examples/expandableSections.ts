@@ -1,4 +1,4 @@
-import { type Examples, node, open, text } from '../../../../sample-backend/nodes';
+import { type Examples, node, openPageAction, text } from '../../../../sample-backend/nodes';
 
 export const about = 'A card with a title. A tap on the title shows or hides the content.';
 
@@ -22,7 +22,7 @@ export const examples: Examples = {
       title: 'Where is my order, and who brings it to me at this time of the day?',
       durationAnimation: 600,
       onHeaderTap: { type: 'get', url: '/api/cart/show' },
-      content: node('button', { text: 'Show the cart', onTap: open('/cart') }),
+      content: node('button', { text: 'Show the cart', onTap: openPageAction('/cart') }),
       styleOverrides: { iconHeader: 'chevron_down', iconColor: 'qx-color-semantic-error-basis' },
     },
     'slow',

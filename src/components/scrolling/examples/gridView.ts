@@ -1,7 +1,7 @@
-import { type Examples, node, note, open, type PageNode } from '../../../../sample-backend/nodes';
+import { type Examples, node, note, openPageAction, type PageNode } from '../../../../sample-backend/nodes';
 
 const tile = (text: string, picture: string): PageNode =>
-  node('gridTile', { text, path: `/api/pictures/${picture}.svg`, onPressed: open('/categories') });
+  node('gridTile', { text, path: `/api/pictures/${picture}.svg`, onPressed: openPageAction('/categories') });
 
 const tiles = [
   tile('Drinks', 'cola'),

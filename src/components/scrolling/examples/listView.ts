@@ -6,7 +6,7 @@ import {
   horizontalSpace,
   node,
   note,
-  open,
+  openPageAction,
   type PageNode,
   text,
 } from '../../../../sample-backend/nodes';
@@ -15,13 +15,17 @@ const names = ['Cola', 'Sparkling water', 'Orange juice', 'Lager beer', 'Sea sal
 
 function row(index: number): PageNode {
   const name = names[index % names.length] ?? '';
-  return node('listItem', { text: name, subText: `Order ${4800 - index}`, onPressed: open('/cart') }, `row ${index}`);
+  return node(
+    'listItem',
+    { text: name, subText: `Order ${4800 - index}`, onPressed: openPageAction('/cart') },
+    `row ${index}`,
+  );
 }
 
 function offer(name: string, picture: string): PageNode {
   return node('card', {
     bottomPadding: 0,
-    onPressed: open(`/product?id=${picture}`),
+    onPressed: openPageAction(`/product?id=${picture}`),
     child: column([
       node('image', { path: `/api/pictures/${picture}.svg`, width: 112, height: 88 }),
       text(name, { maxLines: 1, fontWeight: 'qx-font-weight-semibold' }),

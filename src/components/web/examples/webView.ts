@@ -3,7 +3,7 @@ import {
   type Examples,
   node,
   note,
-  open,
+  openPageAction,
   postAction,
   text,
   verticalSpace,
@@ -42,7 +42,7 @@ export const examples: Examples = {
       jsVanillaCode: 'document.querySelector("h1").textContent',
       toFind: 'Paid',
       loop: true,
-      whenFind: open('/thanks'),
+      whenFind: openPageAction('/thanks'),
     },
   }),
   'Instead of a page whose host is not allowed': node('webView', {

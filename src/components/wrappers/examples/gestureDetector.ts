@@ -1,4 +1,4 @@
-import { type Examples, expanded, node, open, panel, row } from '../../../../sample-backend/nodes';
+import { type Examples, expanded, node, openPageAction, panel, row } from '../../../../sample-backend/nodes';
 
 export const about = 'Runs an action when its child is tapped.';
 
@@ -6,7 +6,7 @@ export const examples: Examples = {
   'A box that reacts to taps, with a button inside': node(
     'gestureDetector',
     {
-      action: open('/cart'),
+      action: openPageAction('/cart'),
       child: row([
         expanded(panel('Market Chapinero', 'Open until 22:00')),
         node(
@@ -14,7 +14,7 @@ export const examples: Examples = {
           {
             icon: { iconName: 'heart', semanticLabel: 'Add to favourites' },
             variant: 'tertiary',
-            onTap: open('/cart'),
+            onTap: openPageAction('/cart'),
             paddingLeft: 'qx-space-2',
           },
           'favourite',

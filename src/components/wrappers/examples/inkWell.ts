@@ -1,4 +1,4 @@
-import { type Examples, node, open, panel } from '../../../../sample-backend/nodes';
+import { type Examples, node, openPageAction, panel } from '../../../../sample-backend/nodes';
 
 export const about = "Runs an action when its child is tapped, and changes the child's colour during the tap.";
 
@@ -6,7 +6,7 @@ export const examples: Examples = {
   'With an action': node(
     'inkWell',
     {
-      action: open('/cart'),
+      action: openPageAction('/cart'),
       child: panel('Market Chapinero', 'Open until 22:00'),
     },
     'store',

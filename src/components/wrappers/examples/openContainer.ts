@@ -1,4 +1,4 @@
-import { column, type Examples, node, open, panel, text } from '../../../../sample-backend/nodes';
+import { column, type Examples, node, openPageAction, panel, text } from '../../../../sample-backend/nodes';
 
 export const about = 'A box that opens a page when it is tapped. The page is part of the document.';
 
@@ -23,7 +23,7 @@ export const examples: Examples = {
               text('Take three bottles of sparkling water and pay for two. Until Sunday.', {
                 paddingBottom: 'qx-space-6',
               }),
-              node('button', { text: 'Close', shrinkWrapText: false, onTap: open('action:close_page') }),
+              node('button', { text: 'Close', shrinkWrapText: false, onTap: openPageAction('action:close_page') }),
             ],
             { padding: 'qx-space-4' },
           ),

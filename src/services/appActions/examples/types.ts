@@ -1,9 +1,13 @@
-import { type ActionExamples, actionButton, node, set, text, wrap } from '../../../../sample-backend/nodes';
+import { type ActionExamples, actionButton, node, setEntry, text, wrap } from '../../../../sample-backend/nodes';
 
 const name = node('inputText', { label: 'Your name', formId: 'name', paddingBottom: 'qx-space-2' });
 const order = { id: 'order', contextData: [{ path: 'size', value: 'Small' }] };
 const choice = (size: string) =>
-  node('button', { text: size, size: 'small', onTap: { type: 'internal', reactions: [set('order', 'size', size)] } });
+  node('button', {
+    text: size,
+    size: 'small',
+    onTap: { type: 'internal', reactions: [setEntry('order', 'size', size)] },
+  });
 
 /** Examples of actions that have a URL and a type, such as "get" or "post". */
 export const examples: ActionExamples = {
