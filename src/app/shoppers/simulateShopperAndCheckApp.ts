@@ -414,17 +414,24 @@ class SimulatedShopper {
     this.runLaterUnlessActive([500, 1000, 2000, 3000], this.pressOrder);
   };
 
+  /** Takes up the phone again after a pause. If the phone has ended the app in the meantime, starts the app again. */
   private async returnToAppOrRestartIt(): Promise<void> {
-    const { random, shop, log, app } = this;
+    const { random, log, app } = this;
     this.isAway = false;
     const mayEnd = this.kind.appInBackground === 'may end' && this.hasAppRunForFiveSeconds;
     const hasEnded = mayEnd && random.chance(0.5);
     const pauseMs = random.of([0, 5000, 100_000]);
     await advanceTime(pauseMs);
-    if (!hasEnded) {
-      log.add('is back');
-      return app.returnToForeground();
+    if (hasEnded) {
+      this.restartAppAfterPause(pauseMs);
+      return;
     }
+    log.add('is back');
+    app.returnToForeground();
+  }
+
+  private restartAppAfterPause(pauseMs: number): void {
+    const { shop, log, app } = this;
     app.unmountScreensAndIgnoreRequests();
     // The app doesn't resend changes that are older than a minute, because the shopper may have changed the same value
     // on another phone. So the shop needn't store these choices.

@@ -122,7 +122,7 @@ export class SimulatedShop {
   private storeChangesAndAnswerOrFail(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
     if (this.kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
     if (!this.isSignedIn) return this.respondThatSessionEnded(request);
-    this.checkOrderHasCurrentSum(request.call);
+    this.logFaultIfOrderHasOutdatedSum(request.call);
     if (this.isRefusedByChanceOrForReason(request)) return this.refuseRequest(request);
     const response = this.storeChangesAndCreateResponse(request);
     // If the response is lost, the app can't know whether the shop has stored the changes.
@@ -228,7 +228,7 @@ export class SimulatedShop {
    * Reports a fault if an order has the current price, but an old sum. Only checked in shops whose page has an
    * observer, because an observer calculates the sum again when the price changes.
    */
-  private checkOrderHasCurrentSum({ url, parameters }: BackendCall): void {
+  private logFaultIfOrderHasOutdatedSum({ url, parameters }: BackendCall): void {
     if (url !== '/order' || this.kind.calculates !== 'by observers') return;
     const { price, contextData } = parameters;
     if (price === this.storedValues.price && !this.isSumMissingOrCurrent(contextData))

@@ -9,7 +9,7 @@ import type { ContextState } from '../state/contextState';
 import { combineCleanups } from '../state/listeners';
 import type { Source } from '../state/timeline';
 import type { AnyDefinition, ComponentType, DrawnComponent, ViewProps } from './componentRegistry';
-import { identityOf, keyText, type NodeContext, type NodeDefinition } from './node';
+import { findStableId, keyText, type NodeContext, type NodeDefinition } from './node';
 import { type NodeScope, NodeScopeContext, reportFaultOnce } from './nodeScope';
 import { partName } from './partName';
 import { ReactiveValue } from './reactiveValue';
@@ -181,7 +181,7 @@ class ComponentSelf implements Self {
   }
 
   get stableId(): string | undefined {
-    return identityOf({ key: this.key, scrollKey: undefined, parameters: this.document ?? {} });
+    return findStableId({ key: this.key, scrollKey: undefined, parameters: this.document ?? {} });
   }
 
   partName(suffix: string): string | undefined {

@@ -232,7 +232,7 @@ export function keyText({ scrollKey, key }: Partial<Pick<NodeDefinition, 'key' |
  * Returns a name that distinguishes a component from the others on its page: the key or, without a key, the `formId`.
  * The options of one choice share their `formId`, so the name also contains the value of the option.
  */
-export function identityOf(node: Pick<NodeDefinition, 'key' | 'scrollKey' | 'parameters'>): string | undefined {
+export function findStableId(node: Pick<NodeDefinition, 'key' | 'scrollKey' | 'parameters'>): string | undefined {
   const { formId, value } = node.parameters;
   const optionValue = typeof value === 'string' || typeof value === 'number' ? value : '';
   return keyText(node) ?? (formId ? JSON.stringify([formId, optionValue]) : undefined);

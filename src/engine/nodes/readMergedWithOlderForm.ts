@@ -68,12 +68,13 @@ export function readMergedWithOlderForm<F extends Fields>(
   for (const [key, error] of errors) {
     const isMissing = parameters[key] === undefined;
     const isRequired = type.fields[key]?.isEssential;
-    // If the document gives the value in the older format, and this value is invalid, its error is more helpful than
+    const hasValue = merged[key] !== undefined;
+    // The document may give the required value in the older format, but invalid. This error is more helpful than
     // "missing".
-    if (isRequired && merged[key] === undefined) throw (isMissing && older.errors[0]) || error;
+    if (isRequired && !hasValue) throw isMissing && older.errors.length > 0 ? older.errors[0] : error;
     // A missing property isn't an error if the document gives its value in the older format.
-    const hasOlderValue = merged[key] !== type.defaults[key];
-    if (!isMissing || !hasOlderValue) report(error);
+    const isGivenInOlderFormat = isMissing && merged[key] !== type.defaults[key];
+    if (!isGivenInOlderFormat) report(error);
   }
   return merged as RecordOf<RecordType<F>>;
 }
@@ -121,12 +122,13 @@ function mergeOlderValues(
     if (innerKey === undefined) {
       // If the document has neither a current nor an older value, the field keeps its default.
       merged[key] = chooseValue(rule, given[key], readOlderValue(rule, codec, older, report)) ?? merged[key];
-    } else if (mayChangeStyles(style, given[key] !== undefined)) {
-      const styles = (merged[key] ?? codec?.read({})) as Values;
-      const innerCodec = recordTypeOf(styles)?.fields[innerKey]?.codec;
-      const value = chooseValue(rule, styles[innerKey], readOlderValue(rule, innerCodec, older, report));
-      if (value !== undefined) merged[key] = copyWith(styles, { [innerKey]: value });
+      continue;
     }
+    if (!mayChangeStyles(style, given[key] !== undefined)) continue;
+    const styles = (merged[key] ?? codec?.read({})) as Values;
+    const innerCodec = recordTypeOf(styles)?.fields[innerKey]?.codec;
+    const value = chooseValue(rule, styles[innerKey], readOlderValue(rule, innerCodec, older, report));
+    if (value !== undefined) merged[key] = copyWith(styles, { [innerKey]: value });
   }
   return merged;
 }

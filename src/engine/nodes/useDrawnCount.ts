@@ -35,7 +35,7 @@ export function useDrawnCount(views: readonly ReactElement[]): DrawnCountAndEndR
   useEffect(() => {
     const isComplete = drawnCount >= views.length;
     if (isComplete || !endRef.current) return;
-    return addNodesNearEnd(endRef.current, ahead, drawnCount, drawMore);
+    return drawMoreWhenEndIsNear(endRef.current, ahead, drawnCount, drawMore);
   }, [views, drawnCount, ahead, drawMore]);
   return { drawnCount, endRef };
 }
@@ -90,30 +90,30 @@ const drawAheadFactor = { resting: 4, idle: 12 };
 const scrollEndDelayMs = 100;
 
 /**
- * Calls `drawMore` with a number of nodes to add as soon as the last drawn node is near the screen. `count` is the
- * number of drawn nodes. Returns a cleanup function.
+ * Calls `drawMore` with the number of nodes to add as soon as the last drawn node is near the screen. Returns a cleanup
+ * function.
  */
-function addNodesNearEnd(
+function drawMoreWhenEndIsNear(
   end: Element,
-  ahead: number,
-  count: number,
+  screensAhead: number,
+  drawnCount: number,
   drawMore: (addedCount: number) => void,
 ): () => void {
   const scroller = findScrollerAroundListNode(end);
-  const isScrolling = trackScrolling(scroller ?? document.documentElement);
+  const isScrolling = getScrollingCheck(scroller ?? document.documentElement);
   let timer: ReturnType<typeof setTimeout> | undefined;
   let idleCallback = 0;
 
   const drawMoreOrWait = (lastNode: Element) => {
-    const step = chooseNextStep(measureScreensTo(lastNode), ahead, isScrolling());
+    const step = chooseNextStep(measureScreensTo(lastNode), screensAhead, isScrolling());
     if (step === 'draw many') drawMore(nodesPerScreen);
     else if (step === 'draw some') drawMore(nodesPerScreen / 2);
-    else if (step === 'draw few') drawMore(countNodesInQuarterScreen(end.parentElement, count));
+    else if (step === 'draw few') drawMore(countNodesInQuarterScreen(end.parentElement, drawnCount));
     else if (step === 'wait for scroll end') timer = setTimeout(drawMoreOrWait, scrollEndDelayMs, lastNode);
     else idleCallback = requestIdleCallback(() => drawMore(nodesPerScreen / 2));
   };
 
-  const rootMargin = `${100 * ahead * drawAheadFactor.idle}%`;
+  const rootMargin = `${100 * screensAhead * drawAheadFactor.idle}%`;
   const observer = observeLastNode(end, { root: scroller, rootMargin }, drawMoreOrWait);
   return () => {
     clearTimeout(timer);
@@ -125,20 +125,22 @@ function addNodesNearEnd(
 type Step = 'draw many' | 'draw some' | 'draw few' | 'wait for scroll end' | 'wait for idle';
 
 /**
- * Decides how many nodes to draw next and when, by the distance to the last drawn node. `ahead` is the number of
+ * Decides how many nodes to draw next and when, by the distance to the last drawn node. `screensAhead` is the number of
  * screens to draw ahead.
  */
-function chooseNextStep(screensToEnd: number, ahead: number, isScrolling: boolean): Step {
+function chooseNextStep(screensToEnd: number, screensAhead: number, isScrolling: boolean): Step {
   const isAlmostReached = screensToEnd < 2;
   if (isAlmostReached) return 'draw many';
   // Drawing many nodes at once would make the scrolling stutter.
-  if (isScrolling) return screensToEnd < 1 + ahead ? 'draw few' : 'wait for scroll end';
-  return screensToEnd < drawAheadFactor.resting * ahead ? 'draw some' : 'wait for idle';
+  if (isScrolling) return screensToEnd < 1 + screensAhead ? 'draw few' : 'wait for scroll end';
+  return screensToEnd < drawAheadFactor.resting * screensAhead ? 'draw some' : 'wait for idle';
 }
 
-/** Estimates how many nodes fill a quarter of the screen, by the average height of the `count` nodes in the list. */
-function countNodesInQuarterScreen(list: HTMLElement | null, count: number): number {
-  const averageHeight = (list?.offsetHeight ?? 0) / count;
+/**
+ * Estimates how many nodes fill a quarter of the screen, by the average height of the `drawnCount` nodes in the list.
+ */
+function countNodesInQuarterScreen(list: HTMLElement | null, drawnCount: number): number {
+  const averageHeight = (list?.offsetHeight ?? 0) / drawnCount;
   // In a list that scrolls sideways, the nodes are beside each other. The height of the list divided by the number of
   // nodes is then far too small, so a minimum applies.
   const minHeight = 20;
@@ -152,11 +154,11 @@ function measureScreensTo(node: Element): number {
   return Math.max(bottom / innerHeight, right / innerWidth, 1 - left / innerWidth);
 }
 
-const scrollTrackers = new WeakMap<Element, () => boolean>();
+const scrollingChecks = new WeakMap<Element, () => boolean>();
 
 /** Returns a function that tells whether the element is being scrolled. */
-function trackScrolling(scroller: Element): () => boolean {
-  const knownTracker = scrollTrackers.get(scroller);
+function getScrollingCheck(scroller: Element): () => boolean {
+  const knownTracker = scrollingChecks.get(scroller);
   if (knownTracker) return knownTracker;
   // A page that has just opened also counts as being scrolled. Then fewer nodes are drawn at once, so that the drawing
   // doesn't delay the first tap.
@@ -166,7 +168,7 @@ function trackScrolling(scroller: Element): () => boolean {
   };
   scroller.addEventListener('scroll', updateTime, { passive: true });
   const isScrolling = () => performance.now() - lastScrollTime <= scrollEndDelayMs;
-  scrollTrackers.set(scroller, isScrolling);
+  scrollingChecks.set(scroller, isScrolling);
   return isScrolling;
 }
 

@@ -34,8 +34,7 @@ export function useRememberedValue<T>(
   const [remembered] = useState(() => new RememberedValue(valueAtFirstRender ?? create(), () => drawAgain({})));
 
   const takeValue = useEffectEvent(() => {
-    const [found, ...others] = findValues(unmountedValues, findName);
-    if (found !== undefined) unmountedValues.set(findName(), others);
+    const found = removeFirstValue(unmountedValues, findName);
     // When a component moves, React renders the new instance before the old one has stored its value. So the value is
     // looked up again here. If another component with the same name has taken the value since the first render, this
     // component creates a new one.
@@ -68,6 +67,13 @@ function findValues<T>(valuesByName: ValuesByName<T>, findName: () => string): r
   // Usually there are no values. Then `findName` is skipped. It is slow, because the name may contain all properties of
   // the component.
   return valuesByName.size > 0 ? (valuesByName.get(findName()) ?? []) : [];
+}
+
+/** Removes the first value of a component from the map, and returns this value. */
+function removeFirstValue<T>(valuesByName: ValuesByName<T>, findName: () => string): T | undefined {
+  const [first, ...others] = findValues(valuesByName, findName);
+  if (first !== undefined) valuesByName.set(findName(), others);
+  return first;
 }
 
 class RememberedValue<T> {

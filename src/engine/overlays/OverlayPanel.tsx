@@ -45,7 +45,7 @@ export function OverlayPanel(props: OverlayPanelProps): ReactNode {
       <DismissArea side={side} modal={modal} onDismiss={onDismiss}>
         <dialog
           open
-          ref={takeFocus}
+          ref={takeAndKeepFocus}
           className={`${css.panel} ${className}`}
           aria-modal={modal}
           aria-label={label}
@@ -83,8 +83,8 @@ function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): Re
       className={`${css.room} ${css[side]} ${modal ? css.modal : ''} ${canBePushedOut ? css.loose : ''}`}
       onClick={dismissIfBesidePanel}
       onScrollEnd={dismissIfPushedOut}
-      onKeyDown={lockAfterScrollKey}
-      onPointerDown={unlockForFinger}
+      onKeyDown={lockScrollingAfterScrollKey}
+      onPointerDown={unlockScrollingForFinger}
     >
       {children}
     </div>
@@ -98,15 +98,15 @@ const scrollKeys = /^(Arrow|Page|Home|End| )/;
  * Otherwise the keys would push the panel off the screen when the content has reached its end. In the style sheet, an
  * area with `data-by-keys` can't scroll.
  */
-function lockAfterScrollKey({ key, currentTarget }: KeyboardEvent): void {
+function lockScrollingAfterScrollKey({ key, currentTarget }: KeyboardEvent): void {
   currentTarget.toggleAttribute('data-by-keys', scrollKeys.test(key));
 }
 
-function unlockForFinger({ currentTarget }: PointerEvent): void {
+function unlockScrollingForFinger({ currentTarget }: PointerEvent): void {
   currentTarget.removeAttribute('data-by-keys');
 }
 
-function takeFocus(panel: HTMLElement | null): (() => void) | undefined {
+function takeAndKeepFocus(panel: HTMLElement | null): (() => void) | undefined {
   if (!panel) return undefined;
   // A field inside the panel may have the focus already.
   if (!panel.contains(document.activeElement)) panel.focus({ preventScroll: true });
