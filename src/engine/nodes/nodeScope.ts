@@ -110,10 +110,10 @@ export interface ShownPage {
   /** Called when the shopper pulls the page down to reload it. */
   readonly refresh: () => void;
   /**
-   * Called when the end of the page becomes visible, to load more nodes. Calls `askAgain` if the request failed and may
-   * be repeated. Resolves to true if the new nodes are still missing.
+   * Called when the shopper comes near the end of a page that loads in parts. If the request fails, `retry` is called
+   * when the network may be back.
    */
-  readonly loadMore: (askAgain: () => void) => Promise<boolean>;
+  readonly loadNextPart: (retry: () => void) => Promise<{ readonly willBeRetried: boolean }>;
 }
 
 /** Creates the scope for components in a dialog or tray over the page. */

@@ -17,21 +17,21 @@ import type { PageScaffold } from './pageScaffold';
 const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
 
 /**
- * The element below the last node of a page that loads in parts. Calls `onNear` to load the next part when the shopper
- * comes near the element.
+ * The element below the last node of a page that loads in parts. Loads the next part when the shopper comes near the
+ * element.
  *
- * If the element is still in view after a part has arrived, `onNear` is called again only if that part has moved the
+ * If the element is still in view after a part has arrived, the next part is loaded only if the last one has moved the
  * element further down. Otherwise a backend that sends empty parts would be asked for the next part forever.
  */
-export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownPage['loadMore'] }): ReactNode {
+export function EndOfPage({ page, loadNextPart }: Pick<ShownPage, 'loadNextPart'> & { page: PageScaffold }): ReactNode {
   const element = useRef<HTMLDivElement>(null);
-  const { isLoading, loadNextPart } = useNextPart(onNear);
-  const checkAgain = useNotifyWhenNear(element, loadNextPart);
+  const { isSpinnerVisible, loadWithSpinner } = useSpinner(loadNextPart);
+  const checkAgain = useNotifyWhenNear(element, loadWithSpinner);
   useNotifyWhenPushedDown(element, page.body, checkAgain);
   return (
     <div
       ref={element}
-      className={`${css.end} ${isLoading ? '' : css.idle}`}
+      className={`${css.end} ${isSpinnerVisible ? '' : css.idle}`}
       data-testid={`lazyLoading_key_${page.updatePageUrl}`}
     >
       <NodeView node={page.loadMoreType ?? spinner} />
@@ -39,22 +39,19 @@ export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownP
   );
 }
 
-/**
- * Returns a function that requests the next part of the page, and whether the spinner is visible. The spinner stays
- * visible while a failed request waits for its retry. `retry` is called when the network is back.
- */
-function useNextPart(loadMore: ShownPage['loadMore']) {
-  const [pendingRequest, setPendingRequest] = useState<Promise<boolean>>();
-  const loadNextPart = async (retry: () => void) => {
-    const request = loadMore(retry);
+/** Shows a spinner while the next part loads, and also while a failed request waits for its retry. */
+function useSpinner(loadNextPart: ShownPage['loadNextPart']) {
+  const [pendingRequest, setPendingRequest] = useState<Promise<unknown>>();
+  const loadWithSpinner = async (retry: () => void) => {
+    const request = loadNextPart(retry);
     setPendingRequest(request);
-    const willBeRepeated = await request;
-    if (willBeRepeated) return;
+    const { willBeRetried } = await request;
+    if (willBeRetried) return;
     // By the time a part is drawn, the request for the next part may have started. `latest` is then that newer request,
     // whose spinner must stay.
     setPendingRequest((latest) => (latest === request ? undefined : latest));
   };
-  return { isLoading: pendingRequest !== undefined, loadNextPart };
+  return { isSpinnerVisible: pendingRequest !== undefined, loadWithSpinner };
 }
 
 /**

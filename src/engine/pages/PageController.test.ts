@@ -647,7 +647,7 @@ test('reloads a page that became outdated while another load of it was running',
 
 test('doesn’t reload a list with several parts when the shopper returns after a change', async () => {
   const { page, queue, answer, sent } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
-  void page.loadMore(() => {});
+  void page.loadNextPart(() => {});
   await answer('/api/2', { render: document('b') });
   page.pauseAndSendChanges();
   void queue.enqueueWithoutPage(call('/api/change', 'post'));
@@ -834,7 +834,7 @@ test('doesn’t repeat a lost filter after the page was loaded with a later one'
 
 test('appends the next part of the page once, whatever else the page requests', async () => {
   const { page, sent, answer } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
-  const areStillMissing = Promise.all([page.loadMore(() => {}), page.loadMore(() => {})]);
+  const results = Promise.all([page.loadNextPart(() => {}), page.loadNextPart(() => {})]);
   page.runCallInQueue(call('/api/tap'));
   expect(sent()).toEqual([
     ['/api/2', {}],
@@ -843,14 +843,14 @@ test('appends the next part of the page once, whatever else the page requests', 
   await answer('/api/tap', {});
   await answer('/api/2', { render: { ...document('b'), loadMore: true, updatePageUrl: '/api/3' } });
   expect(keys(page)).toEqual(['a', 'b']);
-  expect(await areStillMissing).toEqual([false, false]);
+  expect(await results).toEqual([{ willBeRetried: false }, { willBeRetried: false }]);
 
-  page.loadMore(() => {});
+  page.loadNextPart(() => {});
   page.runCallInQueue(call('/api/filter'));
   await answer('/api/filter', { render: { ...document('c'), loadMore: true, updatePageUrl: '/api/c2' } });
   await answer('/api/3', { render: document('late') });
   expect(keys(page)).toEqual(['c']);
-  page.loadMore(() => {});
+  page.loadNextPart(() => {});
   expect(sent()).toEqual([['/api/c2', {}]]);
 });
 

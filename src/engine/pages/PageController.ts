@@ -84,9 +84,8 @@ export class PageController implements Caller {
   private unconfirmedInput: UserInput | undefined;
 
   constructor(private readonly options: PageOptions) {
-    const { components, templates, queue, showOverlay, layer, report, log } = options;
+    const { queue } = options;
     const { timeline } = this;
-    const reportError = (error: unknown) => report({ type: 'page', error });
     const restoredInput = options.restoredInput
       ? deserializeUserInput(options.restoredInput)
       : this.takeUnconfirmedInputFromEarlierVisit();
@@ -96,31 +95,45 @@ export class PageController implements Caller {
       this.removeActionValuesOfPreviousPage(isSameDocument);
       if (wasCachedCopy) states.letNextPageResetGlobalStates();
     });
-    this.engine = new StateEngine(states, reportError);
-    this.runner = new ActionRunner(this.engine, {
-      form,
-      content: this.content,
-      findLatestCallToSameUrl: (call) => this.findCallRepeatedByDoubleTap(call),
-      send: (call) => (this.isSearchOfClosingPage(call) ? Promise.resolve() : this.sendAfterNeededDelays(call)),
-      report: reportError,
-      explain: queue.explain,
-      log,
-    });
-    const { inputValues, runObservers } = this.runner;
+    this.engine = new StateEngine(states, this.reportError);
+    this.runner = this.createActionRunner(form);
     this.outbox = new PageOutbox(queue);
     this.loads = new PageLoads(queue);
     this.refetcher = new Refetcher(
       this.content,
-      inputValues,
+      this.runner.inputValues,
       (call) => this.isClosed || void this.runCallInQueue(call),
     );
     this.placeholder = new Placeholder(this.content, () => this.pendingCalls, options);
-    this.postponedActions = new PostponedActions((action) => this.runTimedActionRetryingReads(action));
+    this.postponedActions = new PostponedActions((action) => this.runTimedActionAndRetryIfLost(action));
     this.answers = new PageAnswers(this, options);
-    this.scope = {
+    this.scope = this.createScope(states, form, restoredInput);
+    this.addRestoredValuesToRequests(restoredInput);
+    if (options.cachedCopy) this.content.showCachedCopy(options.cachedCopy);
+  }
+
+  private readonly reportError = (error: unknown): void => this.options.report({ type: 'page', error });
+
+  private createActionRunner(form: PageForm): ActionRunner {
+    const { queue, log } = this.options;
+    return new ActionRunner(this.engine, {
+      form,
+      content: this.content,
+      findLatestCallToSameUrl: (call) => this.findCallRepeatedByDoubleTap(call),
+      send: (call) => (this.isSearchOfClosingPage(call) ? Promise.resolve() : this.sendAfterNeededDelays(call)),
+      report: this.reportError,
+      explain: queue.explain,
+      log,
+    });
+  }
+
+  private createScope(states: NodeScope['states'], form: PageForm, restoredInput: UserInput): NodeScope {
+    const { components, templates, showOverlay, layer, report } = this.options;
+    const { inputValues, runObservers } = this.runner;
+    return {
       components,
       states,
-      timeline,
+      timeline: this.timeline,
       templates,
       form,
       memory: new ComponentMemory(restoredInput),
@@ -134,7 +147,7 @@ export class PageController implements Caller {
           page: this.content,
           runs: this.observerRuns,
           run: runObservers,
-          report: reportError,
+          report: this.reportError,
         }),
       showOverlay,
       layer,
@@ -142,11 +155,15 @@ export class PageController implements Caller {
       openPage: (document, overlay) => this.openPageAboveThis(document, overlay),
       report,
     };
-    // Requests must contain the restored values even if their inputs haven't been drawn yet, for example the inputs in a
-    // tray that is still closed.
-    for (const { sent = {}, edit } of restoredInput.inputs)
-      inputValues.linkInputIfNewer({ isShown: false, edit, sent: () => (edit.hasFailed ? {} : sent) });
-    if (options.cachedCopy) this.content.showCachedCopy(options.cachedCopy);
+  }
+
+  /**
+   * Requests must contain the restored values even if their inputs haven't been drawn yet, for example the inputs in a
+   * tray that is still closed.
+   */
+  private addRestoredValuesToRequests({ inputs }: UserInput): void {
+    for (const { sent = {}, edit } of inputs)
+      this.runner.inputValues.linkInputIfNewer({ isShown: false, edit, sent: () => (edit.hasFailed ? {} : sent) });
   }
 
   get restoredScrollTop(): number | undefined {
@@ -248,7 +265,7 @@ export class PageController implements Caller {
     // A page inside another page shares the path of the outer page, so the path doesn't identify an earlier visit to the
     // inner page.
     const callers = openedBy ? [] : queue.unconfirmedChanges.map(({ caller }) => caller);
-    const earlierVisit = callers.findLast(this.isSamePage);
+    const earlierVisit = callers.findLast(this.isSamePageOrEarlierVisit);
     return earlierVisit?.handOverUnconfirmedInput() ?? { inputs: [], entries: [] };
   }
 
@@ -267,7 +284,7 @@ export class PageController implements Caller {
   }
 
   /** Whether `page` is this page, or an earlier visit to it. */
-  private readonly isSamePage = (page: unknown): page is PageController => {
+  private readonly isSamePageOrEarlierVisit = (page: unknown): page is PageController => {
     const { path, parameters } = this.options;
     return (
       page instanceof PageController && deepEqual([page.options.path, page.options.parameters], [path, parameters])
@@ -294,7 +311,10 @@ export class PageController implements Caller {
     return this.nearestPageWithUrl.loads.neededReload === undefined;
   }
 
-  /** Whether a tap at this moment may be meant for an outdated version of the page. */
+  /**
+   * Whether a tap at this moment may be meant for an outdated version of the page: while the page is outdated or
+   * reloading, and for a moment after a reload has changed a value.
+   */
   private get isPageOutdatedOrJustUpdated(): boolean {
     const { timeline } = this;
     const { isOutdatedOrReloading, wasUpdatedTooRecentlyToNotice } = this.nearestPageWithUrl.loads;
@@ -344,12 +364,12 @@ export class PageController implements Caller {
   };
 
   /**
-   * Loads the next part of the page, or waits for it if it is already loading. Resolves to true if the part is still
-   * missing and will be requested again.
+   * Loads the next part of a long page, or waits for the part if it is already loading. If the request fails, `retry` is
+   * called when the network may be back.
    */
-  readonly loadMore = async (retry: () => void): Promise<boolean> => {
+  readonly loadNextPart = async (retry: () => void): Promise<{ readonly willBeRetried: boolean }> => {
     const { latestPage } = this.content;
-    if (!latestPage) return true;
+    if (!latestPage) return { willBeRetried: true };
     const pendingEntry = this.pendingCalls.find(
       ({ call, roundTrip }) => call.loadMore && this.content.wasCreatedAfterPageWasShown(roundTrip),
     );
@@ -357,7 +377,7 @@ export class PageController implements Caller {
     const call = createActionCall(action, { loadMore: 'true' }, this.scope.states, 'page');
     const entry = pendingEntry ?? this.addToQueueAndSendWhenReady({ ...call, retry });
     await entry.done;
-    return isUnsuccessful(entry);
+    return { willBeRetried: isUnsuccessful(entry) };
   };
 
   /**
@@ -411,12 +431,12 @@ export class PageController implements Caller {
   private findCallRepeatedByDoubleTap(call: ActionCall): ActionCall | undefined {
     // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens
     // the cart again and presses "Order" would order twice.
-    const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isSamePage(page));
+    const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isSamePageOrEarlierVisit(page));
     const earlier = this.options.queue.findLatestCallToSameUrl(call, isPage);
     if (!earlier || !this.couldBeRepeatedByDoubleTap(earlier)) return undefined;
     // After the page was closed and opened again, the same button has a new `control` object. `ActionRunner` compares
     // these objects, so the earlier call gets the new one.
-    return isButtonOpenedAgain(earlier, call, this.options.id) ? { ...earlier, control: call.control } : earlier;
+    return isSameButtonOnReopenedPage(earlier, call, this.options.id) ? { ...earlier, control: call.control } : earlier;
   }
 
   /** Whether a double tap on the current page could repeat this earlier call by accident. */
@@ -428,12 +448,13 @@ export class PageController implements Caller {
   }
 
   /**
-   * Runs an action that a response has scheduled. The response to this action schedules the next one. If a request got
-   * lost without being repeated, the status of an order would never change again on the screen.
+   * Runs an action that a response has scheduled, for example to update the status of an order. The response to this
+   * action schedules the next one, so a lost request is sent again. Otherwise the status would never change again.
    */
-  private runTimedActionRetryingReads(action: ActionItem): void {
+  private runTimedActionAndRetryIfLost(action: ActionItem): void {
     const call = createActionCallFromItem(action, this.scope.states, 'page');
-    const retry = roles[call.role].changeBy ? undefined : () => this.runTimedActionRetryingReads(action);
+    // A request that changes something is never sent twice.
+    const retry = roles[call.role].changeBy ? undefined : () => this.runTimedActionAndRetryIfLost(action);
     void this.runCallInQueue({ ...call, retry });
   }
 
@@ -450,8 +471,8 @@ export class PageController implements Caller {
       onOpen: () => this.pauseAndSendChanges(),
       view: (layer) => {
         page = this.createPageInside(document);
-        const { content, refresh, loadMore, scope } = page;
-        return view({ content, refresh, loadMore, scope: createScopeForLayer(scope, layer, scope.memory) });
+        const { content, refresh, loadNextPart, scope } = page;
+        return view({ content, refresh, loadNextPart, scope: createScopeForLayer(scope, layer, scope.memory) });
       },
       onClose: () => {
         page?.sendChangesAndClose();
@@ -486,7 +507,7 @@ export class PageController implements Caller {
 
   /** Adds a request at the end of the queue. It is sent when it no longer has to wait for others. */
   private addToQueueAndSendWhenReady(call: ActionCall): QueueEntry {
-    const entry = this.options.queue.addAndCancelOrRetryEarlierCalls(this.startRoundTripAndMarkEdits(call), this);
+    const entry = this.options.queue.addAndCancelOrRetryEarlierCalls(this.addRoundTripToCallAndEdits(call), this);
     this.loads.updateReflectedChangeCount(entry);
     this.prepareAndSendWhenReady(entry);
     return entry;
@@ -494,7 +515,7 @@ export class PageController implements Caller {
 
   /** Adds a request to the queue directly before `next`, so that it is sent earlier. */
   private insertBeforeAndSendWhenReady(next: QueueEntry, call: ActionCall): QueueEntry {
-    const entry = this.options.queue.insertBefore(next, this.startRoundTripAndMarkEdits(call), this);
+    const entry = this.options.queue.insertBefore(next, this.addRoundTripToCallAndEdits(call), this);
     this.prepareAndSendWhenReady(entry);
     return entry;
   }
@@ -535,7 +556,7 @@ export class PageController implements Caller {
    * Returns the call with a new `RoundTrip`, and also stores the `RoundTrip` in the edits that the call sends. When a
    * response arrives, this tells the page whether the backend had already received an edit.
    */
-  private startRoundTripAndMarkEdits(call: ActionCall): ActionCall {
+  private addRoundTripToCallAndEdits(call: ActionCall): ActionCall {
     const { role, edit, editsBefore, callbacks } = call;
     const roundTrip = roles[role].changeBy
       ? this.timeline.createRoundTripForChange(editsBefore, edit)
@@ -610,7 +631,7 @@ export class PageController implements Caller {
  * Whether both calls come from the same button, but its page or tray was closed and opened again in between. `pageId`
  * is the id of the page that is making the second call.
  */
-function isButtonOpenedAgain(earlier: ActionCall, { control, layer }: ActionCall, pageId: string): boolean {
+function isSameButtonOnReopenedPage(earlier: ActionCall, { control, layer }: ActionCall, pageId: string): boolean {
   const wasOpenedAgain = earlier.page !== pageId || earlier.layer !== layer;
   return wasOpenedAgain && control?.key !== undefined && control.key === earlier.control?.key;
 }

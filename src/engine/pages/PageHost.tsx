@@ -27,7 +27,7 @@ const refreshDelayMs = 1000;
 
 /** Draws a controller's page at the full height of the screen. */
 export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
-  const { content, loadMore, restoredScrollTop = 0 } = controller;
+  const { content, loadNextPart, restoredScrollTop = 0 } = controller;
   const shown = useSyncExternalStore(content.subscribe, content.current);
   const { cachedCopy, page = cachedCopy, placeholder, scrollTarget, version = 0 } = shown;
   const screen = useRef<HTMLDivElement>(null);
@@ -62,7 +62,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
             <PageVersionContext value={version}>
               <Page
                 page={page}
-                onEndNear={loadMore}
+                loadNextPart={loadNextPart}
                 onPull={refresh}
                 drawsAllNodes={scrollTarget !== undefined || restoredScrollTop > 0}
               />

@@ -18,7 +18,7 @@ import { PagePullContext, usePullToRefreshOfPage } from './usePullToRefresh';
 interface PageProps {
   readonly page: PageScaffold;
   /** Called when the shopper comes near the end of a page that loads in parts. */
-  readonly onEndNear?: ShownPage['loadMore'] | undefined;
+  readonly loadNextPart?: ShownPage['loadNextPart'] | undefined;
   readonly onPull?: (() => Promise<void>) | undefined;
   /** Whether all nodes are drawn at once. A page that scrolls to a position needs all nodes above it. */
   readonly drawsAllNodes?: boolean;
@@ -73,7 +73,7 @@ export const Page = memo(function Page({ page, ...bodyProps }: PageProps): React
   );
 });
 
-function PageBody({ page, onEndNear, onPull, drawsAllNodes }: PageProps): ReactNode {
+function PageBody({ page, loadNextPart, onPull, drawsAllNodes }: PageProps): ReactNode {
   const { pull, isControlAtTop } = usePullToRefreshOfPage(page, onPull);
   // A page that opens at a position further down needs all nodes above that position.
   const needsAllNodes = drawsAllNodes || page.initialScrollPosition !== undefined;
@@ -87,7 +87,7 @@ function PageBody({ page, onEndNear, onPull, drawsAllNodes }: PageProps): ReactN
             <NodeList nodes={page.body} rowsClass={css.rows} grows={page.loadMore} />
           </PagePullContext>
         </ScreensAhead>
-        <SpaceBelowNodes page={page} onEndNear={onEndNear} />
+        <SpaceBelowNodes page={page} loadNextPart={loadNextPart} />
       </div>
     </main>
   );
@@ -97,10 +97,10 @@ function PageBody({ page, onEndNear, onPull, drawsAllNodes }: PageProps): ReactN
  * The space below the last node. If the page loads in parts, this component loads the next part when the shopper comes
  * near. On other pages, the space is empty, and only exists if the document sets `extendBody`.
  */
-function SpaceBelowNodes({ page, onEndNear }: Pick<PageProps, 'page' | 'onEndNear'>): ReactNode {
+function SpaceBelowNodes({ page, loadNextPart }: Pick<PageProps, 'page' | 'loadNextPart'>): ReactNode {
   const version = use(PageVersionContext);
   // The key remounts the component for each new document, so that no state of the previous document is left.
-  if (loadsInParts(page) && onEndNear) return <EndOfPage key={version} page={page} onNear={onEndNear} />;
+  if (loadsInParts(page) && loadNextPart) return <EndOfPage key={version} page={page} loadNextPart={loadNextPart} />;
   return page.extendBody && <div className={css.extension} />;
 }
 
