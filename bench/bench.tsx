@@ -187,8 +187,8 @@ async function renderProductsWithTotal(count: number) {
 }
 
 /**
- * Measures the time from a tap until the next page is laid out. Divides it by the time that the browser needs to insert
- * the same page as plain HTML. Neither time includes waiting for a response.
+ * Measures the time from a tap until the next page is laid out, relative to inserting the same page as plain HTML.
+ * Neither time includes waiting for a response.
  */
 async function measurePageOpening(): Promise<number> {
   const list = createProductCards(30);
@@ -226,8 +226,8 @@ async function measurePageOpening(): Promise<number> {
 }
 
 /**
- * Measures how long the app takes to replace one of 300 cards with a newer version, relative to changing the text
- * directly in the DOM.
+ * Measures how long the app takes to replace one of 300 cards with a newer version, relative to changing only the text
+ * of the card directly in the DOM.
  */
 async function measureNodeReplacement(): Promise<number> {
   const { cards, element, replaceCard, close } = await openPageWithReplaceableCards(300);
@@ -255,7 +255,9 @@ async function measureNodeReplacement(): Promise<number> {
   return result;
 }
 
-/** Opens the app with a page of cards, and waits until all of them are drawn. Each card's key is also its `nodeId`. */
+/**
+ * Opens the app with a page of cards, and waits until all cards are drawn. The key of each card is also its `nodeId`.
+ */
 async function openPageWithReplaceableCards(count: number) {
   const cards = createProductCards(count).map(({ parameters, ...card }) => ({
     ...card,
@@ -265,7 +267,7 @@ async function openPageWithReplaceableCards(count: number) {
   await waitForElement(element, '[data-testid="row 0"]');
   const content = app.pages.topPage?.content;
   // The app draws the lower cards only when the shopper scrolls near them. Scrolling to a percentage makes the app draw
-  // all cards, because it has to know the height of the whole page.
+  // all cards, because the app then has to know the height of the whole page.
   content?.scrollTo({ scrollExtentPercentage: 0, widgetKey: undefined });
   await waitForElement(element, `[data-testid="row ${count - 1}"]`);
   const replaceCard = (targetNodeId: string, widget: JsonMap) => content?.replaceNodes([{ targetNodeId, widget }]);

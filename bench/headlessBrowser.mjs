@@ -33,7 +33,7 @@ export function startHeadlessBrowserWithNewProfile(executablePath) {
         /** Runs a function in the page that is opened next, before the page's own scripts. */
         runWhenNextPageOpens: (run, ...values) =>
           send('Page.addScriptToEvaluateOnNewDocument', { source: `(${run})(...${JSON.stringify(values)})` }),
-        /** Makes the processor slower by a factor. With 1, it has its normal speed again. */
+        /** Makes the processor slower by a factor, such as 6. The factor 1 means normal speed. */
         slowDownProcessor: (factor) => send('Emulation.setCPUThrottlingRate', { rate: factor }),
         navigate: (url) => send('Page.navigate', { url }),
         close: () => call('Target.closeTarget', { targetId }),

@@ -24,8 +24,8 @@ export function createScopeThatThrowsReportedErrors(): NodeScope {
 }
 
 /**
- * Returns the JSON text of a page. If a page has an initial scroll position, even 0, the app draws the whole page at
- * once. Without it, the app draws the lower parts when the shopper scrolls near them.
+ * Returns the JSON text of a page that the app draws as a whole. Usually, the app draws the lower parts of a page only
+ * when the shopper scrolls near them. With an initial scroll position, even 0, it draws all parts at once.
  */
 export function createFullyDrawnPageJson(body: readonly unknown[]): string {
   return JSON.stringify({ type: 'page', initialScrollPosition: { scrollExtentPercentage: 0 }, body });

@@ -140,7 +140,7 @@ export async function measureGzippedStartScriptsKb(browser, address) {
 async function copyFirstPageAsPlainHtml(browser, address) {
   const page = await browser.newPage({ viewport: screen });
   await page.goto(address);
-  // Waits until the button can be clicked. With `trial`, it isn't clicked.
+  // With `trial`, this call only waits until the button can be clicked, and doesn't click.
   await page.getByRole('button', { name: /^Add / }).first().click({ trial: true });
   const html = await page.evaluate(async () => {
     // Uses the original text of the style sheets, because the browser's parsed rules can lack properties that contain

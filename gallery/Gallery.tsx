@@ -16,8 +16,8 @@ interface OpenGalleryPage {
 export function Gallery({ first }: { first: OpenGalleryPage }): ReactNode {
   const [{ name, galleryPage }, show] = useState(first);
   useEffect(() => {
-    // The URL can contain the anchor of an example. The browser could not scroll to it while loading, because the
-    // example was not rendered yet.
+    // The URL can contain the anchor of an example, such as "#Two%20buttons". While the page was loading, the browser
+    // could not scroll to the example, because the example was not rendered yet.
     document.getElementById(decodeURIComponent(location.hash.slice(1)))?.scrollIntoView();
     return openGalleryLinksInPlace(show);
   }, []);

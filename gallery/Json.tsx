@@ -12,7 +12,8 @@ export function Json({ value }: { value: unknown }): ReactNode {
   const [isExpanded, setIsExpanded] = useState(false);
   const text = formatJson(JSON.parse(JSON.stringify(value)), maxJsonLineLengthForScreen());
   const lineCount = text.split('\n').length;
-  // Up to four more lines are shown from the start, because they aren't worth a tap.
+  // If only four lines or fewer would be hidden, the whole document is shown. A button for so few lines isn't worth a
+  // tap.
   const isCut = !isExpanded && lineCount > maxDocumentLines + 4;
   return (
     <CopyableText text={text} isCut={isCut}>

@@ -95,8 +95,8 @@ function addLineIds(pieces: readonly Piece[]): readonly Piece[] {
 }
 
 /**
- * A code block with a caption contains a document. The caption comes after the language: in "json Two buttons", it is
- * "Two buttons".
+ * A code block with a caption contains a document. The caption comes after the language: "json Two buttons" has the
+ * caption "Two buttons".
  */
 function parseCodeBlock({ lang = '', text }: Tokens.Code): Piece {
   const [, caption] = /^json (.+)/.exec(lang) ?? [];

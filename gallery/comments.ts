@@ -30,10 +30,7 @@ export function findFieldDescription(table: string, field: string): string | und
   return findOwnOrInheritedComment(table, field) ?? commentsOnCommonFields[field];
 }
 
-/**
- * Descriptions of fields that mean the same in every table. They are used where a table has no comment of its own on
- * the field.
- */
+/** Descriptions of fields that mean the same in every table. They are used for fields without a comment in the code. */
 const commentsOnCommonFields: Readonly<Record<string, string>> = {
   styleOverrides: 'Styles for this component only. They replace those of the theme.',
 };

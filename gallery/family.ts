@@ -10,8 +10,8 @@ import {
 } from '../sample-backend/nodes';
 
 /**
- * Typical layouts in shops. Each function puts the examples of one family of components, such as all buttons, into its
- * layout.
+ * Typical layouts in shops. Each function receives the examples of one family of components, such as all buttons, and
+ * returns them in its layout.
  */
 const surroundings: Readonly<Record<string, (examples: readonly PageNode[]) => readonly PageNode[]>> = {
   'In narrow tiles': (examples) => [wrap(examples.map((child) => tile({ width: 160, child })))],

@@ -133,7 +133,9 @@ function describeProperty(
 const commonFields: readonly unknown[] = Object.values(header);
 const anyNode: AnyRecord = NodeDefinition;
 
-/** Records that have a gallery page of their own instead of a table. */
+/**
+ * Records that the gallery describes on a page of their own. Other pages link to this page instead of showing a table.
+ */
 const recordPages = new Map([
   [NodeDefinition.name, 'node'],
   [ActionDefinition.name, 'action'],
@@ -193,7 +195,10 @@ function joinPath(path: string, name: string): string {
   return path === '' ? name : `${path}.${name}`;
 }
 
-/** Describes the values that a codec reads. Simple types are known by name, all others by their structure. */
+/**
+ * Describes the values that a codec reads. Simple types, such as "string", have a name in `typeNames`. All other types
+ * are described by their structure.
+ */
 function valuesOfCodec(codec: Codec<unknown>): AcceptedValues {
   if (isColor(codec)) return { typeName: 'color', page: 'tokens#color' };
   if (codec.read === bound.spacing.read) return { typeName: 'space', page: 'tokens#space' };

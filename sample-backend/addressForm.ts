@@ -56,8 +56,8 @@ export function deliveryAddressPage(request: ShopRequest): PageDocument {
 const allowEmoji = true;
 
 /**
- * Saves one field of the checkout. Each request contains all fields of the page, and some may be older than the stored
- * ones. So `about` names the field that has changed, and the backend ignores the others.
+ * Returns an action that saves one field of the checkout. Its request contains all fields of the page, and some of them
+ * may be older than the stored ones. So `about` names the field that has changed, and the backend ignores all others.
  */
 export const saveFieldAction = (request: ShopRequest, fieldName: string) => ({
   ...postAction(`${request.baseUrl}/api/cart/delivery`, { about: fieldName }),
@@ -94,7 +94,10 @@ export function deliveryDetailsFields(request: ShopRequest): PageNode[] {
   ];
 }
 
-/** The street field, and a map as another way to fill it in. Responses change the field through the state "address". */
+/**
+ * The street field, and a map on which the shopper can choose the street instead. Responses change the text of the
+ * field through the state "address".
+ */
 function streetFields(request: ShopRequest): PageNode[] {
   const { street } = loadDetailsWithAvailableTime(request);
   const { fault, rules } = findStreetErrorAndRules(street);
@@ -109,16 +112,19 @@ function streetFields(request: ShopRequest): PageNode[] {
   return [streetField, mapTray(request, street)];
 }
 
-/** Changes for a response, which show an error below the address field, or remove it if the stored street is valid. */
+/**
+ * Returns state changes for a response. They show an error below the address field, or remove the error if the stored
+ * street is valid.
+ */
 export function createStreetErrorAndRuleUpdates(request: ShopRequest) {
   const { fault, rules } = findStreetErrorAndRules(loadDetailsWithAvailableTime(request).street);
   return [setEntry('address', 'fault', fault), setEntry('address', 'rules', rules)];
 }
 
 /**
- * Returns the error text for a street, and validation rules for the app. The app doesn't know which streets exist, so
- * if this street is unknown, one of the rules rejects its name. The app then leads the shopper back to the field
- * instead of sending the order.
+ * Returns the error text for a street, and validation rules for the app. The app doesn't know which streets exist. So
+ * if the backend doesn't know this street, one of the rules rejects its name. When the shopper taps "Place order", the
+ * app then leads them back to the field.
  */
 function findStreetErrorAndRules(street: string) {
   const isKnown = street === '' || findKnownStreetIn(street);

@@ -80,10 +80,11 @@ async function handleShopRequest(
   response: ServerResponse,
 ): Promise<void> {
   const { fields, language } = details;
-  // Developers add "answer" to the URL of a page to see it with a bad backend.
+  // Developers can add the parameter "answer" to the URL of a page, such as "answer=slow", to see how the page copes
+  // with a bad backend.
   if (await simulateFault(fields.answer, response)) return;
   const sender = await identifySender(request);
-  // On status 401 the app renews its access token, or signs the shopper out if it can't get a new one.
+  // After the status 401, the app requests a new access token. If it doesn't get one, it signs the shopper out.
   if (!sender) return void response.writeHead(401, { 'content-type': 'text/plain' }).end();
   if (sender.visitor && sender.phoneId) assignPhoneToAccount(sender.phoneId, sender.visitor.id);
   if (path === '/api/invoice') return sendInvoice({ ownerId: sender.ownerId, fields }, response);
@@ -104,8 +105,8 @@ async function identifySender({
 }
 
 /**
- * Moves the cart and orders of a phone to the account that is signed in on it. From now on, this phone gets the push
- * messages of the account.
+ * Moves the cart and orders of a phone to the account that is signed in on this phone. From now on, the phone gets the
+ * push messages of the account.
  */
 function assignPhoneToAccount(phoneId: string, accountId: string): void {
   moveDataToAccount(phoneId, accountId);

@@ -3,8 +3,8 @@ import { database } from './database';
 import type { ShopRequest } from './shopRequest';
 
 /**
- * The number of pieces in the cart, by product ID. Removed products stay in the map with 0, so that their buttons on
- * open pages are updated, too.
+ * The number of pieces in the cart, by product ID. When a product is removed from the cart, its number becomes 0. The
+ * entry stays, so that responses also update the buttons of removed products.
  */
 export type Cart = ReadonlyMap<string, number>;
 

@@ -131,7 +131,8 @@ function showCurrentCart(request: ShopRequest): ShopResponse {
 }
 
 /**
- * Saves fields of the checkout. Other pages show only the street, so they are updated only if the street has changed.
+ * Saves fields of the checkout. Of these fields, other pages show only the street. So the response updates other pages
+ * only if the street has changed.
  */
 function saveDeliveryDetails(request: ShopRequest): ShopResponse {
   const previousStreet = streetOrHint(request);
@@ -170,11 +171,11 @@ function placeOrder(request: ShopRequest): ShopResponse {
 
 /** Shows why an order was refused, and updates the checkout. */
 function explainRefusedOrder(error: string, request: ShopRequest): ShopResponse {
-  // Another open page may have overwritten the delivery details in the meantime. The submitted ones are stored again,
-  // so that the updated checkout shows what the shopper has entered.
+  // Another open page may have overwritten the stored delivery details in the meantime. So the details in the order are
+  // stored again, and the updated checkout shows what the shopper has entered.
   storeDeliveryDetails(request, parseDeliveryDetails(request.fields));
-  // Only this response updates the totals and the order button. If other responses did, the price on the button could
-  // change just when the shopper taps it.
+  // Only this response updates the totals and the order button. If responses to other requests updated them, too, the
+  // price on the button could change just when the shopper taps the button.
   const checkoutNodes = [cartTotals(request), orderButton(request)];
   return {
     action: {
@@ -195,7 +196,8 @@ function updateAllPagesAction(request: ShopRequest, reactions: readonly object[]
 
 /** All nodes that depend on the cart, with their new content: product buttons, the cart page and the delivery times. */
 function updatedCartNodes(request: ShopRequest) {
-  // A removed product stays in the cart with the count 0, so it is in this list, too, and gets an "Add" button again.
+  // Removed products stay in the cart with the count 0. So this list contains them, too, and their buttons change back
+  // to "Add".
   const products = [...loadCart(request).keys()].flatMap((id) => findProduct(id) ?? []);
   return [
     ...products.map((product) => addButtonOrAmountPicker(request, product, 'small')),

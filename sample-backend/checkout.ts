@@ -52,7 +52,8 @@ export function emptyCartNotice(nodeId?: string): PageNode {
 export function checkoutPage(request: ShopRequest): PageDocument {
   const appBar = topBar('Checkout', []);
   if (calculateProductsTotalCents(loadCart(request)) === 0) {
-    // The response to the order may have been lost. The shopper then sees here that it was placed.
+    // If the response to an order was lost, the shopper doesn't know whether the order was placed. So the checkout
+    // shows the placed order instead of an empty cart.
     const order = findOrderOfLastHour(request);
     const content = order ? placedOrderCard(order) : emptyCartNotice();
     return { type: 'page', appBar, body: [column([content], { padding: 'qx-space-4' })] };
@@ -166,8 +167,8 @@ export function orderProgressPage(request: ShopRequest): PageDocument {
               heading('Thank you!', { fontSize: 'qx-font-size-6', lineHeight: 'qx-font-line-height-7' }),
               note(describeDeliveryProgress(order)),
               verticalSpace(16),
-              // This button is far away from the position of "Place order", so that an impatient second tap doesn't
-              // close this page before the shopper has read it.
+              // This button is far away from the position of "Place order" on the previous page. Otherwise, an
+              // impatient second tap would close this page before the shopper has read it.
               node('button', { text: 'Back to the shop', variant: 'secondary', onTap: openPageAction('/home') }),
             ]),
           }),

@@ -34,7 +34,7 @@ export function courierRouteMap(order: Order): PageNode {
     'maps',
     {
       ...fitMapView(route),
-      // The provider "google" draws the pins above the route. With the other provider, the route would cover the pins.
+      // Maps with the provider "google" draw the pins above the route. On other maps, the route would cover the pins.
       provider: 'google',
       aspectRatio: 'rectangle1',
       semanticLabel: `The way to ${order.street}`,

@@ -59,7 +59,8 @@ function timeOptions(request: ShopRequest, date: string): PageNode {
 
 /** A list row with the selected day. */
 function chosenDayRow({ language }: ShopRequest, label: string): PageNode {
-  // The app can't format dates, so it gets one rule for each day that the shopper can select.
+  // The app can't format dates. So the document contains one rule for each day that the shopper can select, with the
+  // label to show for this day.
   const showLabelRules = [...deliveryDayLabelsByStateValue(language)].map(([stateValue, dayLabel]) => ({
     targetId: 'day',
     path: 'date',

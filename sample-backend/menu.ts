@@ -39,8 +39,8 @@ export function sideMenu({ baseUrl }: ShopRequest, currentPath: string): PageNod
 }
 
 /**
- * GET /api/menu: opens the page of the tapped menu entry. The request contains the index of the entry. The footer
- * entries follow the others.
+ * GET /api/menu: opens the page of the tapped menu entry. The request contains the index of this entry in the menu. The
+ * footer entries come after the others.
  */
 export function openMenuEntry({ fields }: ShopRequest): ShopResponse | undefined {
   const entry = [...menuEntries, ...footerEntries][Number(fields.index)];

@@ -1,4 +1,4 @@
-/** A node of a page document. This file has functions that create the most common types of node. */
+/** A node of a page document. The functions in this file create the most common types of node. */
 export interface PageNode {
   readonly type: string;
   readonly key?: string;
@@ -110,8 +110,8 @@ export const openPageAction = (url: string) => ({ type: 'navigation', url });
 export const replaceSameNode = (widget: PageNode) => ({ targetNodeId: widget.parameters?.nodeId, widget });
 
 /**
- * A state with these entries, as the `context` of a node. `bindToEntry` shows an entry in a property, and `setEntry` changes an
- * entry.
+ * Declares a state with these entries. The result is the `context` of a node. `bindToEntry` then shows an entry in a
+ * property, and `setEntry` changes an entry.
  */
 export const declareState = (id: string, entries: Parameters) => ({
   id,

@@ -127,7 +127,10 @@ export function saveAndShowComplaintPhoto(request: ShopRequest): ShopResponse | 
   return { action: { partialUpdates: [replaceSameNode(photoUploader(request, { ...order, photo }))] } };
 }
 
-/** POST /api/complaints: stores a complaint and closes the page. Without a text or a photo, it asks for a text instead. */
+/**
+ * POST /api/complaints: stores a complaint and closes the page. If the complaint has neither a text nor a photo, the
+ * page stays open and asks for a text.
+ */
 export function saveOrderComplaintOrAskForText(request: ShopRequest): ShopResponse | undefined {
   const order = findOrder(request);
   if (!order) return undefined;

@@ -138,7 +138,10 @@ export function placeOrderOnce(request: OrderRequest): OrderResult {
   return error ? { error } : { order: storeOrderAndEmptyCart(order, request) };
 }
 
-/** Finds the order with the same key. With an empty cart, finds the order that has just emptied it on another page. */
+/**
+ * Finds the order with the same key. If there is none and the cart is empty, finds the order that has just emptied the
+ * cart, because the shopper may have placed it on another open page.
+ */
 function findSameOrRecentOrder(request: OrderRequest): Order | undefined {
   const { key } = request.fields;
   const sameOrder = key ? loadOrders(request).find((order) => order.key === key) : undefined;
@@ -171,7 +174,7 @@ function findOrderError(order: NewOrder, request: OrderRequest): string | undefi
   // The total on the screen may be outdated. The shopper must see the new total before ordering.
   if (request.fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
   if (pointsSpentOn(lines) > pointsLeftAfterOrders(request)) return 'Your points are not enough for these gifts.';
-  // The app sends the form even if it shows validation errors, so the backend has to check it again.
+  // The app sends an order even if the form has errors, so the backend has to check all fields again.
   if (!name || !containsListedStreetAndNumber(street)) return 'Please look at your address again.';
   if (new RegExp(shortPhoneNumberPattern).test(phone)) return 'Please look at your phone number again.';
   const isTimeAvailable = availableDeliveryDays().includes(date) && availableDeliveryTimes(date).includes(time);

@@ -12,7 +12,7 @@ interface TabBarPageParts {
   readonly body: readonly PageNode[];
 }
 
-/** A page that the tab bar leads to. It has a menu button where other pages have a back button. */
+/** A page that the tab bar leads to. Such a page has a menu button where other pages have a back button. */
 export function pageWithTabBar(
   request: ShopRequest,
   currentPath: string,

@@ -56,7 +56,7 @@ export function cartButton(request: ShopRequest): PageNode {
   return node('button', {
     text: bindToEntry('label', label),
     semanticLabel: bindToEntry('spoken', spoken),
-    // With `keepState`, all pages share this state, so one response updates the cart button on each of them.
+    // With `keepState`, all pages share this state. So a single response updates the cart buttons of all pages.
     context: { ...declareState('cart', { label, spoken }), keepState: true },
     size: 'small',
     variant: 'secondary',
@@ -128,8 +128,8 @@ function productCard(request: ShopRequest, product: Product): PageNode {
 }
 
 /**
- * Makes a node open the product's page when tapped. The amount buttons must stay outside this node, so that a tap that
- * narrowly misses them doesn't open the page.
+ * Makes a node open the product's page when the shopper taps the node. The buttons for the amount must stay outside
+ * this node. Otherwise, a tap that narrowly misses such a button would open the page.
  */
 function linkToProduct({ id }: Product, child: PageNode): PageNode {
   const action = {
@@ -148,7 +148,10 @@ export function listCard(rows: readonly PageNode[]): PageNode {
   return node('card', { bottomPadding: 0, styleOverrides: { padding: 0 }, child: column(between(divider, rows)) });
 }
 
-/** A row for a `listCard`. The card draws the lines between its rows. With `last`, the row has no line of its own. */
+/**
+ * A row for a `listCard`. With `last`, the row doesn't draw a line below itself, because the card draws the lines
+ * between its rows.
+ */
 export function listItemWithoutLine(parameters: object, key?: string): PageNode {
   return node('listItem', { ...parameters, last: true }, key);
 }

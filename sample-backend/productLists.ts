@@ -123,7 +123,7 @@ function offersFilter(request: ShopRequest): PageNode {
   return node('chip', { label: 'Offers', selected: showsOnlyOffers(request), onTap }, 'offers');
 }
 
-/** Shows the current sort order, and opens a menu with the others. */
+/** A button that shows the current sort order, and opens a menu with all sort orders. */
 function sortMenu(request: ShopRequest): PageNode {
   const chosen = chosenSortOrder(request);
   const entries = Object.entries(sortOrders).map(([id, { name }]) =>

@@ -40,8 +40,8 @@ export function schedulePushWhenCourierLeaves(
   if (ordersWithPush.has(order.number) || order.time !== asSoonAsPossible) return;
   ordersWithPush.add(order.number);
   const notifyShopper = () => {
-    // Doesn't send the message if somebody else has signed in on this phone since the order. Orders without an account
-    // belong to the phone, so their messages are always sent.
+    // The message is only for the shopper who has ordered. So it isn't sent if somebody else has signed in on this
+    // phone since the order. Orders without an account belong to the phone, and their messages are always sent.
     if (ownerId !== phoneId && ownerId !== lastAccountByPhone.get(phoneId)) return;
     const message = {
       t: 'Your order is on its way',

@@ -63,7 +63,10 @@ function findProducts(words: readonly string[], language: string): readonly Prod
   return foundInCategory.length > 0 ? foundInCategory : findByNameOrDescription(words.map(removePluralEnding), texts);
 }
 
-/** Returns the products that match by name, and after them those that match only with their description. */
+/**
+ * Returns the products whose names contain all words, followed by the products for which the words are partly in the
+ * description.
+ */
 function findByNameOrDescription(
   words: readonly string[],
   textsOfProducts: readonly SearchableTexts[],

@@ -13,7 +13,10 @@ interface Options {
   readonly pagesFolder: string | undefined;
   /** The folder of the built app, or a development server that compiles the app on request. */
   readonly app: string | ViteDevServer;
-  /** An existing HTTP server to use. In development, it also handles the WebSocket connection that reloads the app. */
+  /**
+   * An existing HTTP server to use. In development, this server also handles the WebSocket connection that reloads the
+   * app.
+   */
   readonly server?: Server;
 }
 

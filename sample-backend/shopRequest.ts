@@ -1,6 +1,6 @@
 /** A request to the shop, with everything that the pages and actions need. */
 export interface ShopRequest {
-  /** The URL of this backend, such as "https://shop.example/es-CO". The language at its end can be missing. */
+  /** The URL of this backend. It can end with a language, as in "https://shop.example/es-CO". */
   readonly baseUrl: string;
   /** The shopper's language and country, such as "es-CO". */
   readonly language: string;
@@ -8,7 +8,7 @@ export interface ShopRequest {
   readonly name: string;
   /** The fields of the query string and of the form. */
   readonly fields: Readonly<Record<string, string>>;
-  /** The ID of the account, or of the phone if nobody is signed in. Carts and orders belong to it. */
+  /** The ID that carts and orders are stored under: the ID of the account, or of the phone if nobody is signed in. */
   readonly ownerId: string;
   /** The ID of the phone, whether or not somebody is signed in. */
   readonly phoneId: string;

@@ -61,8 +61,8 @@ function findNewerFeatures(declaration, inheritors) {
 }
 
 function findNewerMembers(owner, members, inheritors) {
-  // If the oldest browsers lack the whole interface, its declaration keeps all members: code has to check that the
-  // interface exists before it can use any of them.
+  // If the oldest browsers lack the whole interface, its declaration keeps all members. Code has to check that the
+  // interface exists before it can use any member.
   if (!isSupported(api[owner])) return [];
   return members.filter(({ key }) => key?.name && !isMemberSupported(owner, key.name, inheritors));
 }

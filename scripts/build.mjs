@@ -3,7 +3,10 @@
 import { pathToFileURL } from 'node:url';
 import { installMissingPackagesOrExit, root } from './setup.mjs';
 
-/** Builds the app for production. The gallery is built separately, so that it doesn't make the app's files larger. */
+/**
+ * Builds the app for production, and then the gallery. With a build of its own, the gallery doesn't make the app's
+ * files larger.
+ */
 export async function buildAppAndGallery(outDir) {
   const vite = await import('vite');
   await vite.build({ root, logLevel: 'warn', build: { outDir, emptyOutDir: true } });

@@ -6,7 +6,7 @@ export interface Account {
   readonly email: string;
   readonly givenName: string;
   readonly familyName: string;
-  /** The country in which the account can be used, or null if it can be used everywhere. */
+  /** The only country in which the account can be used, or null if the account can be used everywhere. */
   readonly country: string | null;
 }
 

@@ -1,8 +1,8 @@
 import type { IncomingMessage } from 'node:http';
 
 /**
- * A journey is a flow of the authorization server, such as signing in or signing up. Its URLs contain its name:
- * /api/identity/zuvo/sign_in_CO/oauth2/v2.0/authorize.
+ * A journey is a flow of the authorization server, such as signing in or signing up. The URLs of a journey contain its
+ * name. For example, /api/identity/zuvo/sign_in_CO/oauth2/v2.0/authorize belongs to the journey "sign_in_CO".
  */
 export interface Journey {
   /** The part of the path that all URLs of the journey have in common: "/api/identity/zuvo/sign_in_CO". */
@@ -19,7 +19,7 @@ type RequestWithOriginalUrl = IncomingMessage & { originalUrl?: string };
 
 /**
  * Removes the journey from the start of a request's URL, and returns the journey. The authorization server expects URLs
- * without it, such as "/oauth2/v2.0/authorize".
+ * without the journey, such as "/oauth2/v2.0/authorize".
  */
 export function cutJourneyFromUrl(request: RequestWithOriginalUrl): Journey | undefined {
   const { url = '' } = request;

@@ -97,9 +97,9 @@ function renderPage({ language, fault }: FormState, { title, fields, button, oth
 }
 
 /**
- * Ignores a second tap on the button within ten seconds: it would start the sign-in again, and the response to the
- * first tap would be lost. When the phone is offline, the form isn't sent either, because the browser's error page
- * would replace everything that was typed.
+ * Ignores a second tap on the button within ten seconds. The second tap would start the sign-in again, and the response
+ * to the first tap would be lost. The script also doesn't send the form while the phone is offline, because the
+ * browser's error page would replace everything that the shopper has typed.
  */
 const script = `
       let sent = 0;

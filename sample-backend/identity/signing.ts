@@ -41,8 +41,8 @@ export function signUpOrExplain({ email = '', password = '', name = '', end }: F
 }
 
 /**
- * Ends the sign-in or sign-up with an error code that the app understands: "cancel" makes the app return to the
- * previous page, and "sign_up" makes it open the sign-up form.
+ * Ends the sign-in or sign-up with an error code for the app. After "cancel", the app returns to the previous page.
+ * After "sign_up", it opens the sign-up form.
  */
 function createErrorResult(error: string): FormResult {
   return { outcome: { error, error_description: `referral:${error}` } };

@@ -49,8 +49,8 @@ export class AuthorizationStorage implements Adapter {
   async findByUserCode(): Promise<undefined> {}
 
   /**
-   * Stores when a code or token was used. For a refresh token, stores the end of its grace period instead, because `find`
-   * treats it as unused until then.
+   * Stores when a code or token was used. For a refresh token, stores the end of its grace period instead, because
+   * `find` treats the token as unused until then.
    */
   async consume(id: string): Promise<void> {
     const end = nowInSeconds() + (this.model === 'RefreshToken' ? refreshTokenGraceSeconds : 0);

@@ -15,7 +15,7 @@ export async function findAccountByAccessToken(accessToken: string): Promise<Acc
   }
 }
 
-/** Moves the cart, orders and delivery details of a phone to the account that has signed in on it. */
+/** Moves the cart, orders and delivery details of a phone to the account that has signed in on this phone. */
 export const moveDataToAccount = database.transaction((device: string, account: string) => {
   database
     .prepare(

@@ -48,8 +48,8 @@ function isVisibleState(object: DocumentObject): boolean {
 }
 
 /**
- * The app lays out rows from left to right by default, so translations into Arabic set the opposite direction. A row
- * with its own direction keeps it.
+ * The app lays out rows from left to right by default, so translations into Arabic set the opposite direction. If the
+ * document already sets the direction of a row, this direction stays.
  */
 function layOutFromRightToLeft(row: DocumentObject): DocumentObject {
   return { ...row, parameters: { textDirection: 'rtl', ...Object(row.parameters) } };

@@ -218,8 +218,8 @@ function smoothRoad(corners: MapLine): MapLine {
 }
 
 /**
- * Returns a smooth curve with eight points per segment. It doesn't go through the first and the last point, which only
- * determine its direction at both ends.
+ * Returns a smooth curve with eight points per segment. The curve begins at the second point and ends at the last but
+ * one. The first and the last point only determine its direction at both ends.
  */
 function smoothBetweenEnds(points: MapLine): MapLine {
   return points.slice(3).flatMap((_, index) => {

@@ -114,7 +114,8 @@ interface Sign {
 /** The street names on the map. There is one in every third block, between two crossings. */
 export const signs: readonly Sign[] = [
   ...placeSignsAlong(horizontalStreets, gapsBetween([...verticalStreets.values()]), 0, (along, y) => [along, y]),
-  // Names of vertical streets are written from bottom to top, so their positions are counted upwards.
+  // The names of vertical streets are written from bottom to top. So their positions are counted upwards, against the
+  // direction of y.
   ...placeSignsAlong(verticalStreets, gapsBetween([...horizontalStreets.values()].map((y) => -y)), 1, (along, x) => [
     x,
     -along,

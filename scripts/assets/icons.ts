@@ -97,8 +97,8 @@ export function loadPavoIconPaths(): Readonly<Record<string, string>> {
 }
 
 /**
- * Combines all shapes of an icon in one path. With several paths, a half-transparent color would be darker where they
- * cross.
+ * Combines all shapes of an icon in one path. With several paths, an icon with a half-transparent color would be darker
+ * at the places where the paths cross.
  */
 function svgToSinglePath(body: string): string {
   const shapes = [...body.matchAll(/<(?:path|circle|rect) [^>]+/g)].map(([shape]) => {
@@ -189,8 +189,9 @@ function loadMaterialIcons(): Drawing[] {
     if (glyph.index === 0) return [];
     return { name, code, svg: wrapInSvg(`<path d="${glyph.getPath(0, 24, 24).toPathData(2)}"/>`) };
   });
-  // The built-in theme names the error icon of a field by a code point that the published font lacks. The font has the
-  // same icon under another code point, so it is added a second time.
+  // The built-in theme names the error icon of a field by the code point 62223, which the published font lacks. The
+  // font has the same icon under another code point. So the icon is added a second time, under the code point of the
+  // theme.
   const errorIcons = drawings.filter(({ name }) => name === 'report_gmailerrorred');
   return [...drawings, ...errorIcons.map((icon) => ({ ...icon, code: 62223 }))];
 }
