@@ -10,9 +10,9 @@ const loopDelayMs = 1000;
 let userInputCount = 0;
 
 /**
- * Counts the steps that have followed each other since the shopper's latest tap. Example of a loop: a response runs an
- * action, whose response runs the same action again. The requests of a loop are slowed down, and it opens no more
- * pages.
+ * Detects endless loops, such as a response that runs an action whose response runs the same action again. Counts the
+ * requests and actions that have triggered each other since the shopper's latest tap. If there are too many, further
+ * requests are delayed, and no more pages are opened.
  */
 export class CauseChain {
   private readonly userInput = userInputCount;
@@ -21,8 +21,8 @@ export class CauseChain {
   private readonly mayRequestAt: number;
 
   /**
-   * Continues the chain of `cause`. A new chain begins if the shopper has tapped since, or if more than `maxPauseMs`
-   * have passed.
+   * Adds a step to the chain `cause`, which has led to this step. The count starts again if the shopper has tapped
+   * since `cause`, or if more than `maxPauseMs` have passed.
    */
   constructor(cause?: CauseChain, maxPauseMs = 2 * loopDelayMs) {
     const now = performance.now();

@@ -16,10 +16,11 @@ interface Usage {
 }
 
 /**
- * All states of the app by their ids, as one page sees them. A page that declares values gets a state of its own: two
- * product pages may use the same id without changing each other, and going back shows the page as it was.
+ * All states of the app by their ids, as one page sees them. A page that declares values for an id gets a state of its
+ * own. So two product pages can use the same id without changing each other, and going back shows the page as it was.
  */
 export class ContextDataStore {
+  /** The states whose nodes are being rendered, but aren't mounted yet. */
   private readonly prepared = new Map<Id, ContextState>();
   /**
    * The ids of this page's own states that were removed. For these ids, the page doesn't fall back to the states of
@@ -27,11 +28,11 @@ export class ContextDataStore {
    */
   private readonly endedIds = new Set<Id>();
   /**
-   * For each edit of a control: the entries that the edit had set in states that have been removed since. These entries
-   * are restored when the control is mounted again, for example because a tray reopens.
+   * The entries that each edit of a control had set in states that no longer exist. When the control is mounted again,
+   * for example because a tray reopens, these entries are restored.
    */
   private readonly removedEntriesByEdit = new WeakMap<Edit, readonly EntrySetByUser[]>();
-  /** Mounted states that a node is about to use, because the node is being rendered. */
+  /** Mounted states that another node is about to use, because that node is being rendered. */
   private readonly reservedStates = new WeakSet<ContextState>();
 
   /**
@@ -58,8 +59,9 @@ export class ContextDataStore {
   }
 
   /**
-   * Returns the state with this id from this page, or else from the latest page that has such a state. If there is
-   * none, creates the states of nodes that aren't rendered yet, such as rows below the screen.
+   * Returns the state with this id from this page, or else from the latest page that has such a state. The state may
+   * belong to a node that isn't drawn yet, such as a row below the screen. The states of all such nodes are then
+   * created.
    */
   findStateEvenOfUndrawnNode(id: Id): ContextState | undefined {
     const existing = this.findOwnOrSharedState(id);
@@ -68,7 +70,7 @@ export class ContextDataStore {
     return this.findOwnOrSharedState(id);
   }
 
-  /** Returns the states of all mounted nodes, and the global ones. */
+  /** Returns all states that this page can use, including those of nodes that aren't drawn yet. */
   listStatesEvenOfUndrawnNodes(): ContextState[] {
     this.createStatesOfUndrawnNodes();
     return [...this.usages.keys()].flatMap((id) => this.findOwnOrSharedState(id) ?? []);
@@ -84,15 +86,15 @@ export class ContextDataStore {
   }
 
   /**
-   * Returns the state for a node that is about to be mounted. All nodes of a page with the same context id share one
-   * state. A new state is removed again if its node is never mounted.
+   * Returns the state for a node that is being rendered. All nodes of a page with the same context id share one state.
+   * A new state is removed again if its node is never mounted.
    */
   prepareStateForNode(context: NodeContext): ContextState {
-    const usedState = this.findMountedOrGlobalStateOrThrow(context);
-    if (usedState) {
+    const existingState = this.findMountedOrGlobalStateOrThrow(context);
+    if (existingState) {
       // The node that has used the state so far may be unmounted before the new one is mounted.
-      this.reservedStates.add(usedState);
-      return usedState;
+      this.reservedStates.add(existingState);
+      return existingState;
     }
     const state = this.prepared.get(context.id) ?? this.createStateBeforeMount(context);
     // The node needs its start values for its first render.
@@ -121,7 +123,10 @@ export class ContextDataStore {
       usage.nodeCount--;
       if (usage.nodeCount > 0) return;
       // This was the last node of the page that used the state.
-      if (state.isRemovedWithPage) this.rememberEntriesOfRemovedState(state);
+      if (state.isRemovedWithPage) {
+        this.endedIds.add(state.id);
+        this.rememberEntriesSetByControls(state);
+      }
       // A reserved state is taken over by another node, for example when a row shows the next product. All start values
       // of that node count as new.
       if (this.reservedStates.has(state)) state.treatNextStartValuesAsNew();
@@ -130,15 +135,15 @@ export class ContextDataStore {
   }
 
   /**
-   * Called when a control is mounted again. If the control's edit had also set entries in states that have been removed
-   * since, restores these entries.
+   * Called when a control is mounted again. The edit of the control may also have changed a state of the page. If that
+   * state was removed in the meantime, restores the entries that the edit had set.
    */
   restoreRemovedEntriesSetBy(edit: Edit): void {
     const entries = this.removedEntriesByEdit.get(edit);
     if (!entries) return;
     this.removedEntriesByEdit.delete(edit);
-    // The restored entries are compared with the values that the nodes around the control declare. The microtask runs
-    // after these nodes have declared their values.
+    // The nodes around the control are mounted after the control, and declare values of their own. The microtask runs
+    // after that, so that a new value isn't replaced by a restored one.
     queueMicrotask(() => {
       for (const entry of entries) this.findStateMountedOnThisPage(entry.id)?.restoreUnlessRedeclaredOrEdited(entry);
     });
@@ -200,11 +205,10 @@ export class ContextDataStore {
   }
 
   /**
-   * Called when no node of this page uses a local state any more. Keeps the entries that controls have set, until
-   * `restoreRemovedEntriesSetBy` is called.
+   * Called when a state is removed. Keeps the entries that controls have set, so that `restoreRemovedEntriesSetBy` can
+   * restore them.
    */
-  private rememberEntriesOfRemovedState({ id, entriesSetByUser }: ContextState): void {
-    this.endedIds.add(id);
+  private rememberEntriesSetByControls({ entriesSetByUser }: ContextState): void {
     for (const entry of entriesSetByUser.filter(({ edit }) => edit.isInputValue)) {
       const earlierEntries = this.removedEntriesByEdit.get(entry.edit) ?? [];
       this.removedEntriesByEdit.set(entry.edit, [...earlierEntries, entry]);
@@ -212,8 +216,8 @@ export class ContextDataStore {
   }
 
   /**
-   * Creates a state with the shopper's earlier entries. It is removed after a while unless a node that uses it is
-   * mounted.
+   * Creates the state of a node that is being rendered. If the node isn't mounted within 10 seconds, the state is
+   * removed again.
    */
   private createStateBeforeMount(context: NodeContext): ContextState {
     const stateOfOtherPage = this.findOwnOrSharedState(context.id);
@@ -224,6 +228,7 @@ export class ContextDataStore {
     return state;
   }
 
+  /** Restores the entries that the shopper had set before the page or the app was closed. */
   private restoreEntriesOf(state: ContextState): void {
     const entries = this.restoredEntries.filter(({ id }) => id === state.id);
     if (entries.length === 0) return;

@@ -42,7 +42,7 @@ export class ContextState implements ValueHolder {
   /** The latest value that documents have declared for each entry. */
   private readonly declaredValues = new Map<string, unknown>();
   /**
-   * Entries for which the backend sent a new value before it knew the shopper's edit. The new value stays hidden unless
+   * Entries for which the backend sent a new value before it knew the shopper's edit. The new value is only shown if
    * the edit is rolled back.
    */
   private readonly entriesWithHiddenNewValue = new Set<string>();
@@ -95,27 +95,27 @@ export class ContextState implements ValueHolder {
     return () => void this.appliedContexts.delete(context);
   }
 
-  /** Shows the start values of a node. Values that can't replace the shopper's edits are only kept for a rollback. */
+  /** Shows the start values of a node. Values that are older than the shopper's edits are only kept for a rollback. */
   private applyStartValues(context: NodeContext): void {
     const source = this.timeline.sourceOrCurrentlyDrawnSource(context);
     const startValues = readStartValues(context);
-    const shownValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
-    const hiddenValues = startValues.filter((startValue) => !shownValues.includes(startValue));
-    // The declared values are compared with the current edits, so this comes before `setAll`, which replaces the edits.
+    const newerValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
+    const olderValues = startValues.filter((startValue) => !newerValues.includes(startValue));
+    // This method needs the current edits, which `setAll` replaces below.
     this.rememberDeclaredValuesUnlessEditPending(context, startValues);
-    for (const [path, value] of hiddenValues) this.storeForRollBack(path, value, source);
-    if (shownValues.length === 0) return;
+    for (const [path, value] of olderValues) this.storeForRollBack(path, value, source);
+    if (newerValues.length === 0) return;
     // Two product pages may use the same id. From now on, this page no longer changes the values of the other one.
     this.copyInheritedEntries();
-    this.setAll(shownValues, source);
+    this.setAll(newerValues, source);
   }
 
   /** Remembers the values of a document. A later document that only repeats them must not undo the shopper's edits. */
   private rememberDeclaredValuesUnlessEditPending(context: NodeContext, startValues: readonly StartValue[]): void {
     for (const [path, value] of startValues) {
-      // Documents that arrive while the shopper's edit is on its way to the backend can't replace the edit, and their
-      // values aren't remembered. If a later document repeats such a value, the backend hasn't accepted the edit. The
-      // value then counts as new, and replaces the edit.
+      // While the shopper's edit is on its way to the backend, documents may still contain the old value, which isn't
+      // remembered. If a later document contains the old value again, the backend hasn't accepted the edit. The value
+      // then counts as new, so that it replaces the edit.
       const isEditPending = this.timeline.wasRequestedWhileEditPending(context, this.sourceOfEntry(path));
       if (!isEditPending) this.declaredValues.set(path, value);
     }
@@ -142,8 +142,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Returns the latest value that documents have declared for an entry, with the shopper's earlier values as its
-   * `rollBackTo` chain.
+   * Returns the value that documents last declared for an entry. Its `rollBackTo` chain contains the values that the
+   * shopper has set before.
    */
   private getDeclaredValueWithRollBacks(path: string): OptimisticValue {
     return { value: this.declaredValues.get(path), rollBackTo: this.shared.entries.get(path)?.rollBackTo };
@@ -179,10 +179,7 @@ export class ContextState implements ValueHolder {
     this.mayNextNodeResetValues = true;
   }
 
-  /**
-   * Forgets which values nodes have declared. The next declared values then count as new, even if they are the same as
-   * before.
-   */
+  /** Lets the next start values count as new, even if they are the same as before. They may then replace edits. */
   treatNextStartValuesAsNew(): void {
     this.declaredValues.clear();
   }
@@ -250,8 +247,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Stores a value from a response that doesn't reflect the shopper's latest edit. The value is shown only if that edit
-   * is refused. If observers have calculated the current value, they calculate it again.
+   * Stores a value from a response that is older than the shopper's latest edit. The value is shown only if that edit
+   * is refused.
    */
   storeForRollBack(path: string, value: unknown, source: Source | undefined): void {
     const { entries } = this.shared;
@@ -260,10 +257,17 @@ export class ContextState implements ValueHolder {
     entries.set(path, withRollBackValue(current, value, source));
     this.entriesWithHiddenNewValue.add(path);
     const isCalculated = current.source instanceof Edit && current.source.cascadeDepth > 0;
-    // The response may also have changed a price from which this value was calculated, so observers calculate the value
-    // again. Observers only run if an entry differs from its previous value. The backend's value is passed as the
-    // previous one, so no observer runs if the entry already has the backend's value.
-    if (isCalculated) this.notify(new Map([[path, value]]));
+    if (isCalculated) this.recalculateIfDifferent(path, value);
+  }
+
+  /**
+   * Lets observers calculate an entry again if it differs from the value in a response. The response may also have
+   * changed a price from which the entry was calculated.
+   */
+  private recalculateIfDifferent(path: string, valueInResponse: unknown): void {
+    // Observers run if an entry differs from its previous value, so the value in the response is passed as such.
+    const previousValues = new Map([[path, valueInResponse]]);
+    this.notify(previousValues);
   }
 
   /**
@@ -273,14 +277,14 @@ export class ContextState implements ValueHolder {
   get hidesValuesBehindSettledEdits(): boolean {
     return [...this.entriesWithHiddenNewValue].some((path) => {
       const source = this.sourceOfEntry(path);
-      // While the edit's own request is pending, its response may still bring the new value.
+      // An edit only counts once its own request was answered: until then, the response may still bring the new value.
       return source instanceof Edit && source.ownCall !== undefined && !source.mayStillFail;
     });
   }
 
   /**
-   * Sets an entry without notifying listeners, for example at each key press in a text field. Conditions of actions use
-   * the new value even before listeners are notified.
+   * Sets an entry without notifying listeners, for example at each key press in a text field. The conditions of actions
+   * use the new value at once. Listeners are notified with the next change.
    */
   setWithoutNotifying(path: string, value: unknown, source = new Edit()): void {
     const { entries, silentChanges } = this.shared;
@@ -289,18 +293,23 @@ export class ContextState implements ValueHolder {
   }
 
   /** Stores entries, and notifies the listeners of all pages that share them if a visible value has changed. */
-  private storeAndNotify(values: readonly (readonly [path: string, entry: OptimisticValue])[]): void {
+  private storeAndNotify(newEntries: readonly (readonly [path: string, entry: OptimisticValue])[]): void {
     const previousValues = new Map<string, unknown>();
-    for (const [path, entry] of values) {
+    for (const [path, entry] of newEntries) {
       const previous = this.shared.entries.get(path);
-      this.shared.entries.set(path, entry);
-      // Only an edit can hide a newer value from a response. An entry with any other source hides nothing.
-      if (!(entry.source instanceof Edit)) this.entriesWithHiddenNewValue.delete(path);
-      if (previous && Object.is(previous.value, entry.value)) continue;
+      this.storeEntry(path, entry);
+      const isChanged = !previous || !Object.is(previous.value, entry.value);
+      if (!isChanged) continue;
       previousValues.set(path, previous?.value);
       this.shared.sourceOfLatestChange = entry.source;
     }
     if (previousValues.size > 0) this.notifyAllPages(previousValues);
+  }
+
+  private storeEntry(path: string, entry: OptimisticValue): void {
+    this.shared.entries.set(path, entry);
+    // A newer value from a response can only be hidden behind an edit.
+    if (!(entry.source instanceof Edit)) this.entriesWithHiddenNewValue.delete(path);
   }
 
   private notifyAllPages(previousValues: ChangedEntries): void {
@@ -339,7 +348,7 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * If this page shares its entries with another page, gives this page a copy of its own. From then on, a change on one
+   * If this page uses the entries of another page, gives this page a copy of its own. From then on, a change on one
    * page doesn't affect the other.
    */
   private copyInheritedEntries(): void {
@@ -360,8 +369,8 @@ function readStartValues({ contextData }: NodeContext): StartValue[] {
 }
 
 /**
- * Reads a start value. In documents, the key of a component has the form "key|:|name". Unknown design tokens, such as
- * "qx-color-nowhere", are ignored.
+ * Reads a start value. Of a component's key, such as "key|:|name", only the name is returned. An unknown design token,
+ * such as "qx-color-nowhere", gives undefined.
  */
 function readStartValue(value: unknown): unknown {
   if (typeof value !== 'string') return value;

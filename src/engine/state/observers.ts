@@ -42,8 +42,8 @@ export class ScheduledObserverRuns {
   }
 
   /**
-   * Runs all scheduled observers at once, and then the observers that are scheduled by these runs, until none are left.
-   * Returns undefined if no observers are scheduled.
+   * Runs all scheduled observers immediately. These runs may schedule further observers, which are run as well, until
+   * none are left. Returns undefined if no observers are scheduled.
    */
   runAllNow(): Promise<void> | undefined {
     if (this.frames.size > 0) this.allDone ??= this.runUntilNoneIsLeft();
@@ -67,15 +67,16 @@ export class ScheduledObserverRuns {
  */
 export function runObserversOnChange(observation: Observation): () => void {
   const { state, page, runs } = observation;
-  const { recordChangeAndScheduleObservers, scheduleObserversIfPageVisible, runObserversIfStateChanged } =
-    new ObserverTrigger(observation);
+  const trigger = new ObserverTrigger(observation);
   const unsubscribe = combineCleanups([
-    state.subscribeToAllEntries(recordChangeAndScheduleObservers),
-    page.subscribe(scheduleObserversIfPageVisible),
+    state.subscribeToAllEntries(trigger.recordChangeAndScheduleObservers),
+    // While another page is on top, observers don't run. When this page is visible again, they run for all changes that
+    // were made in the meantime.
+    page.subscribe(trigger.scheduleObserversIfPageVisible),
   ]);
   return () => {
     unsubscribe();
-    runs.cancel(runObserversIfStateChanged);
+    runs.cancel(trigger.runObserversIfStateChanged);
   };
 }
 
@@ -84,8 +85,8 @@ interface PendingChanges {
   /** The entries that have changed, with their values from before. */
   readonly previousValues: ReadonlyMap<string, unknown>;
   /**
-   * The change with the shortest chain of observer runs before it. A change by the shopper has no observer runs before
-   * it, so it takes precedence over changes by observers.
+   * Of all changes, the one that came after the fewest observer runs. So a change by the shopper takes precedence over
+   * changes by observers.
    */
   readonly cause: Source | undefined;
 }
@@ -105,7 +106,6 @@ class ObserverTrigger {
     this.scheduleObserversIfPageVisible();
   };
 
-  /** While another page covers this one, observers wait. They are scheduled when this page is visible again. */
   readonly scheduleObserversIfPageVisible = (): void => {
     const { page, runs } = this.observation;
     if (this.pending && !page.isCoveredByOtherPage) runs.scheduleForNextFrame(this.runObserversIfStateChanged);

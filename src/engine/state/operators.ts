@@ -66,9 +66,8 @@ export const comparisons: Partial<Record<Operator, Compare>> = {
     if (bounds.length !== 2 || low === undefined || high === undefined || typeof current !== 'number') return false;
     return low <= current && current <= high;
   },
-  // "and" and "or" combine the results of other conditions. A result is undefined if the condition's entry doesn't
-  // exist. "and" is true if all results are true. "or" skips the results that are false, and is true if the first of
-  // the remaining results is true.
+  // "and" is true if all conditions are true. "or" is true if at least one condition is true, unless the result of an
+  // earlier condition is undefined because its entry doesn't exist.
   and: (_, results) => Array.isArray(results) && results.every((result) => result === true),
   or: (_, results) => Array.isArray(results) && results.find((result) => result !== false) === true,
 };

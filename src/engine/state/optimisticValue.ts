@@ -2,8 +2,8 @@ import { deepEqual } from '../../records/values';
 import { Edit, RoundTrip, type Source } from './timeline';
 
 /**
- * A value that is shown before the backend has confirmed it, with its source and the value to restore if the backend
- * refuses it.
+ * A value that is shown before the backend has confirmed it. `rollBackTo` is the value to restore if the backend
+ * refuses this one. It may have a `rollBackTo` of its own, so that the values form a chain.
  */
 export interface OptimisticValue<T = unknown> {
   readonly value: T;
@@ -13,9 +13,9 @@ export interface OptimisticValue<T = unknown> {
 }
 
 /**
- * Whether a document only repeats a value that an earlier document or the shopper had already set. Example: the shopper
- * chooses Monday and then Tuesday, and the response to the first choice says Monday. `declared` is the value in the
- * previous document. Its `rollBackTo` chain holds the shopper's earlier values.
+ * Whether a value in a document isn't new, because the previous document or the shopper had already set it. Example:
+ * the shopper chooses Monday and then Tuesday, and the response to the first choice says Monday. `declared` is the
+ * value in the previous document. Its `rollBackTo` chain contains the shopper's earlier values.
  */
 export function isDeclaredValueOrEarlierUserInput(declared: OptimisticValue, value: unknown): boolean {
   return deepEqual(declared.value, value) || wasSetByUser(declared.rollBackTo, value);
@@ -32,7 +32,8 @@ function wasSetByUser(current: OptimisticValue | undefined, value: unknown): boo
 }
 
 /**
- * Sets a new value. If it comes from an edit, an earlier value is kept, to be restored if the backend refuses the edit.
+ * Returns the new value. If an edit has set it, the result also contains the value to restore if the backend refuses
+ * the edit.
  */
 export function createOptimisticValue<T>(
   current: OptimisticValue<T> | undefined,
@@ -44,43 +45,43 @@ export function createOptimisticValue<T>(
 }
 
 /**
- * Returns the chain of values to restore if the backend refuses a new edit. Leaves out values that are no longer needed
- * for that.
+ * Returns the value to restore if the backend refuses a new edit. Its `rollBackTo` chain only contains values that may
+ * still be needed.
  */
 function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T> | undefined): OptimisticValue<T> | undefined {
   if (!(current?.source instanceof Edit)) return current;
   const { value, source, rollBackTo } = current;
-  // This edit has already set the value once. If it is refused, the value from before the edit is restored.
+  // The same edit sets the value a second time, so the value from before its first change is restored.
   if (source === edit) return rollBackTo;
-  // A value that was never sent is left out. Example: a slider passes $5 on its way to $8. If $8 is refused, the value
-  // from before $5 returns. But if an order has sent the $5, a later document may repeat it, so the $5 stays in the
-  // `rollBackTo` chain, to be recognised as an old value.
-  if (source.isReplacedWithoutOwnCall && !source.includingCall) return rollBackTo;
-  const mayBeSkipped = isSkippedByRollBack(source) || source.mayStillFail;
-  return mayBeSkipped ? current : { value, source };
+  // Values that were never sent are skipped. Example: a slider passes $5 on its way to $8. If the $8 is refused, the
+  // value from before $5 is restored. If an order has sent the $5, it is kept, so that a document that repeats it is
+  // recognised as outdated.
+  const wasNeverSent = source.isReplacedWithoutOwnCall && !source.includingCall;
+  if (wasNeverSent) return rollBackTo;
+  const needsOlderValues = isSkippedByRollBack(source) || source.mayStillFail;
+  return needsOlderValues ? current : { value, source };
 }
 
 /**
- * Inserts the value of a late response into the `rollBackTo` chain, below all edits that the response doesn't reflect.
- * The value is shown if the backend refuses these edits. Example: a page is requested at 0 ms, and the shopper chooses
- * Tuesday at 100 ms. At 400 ms, the response says Friday. Tuesday stays, but if the backend refuses Tuesday, Friday is
- * shown.
+ * Returns the current value with the value of a late response as the value to restore. Example: a page is requested,
+ * and the shopper chooses Tuesday. Then the response arrives and says Friday. Tuesday stays, but if the backend refuses
+ * Tuesday, Friday is shown.
  */
 export function withRollBackValue<T>(current: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
-  // Only edits can be refused. The current value isn't an edit, so it is never rolled back, and needs no value to
-  // restore.
+  // Only edits can be refused, so any other value needs no value to restore.
   if (!(current.source instanceof Edit)) return current;
   const earlier = current.rollBackTo && findLatestUnrefusedValue(current.rollBackTo);
-  const replacesEarlier = !earlier?.source || source.reflects(earlier.source);
-  if (!replacesEarlier) return { ...current, rollBackTo: withRollBackValue(earlier, value, source) };
+  // The value to restore is itself newer than the response. The response's value is only needed if both are refused.
+  if (earlier?.source && !source.reflects(earlier.source))
+    return { ...current, rollBackTo: withRollBackValue(earlier, value, source) };
   // The shopper's earlier values stay in the chain, so that they are recognised when a later document repeats them.
   const valuesOfShopper = earlier?.source instanceof Edit ? earlier : earlier?.rollBackTo;
   return { ...current, rollBackTo: { value, source, rollBackTo: valuesOfShopper } };
 }
 
 /**
- * Returns the current value. If the backend has refused it, returns the latest earlier value that a rollback may
- * restore, or else the oldest value.
+ * Returns the current value, unless the backend has refused it. In that case, returns the latest earlier value that can
+ * be restored. If there is none, returns the oldest value.
  */
 export function findLatestUnrefusedValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   if (!(current.source instanceof Edit && current.source.hasFailed)) return current;
@@ -90,8 +91,8 @@ export function findLatestUnrefusedValue<T>(current: OptimisticValue<T>): Optimi
 }
 
 /**
- * Whether a rollback skips the value of an edit: the backend has refused it, or the shopper replaced it before it got a
- * request of its own, such as the $5 that a slider passes on its way to $8.
+ * Whether a rollback doesn't restore this value, because the backend has refused it, or because the shopper replaced it
+ * before it was sent. Example: a slider passes $5 on its way to $8.
  */
 function isSkippedByRollBack(source: Source | undefined): boolean {
   return source instanceof Edit && (source.hasFailed || source.isReplacedWithoutOwnCall);

@@ -2,13 +2,13 @@ import { delay, reactionTimeMs } from '../../platform/timeLimits';
 import { CauseChain } from './causeChain';
 
 /**
- * The app's logical clock: counts edits, and requests being created, sent and answered. All pages share the clock,
- * because they share states.
+ * The app's logical clock. It counts events: an edit is made, or a request is created, sent or answered. All pages
+ * share the clock, because they share states.
  */
 let latestLogicalTime = 0;
 /**
- * The last two changes that the backend has answered, on any page. Two are needed: if a change is the latest itself,
- * `mayMissRecentChange` compares it with the one before.
+ * The last two changes that the backend has answered, on any page. `mayMissRecentChange` compares a request with the
+ * latest change. If the request is the latest change itself, it is compared with the change before.
  */
 let latestAnsweredChanges: readonly RoundTrip[] = [];
 
@@ -24,16 +24,16 @@ export interface ValueHolder {
 }
 
 /**
- * One thing that the shopper has done, such as choosing a day, with everything that changed because of it: the control,
- * the page's state, and sums calculated from them. If the backend refuses the edit, all of that is rolled back
- * together. Observers create edits, too, when they recalculate something.
+ * One thing that the shopper has done, such as choosing a day. The edit sets the value of a control, and may also
+ * change the page's state. If the backend refuses the edit, all these values are rolled back together. Observers create
+ * edits, too, when they recalculate something.
  */
 export class Edit {
   readonly createdAt = ++latestLogicalTime;
   readonly chain: CauseChain;
   /**
-   * The latest request that was made for this edit alone. Only its response tells whether the backend has accepted the
-   * edit.
+   * The latest request that was made for this edit alone. Only the response to this request tells whether the backend
+   * has accepted the edit.
    */
   ownCall: RoundTrip | undefined;
   /** The latest request that contains the value of this edit but wasn't made for the edit, such as an order. */
@@ -50,9 +50,9 @@ export class Edit {
   private search: 'running' | 'found' | 'refused' | undefined;
 
   /**
-   * `cause` is the earlier edit or response that last changed the component on which this edit is made. If observers
-   * make this edit, `triggeredBy` is the change that triggered them, and `cascadeDepth` is the number of observer runs
-   * in a row that led to this edit.
+   * `cause` is the latest earlier change to the component that is edited now. `triggeredBy` and `cascadeDepth` are only
+   * set if observers make this edit: `triggeredBy` is the change that started the observers, and `cascadeDepth` is how
+   * many observer runs have triggered each other.
    */
   constructor(
     cause?: Source,
@@ -63,8 +63,8 @@ export class Edit {
   }
 
   /**
-   * The edit that started the chain of observer runs leading to this edit, usually an edit by the shopper. An edit that
-   * wasn't triggered by another edit is its own root.
+   * The shopper's edit that has led to this one. Example: the shopper changes an amount, and observers then calculate
+   * the total with an edit of their own. For all other edits, this is the edit itself.
    */
   get originalEdit(): Edit {
     return this.triggeredBy instanceof Edit ? this.triggeredBy.originalEdit : this;
@@ -95,15 +95,17 @@ export class Edit {
   }
 
   /**
-   * Whether a response that repeats the value from before this edit may undo the edit. Example: a button selects two
-   * seats, and an order books them. The next page says again that no seats are selected, and this is correct.
+   * Whether a document may undo this edit by sending the old value again. Example: the shopper selects two seats and
+   * books them. On the next page, no seats are selected again, which is correct.
    */
   get canBeOverwrittenByUnchangedDocumentValue(): boolean {
     const { triggeredBy, ownCall, isInputValue, isReplaced, includingCall } = this.originalEdit;
-    const isCalculatedFromResponse = triggeredBy !== undefined;
-    if (isCalculatedFromResponse || ownCall) return true;
-    // An accepted order doesn't prove that the backend has stored the value of each control. So a value that a control
-    // still shows isn't overwritten.
+    // Observers have calculated the value from a response, so the shopper hasn't chosen it.
+    if (triggeredBy) return true;
+    // The backend has received this very edit, so the old value is its decision.
+    if (ownCall) return true;
+    // A value that a control still shows is kept: an accepted order doesn't prove that the backend has stored the value
+    // of every control.
     const isShownByControl = isInputValue && !isReplaced;
     return !isShownByControl && includingCall?.result === 'accepted';
   }
@@ -130,8 +132,8 @@ export class Edit {
   }
 
   /**
-   * Called when a search, or another request that changes nothing at the backend, is made for this edit. If an earlier
-   * search was already accepted or refused, `search` keeps that result.
+   * Called when a search, or another request that changes nothing at the backend, is made for this edit. If the search
+   * is a repetition, the result of the earlier search stays until the new response arrives.
    */
   markSearchStarted(): void {
     this.search ??= 'running';
@@ -157,24 +159,24 @@ export class Edit {
 }
 
 /**
- * How much a request adds to the depth of a cascade of observers. Observers that send a request because of the previous
- * response are stopped sooner than observers that only calculate.
+ * Observers can trigger each other in an endless loop, so the number of steps in such a chain is limited. A request
+ * counts as this many steps, so that a loop that sends requests is stopped early.
  */
 const cascadeDepthOfRoundTrip = 5;
 
 /**
- * The times at which a request was created, sent and answered. They tell which edits the backend knew when it wrote the
- * response.
+ * The times at which a request was created, sent and answered. From these times, `reflects` decides which edits the
+ * backend knew when it wrote the response.
  */
 export class RoundTrip {
   readonly createdAt = ++latestLogicalTime;
   /**
-   * Identifies the HTTP request, which may combine several calls. A symbol, because values keep their round trip for a
-   * long time: a reference to the calls would keep their pages in memory.
+   * Identifies the HTTP request, which may combine several calls. This is a symbol and no reference to the calls. Round
+   * trips are kept for a long time, and would keep the pages of the calls in memory.
    */
   private batch: symbol | undefined;
   sentAt = this.createdAt;
-  /** When the response came. Only set for requests that change something at the backend. */
+  /** When the response arrived. Only set for requests that change something at the backend. */
   private answeredAt: number | undefined;
   /** How the request has ended. Undefined until there is a response. */
   result: 'accepted' | 'refused' | 'lost' | undefined;
@@ -194,19 +196,20 @@ export class RoundTrip {
   reflectsSearchesUntil = 0;
 
   /**
-   * `before` is the request that was answered last. It counts as the cause of a request that the page makes by itself.
+   * `latestAnswered` is the request that was answered most recently. If the page sends a request without an edit by the
+   * shopper, that answer counts as the cause.
    */
   constructor(
     readonly isChange: boolean,
     cause?: Edit,
-    before?: RoundTrip,
+    latestAnswered?: RoundTrip,
   ) {
-    this.chain = cause?.chain ?? new CauseChain(before?.chain);
+    this.chain = cause?.chain ?? new CauseChain(latestAnswered?.chain);
     this.cascadeDepth = cause?.cascadeDepth ? cause.cascadeDepth + cascadeDepthOfRoundTrip : 0;
   }
 
   /**
-   * Notes when the request is really sent, which may be later than its creation, because requests wait in the queue.
+   * Called when the request is sent. That may be long after it was created, because requests wait in the queue.
    * Requests that are sent together have the same `batch`.
    */
   markSent(batch?: symbol): void {
@@ -214,7 +217,6 @@ export class RoundTrip {
     this.sentAt = ++latestLogicalTime;
   }
 
-  /** Notes how the request has ended. */
   recordResult(result: NonNullable<RoundTrip['result']>): void {
     this.result = result;
     if (this.isChange) this.answeredAt = ++latestLogicalTime;
@@ -225,8 +227,8 @@ export class RoundTrip {
   }
 
   /**
-   * Whether the backend answered another change after this request was sent. This response may then have been written
-   * without that change.
+   * Whether the backend answered another change after this request was sent. The response to this request may then lack
+   * that change.
    */
   get mayMissRecentChange(): boolean {
     return latestAnsweredChanges.some((other) => other !== this && !other.isAnsweredBeforeSending(this));
@@ -242,40 +244,36 @@ export class RoundTrip {
   }
 
   /**
-   * Whether the backend knew the edit when it wrote this response. An edit can reach the backend in several ways. The
-   * first one that applies to the edit decides.
+   * Whether the backend knew the edit when it wrote this response. That depends on how the edit is sent: with a request
+   * of its own, with a search, with an order, or not at all.
    */
   private isResponseNewerThanEdit(edit: Edit): boolean {
-    // The backend can't know an edit that still has to be sent.
+    // The edit still has to be sent.
     if (edit.isPostponed) return false;
-    // A request was made for this edit alone, such as for the choice of a day.
     if (edit.ownCall) return this.reflectsOrWasRefused(edit.ownCall);
-    // The backend doesn't store search texts and filters. A response only reflects them if its request contained them.
+    // The backend doesn't store search texts and filters, so each request has to contain them.
     if (edit.hasStartedSearch) return this.reflectsSearchesUntil >= edit.createdAt;
-    // Observers run one frame after the change that triggered them. A value that they calculate is treated as if it had
-    // been set together with that change. Example: a price changes, the page is requested 5 ms later, and observers
-    // calculate the sum after 16 ms. The response to the page request replaces that sum, too.
+    // Observers have calculated the value, such as a total, from a value that changed before. A response that is newer
+    // than the changed value is newer than the total, too.
     if (edit.triggeredBy) return this.reflects(edit.triggeredBy);
-    // An order contained the value, such as the comment in a text field.
     if (edit.includingCall) return this.reflectsOrWasRefused(edit.includingCall);
-    // The edit was never sent, so the backend needn't know it. The response to any later request may replace its value.
+    // The edit was never sent, so no response can contain its value. Any later response may replace the value.
     return this.createdAt > edit.createdAt;
   }
 
-  /** Whether this response replaces the values of the other one. The response that arrives last may be older. */
+  /** Whether the values in this response count as newer than those in the other one, which may have arrived later. */
   private isResponseNewerThan(other: RoundTrip): boolean {
-    // Of two searches, the one that the shopper started later wins, even if the earlier search was repeated since.
+    // Of two searches, the one that the shopper started later counts as newer, even if the earlier one was repeated
+    // since.
     if (this.searchedAt && other.searchedAt && this.searchedAt !== other.searchedAt)
       return this.searchedAt > other.searchedAt;
     // The backend handles calls of the same HTTP request in the order in which they were created.
     if (this.batch && this.batch === other.batch) return this.createdAt > other.createdAt;
-    // The other request has made a change. If this request was sent while the change was still unanswered, the backend
-    // may have handled this request first. Example: "Add" is sent at 0 ms, a search at 100 ms, and the response to
-    // "Add" arrives at 200 ms. This response contains the new product, but the results of the search may not.
+    // The other request is a change, such as "Add". If this request was sent before "Add" was answered, the backend may
+    // have handled this request first, so its response may lack the new product.
     if (other.isChange) return other.isAnsweredBeforeSending(this);
-    // This request has made a change, and the backend may have written the other response before that change. So this
-    // response replaces the other's values. That doesn't apply if the other response is a whole page: a page that may
-    // lack a change is loaded again, and its values stay until then.
+    // This request is a change, so the other response may have been written before the change. Exception: if a whole
+    // page may lack a change, the page is loaded again, and its values stay until then.
     if (this.isChange && !other.isPageLoad) return !this.isAnsweredBeforeSending(other);
     return this.sentAt > other.sentAt;
   }
@@ -285,8 +283,8 @@ export class RoundTrip {
   }
 
   /**
-   * Whether this response reflects a change. Also true if the backend has refused the change, because there is nothing
-   * to reflect then.
+   * Whether this response contains the result of a change. If the backend has refused the change, there is no result
+   * that could be missing, so this is true as well.
    */
   reflectsOrWasRefused(change: RoundTrip): boolean {
     return change.result === 'refused' || this.reflects(change);
@@ -297,7 +295,7 @@ export class RoundTrip {
 interface OutdatedPeriod {
   /** When the old value appeared on the screen. */
   readonly start: number;
-  /** The time by which the shopper can have noticed the new value. Undefined until then. */
+  /** When the new value has been on the screen long enough for the shopper to notice it. Undefined before that. */
   end?: number;
 }
 
@@ -311,9 +309,7 @@ export type Source = Edit | RoundTrip;
 export class Timeline {
   /** The source of the document that is being drawn. */
   drawnSource: Source | undefined;
-  /**
-   * For each part that arrived after the page itself, such as a replaced node: the edit or response that it comes from.
-   */
+  /** The edits or responses from which parts of the page come, such as a node that was replaced later. */
   private readonly sources = new WeakMap<object, Source>();
   private latestAnswered: RoundTrip | undefined;
   /** The periods in which a control showed a value that the page has since replaced. */
@@ -359,9 +355,9 @@ export class Timeline {
   }
 
   /**
-   * Called when the page has replaced a value that was on the screen since `oldValueShownAt`. Orders that the shopper
-   * pressed since then aren't sent, and neither are those of the next half second: until then, the shopper may not have
-   * noticed the new value.
+   * Called when a new value replaces one that was on the screen since `oldValueShownAt`. Orders that the shopper
+   * pressed between `oldValueShownAt` and half a second from now aren't sent, because the shopper may not have noticed
+   * the new value.
    */
   addOutdatedPeriodUntilChangeNoticed(oldValueShownAt: number): void {
     const period: OutdatedPeriod = { start: oldValueShownAt };
@@ -379,7 +375,7 @@ export class Timeline {
     this.outdatedPeriods = [...this.outdatedPeriods, { start, end }];
   }
 
-  /** Whether the screen showed an outdated value at this time, or a new one that the shopper can't have noticed yet. */
+  /** Whether the shopper may have seen an outdated value at this time. */
   isInOutdatedPeriod(time: number): boolean {
     return this.outdatedPeriods.some(({ start, end = Number.POSITIVE_INFINITY }) => start < time && time < end);
   }
@@ -414,21 +410,20 @@ export class Timeline {
   }
 
   /**
-   * Whether a value in a document may replace the current value, which comes from `currentSource`. A document that only
-   * repeats the value of earlier documents doesn't undo an edit that the backend has neither accepted nor refused yet.
+   * Whether a value in a document may replace the current value, which `currentSource` has set. `isNewInDocuments`
+   * tells whether the value differs from that in earlier documents.
    */
   mayDocumentOverwrite(document: object, currentSource: Source | undefined, isNewInDocuments: boolean): boolean {
     const source = this.sourceOrCurrentlyDrawnSource(document);
-    // Some nodes come from an action instead of a response. If they repeat an old value, that doesn't mean that the
-    // backend still has this value.
+    // The node comes from an action instead of a response. Such a node was written earlier, so an old value in it
+    // doesn't show that the backend still has this value.
     if (!(source instanceof RoundTrip)) return isNewInDocuments;
     // The current value is only a default.
     if (!currentSource) return true;
-    // The document was written before the backend knew the current value.
     if (!source.reflects(currentSource)) return false;
-    // The document may still have the value from before an edit, because the backend doesn't store every value that an
-    // order contains. Such a document only undoes the edit if `canBeOverwrittenByUnchangedDocumentValue` allows that.
-    const isRepeatedAfterEdit = !isNewInDocuments && currentSource instanceof Edit;
-    return !isRepeatedAfterEdit || currentSource.canBeOverwrittenByUnchangedDocumentValue;
+    if (isNewInDocuments || currentSource instanceof RoundTrip) return true;
+    // The document still has the value from before the edit. That doesn't always mean that the backend has refused the
+    // edit, because the backend doesn't store every value that an order contains.
+    return currentSource.canBeOverwrittenByUnchangedDocumentValue;
   }
 }
