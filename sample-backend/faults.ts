@@ -3,10 +3,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { ShopRequest } from './shopRequest';
 
 /**
- * Simulates a backend with problems. Requests choose the fault with the field "answer": "slow" delays the response by
- * three seconds, "never" sends none, "error" sends status 500 without a body, "page" a web page instead of JSON,
- * "broken" half a document, "signedOut" status 401.
- * Returns whether the request has been dealt with.
+ * Simulates a backend with problems. `fault` says which problem, such as "slow". Returns true if the request must get no
+ * other response.
  */
 export async function simulateFault(fault: string | undefined, response: ServerResponse): Promise<boolean> {
   const send = (status: number, type: string, content = '') => {
@@ -17,12 +15,15 @@ export async function simulateFault(fault: string | undefined, response: ServerR
     case 'slow':
       await wait(3000);
       return false;
+    // The request gets no response at all.
     case 'never':
       return true;
     case 'error':
       return send(500, 'application/json');
+    // A web page instead of JSON. Public networks respond like this until somebody has signed in to them.
     case 'page':
       return send(200, 'text/html', '<h1>Welcome to the hotel network</h1>');
+    // The first half of a document.
     case 'broken':
       return send(200, 'application/json', '{"render": [{"type": "pa');
     case 'signedOut':

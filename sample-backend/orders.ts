@@ -113,14 +113,13 @@ export function storeDeliveryDetails(owner: CheckoutOwner, changes: Partial<Deli
 
 /** Returns the delivery details that a request contains. With `onlyField`, returns only the field with this name. */
 export function parseDeliveryDetails(fields: ShopRequest['fields'], onlyField?: string): Partial<DeliveryDetails> {
-  const details: Partial<DeliveryDetails> = {
-    ...fields,
-    ...(fields.date && { date: dateFromTodayOrTimestamp(fields.date) }),
-  };
-  const keys = deliveryKeys.filter(
-    (key) => details[key] !== undefined && (onlyField === undefined || key === onlyField),
-  );
-  return Object.fromEntries(keys.map((key) => [key, details[key]?.trim()]));
+  const keys = onlyField === undefined ? deliveryKeys : deliveryKeys.filter((key) => key === onlyField);
+  const details = keys.flatMap((key) => {
+    const value = fields[key]?.trim();
+    if (value === undefined) return [];
+    return [[key, key === 'date' ? dateFromTodayOrTimestamp(value) : value]];
+  });
+  return Object.fromEntries(details);
 }
 
 type OrderRequest = Pick<ShopRequest, 'ownerId' | 'phoneId' | 'fields'>;
@@ -168,12 +167,19 @@ function createOrderFromCart(request: OrderRequest): NewOrder {
 
 /** Returns an error message if the shop can't accept the order. */
 function findOrderError(order: NewOrder, request: OrderRequest): string | undefined {
-  const { lines, total, name, street, phone, date, time, payment } = order;
+  return findCartError(order, request) ?? findDeliveryDetailsError(order);
+}
+
+function findCartError({ lines, total }: NewOrder, request: OrderRequest): string | undefined {
   if (total === deliveryFeeCents) return 'Your cart is empty.';
   if (total - deliveryFeeCents < minOrderCents) return `We deliver products for ${formatMoney(minOrderCents)} or more.`;
   // The total on the screen may be outdated. The shopper must see the new total before ordering.
   if (request.fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
   if (pointsSpentOn(lines) > pointsLeftAfterOrders(request)) return 'Your points are not enough for these gifts.';
+  return undefined;
+}
+
+function findDeliveryDetailsError({ name, street, phone, date, time, payment }: NewOrder): string | undefined {
   // The app sends an order even if the form has errors, so the backend has to check all fields again.
   if (!name || !containsListedStreetAndNumber(street)) return 'Please look at your address again.';
   if (new RegExp(shortPhoneNumberPattern).test(phone)) return 'Please look at your phone number again.';

@@ -28,14 +28,11 @@ function writeTypesOfOldestBrowsers(library, firstLine) {
 function removeNewerFeatures(types) {
   const { body } = parseSync('types.d.ts', types).program;
   const inheritors = findInheritors(body);
-  let result = '';
-  let position = 0;
-  for (const { start, end } of body.flatMap((statement) => findNewerFeatures(statement, inheritors))) {
-    // Also removes the line break and the indentation before the feature.
-    result += types.slice(position, types.lastIndexOf('\n', start));
-    position = end;
-  }
-  return result + types.slice(position);
+  const newerFeatures = body.flatMap((statement) => findNewerFeatures(statement, inheritors));
+  // The text between two removed features is kept, without the line break and the indentation before the second one.
+  const startsOfKeptParts = [0, ...newerFeatures.map(({ end }) => end)];
+  const endsOfKeptParts = [...newerFeatures.map(({ start }) => types.lastIndexOf('\n', start)), types.length];
+  return startsOfKeptParts.map((start, index) => types.slice(start, endsOfKeptParts[index])).join('');
 }
 
 /** Returns the parts of a declaration that the oldest supported browsers lack: the whole declaration, or some members. */

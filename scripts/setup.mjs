@@ -19,21 +19,24 @@ export function installMissingPackagesOrExit() {
 
 /** Returns the path of a Chromium browser. If none is installed, tries to install one with apt-get. */
 export function findOrInstallChromiumOrExit() {
-  const found = findChromium();
-  if (found) return found;
-  if (process.platform === 'linux' && process.getuid?.() === 0 && onPath('apt-get')) {
-    console.log('Installing Chromium ...');
-    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-    const options = { stdio: ['ignore', 'ignore', 'inherit'], env };
-    spawnSync('apt-get', ['update'], options);
-    spawnSync('apt-get', ['install', '-y', '--no-install-recommends', 'chromium'], options);
-  }
-  const now = findChromium();
-  if (now) return now;
+  if (!findChromium()) installChromiumIfAllowed();
+  const path = findChromium();
+  if (path) return path;
   console.error(
     'The tests need a Chromium: install it (on Debian: apt-get install chromium), or name one with CHROMIUM=PATH.',
   );
   process.exit(1);
+}
+
+/** Installs Chromium with apt-get. On most systems, only the user root may do that. */
+function installChromiumIfAllowed() {
+  const isRootOnLinux = process.platform === 'linux' && process.getuid?.() === 0;
+  if (!isRootOnLinux || !onPath('apt-get')) return;
+  console.log('Installing Chromium ...');
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  const options = { stdio: ['ignore', 'ignore', 'inherit'], env };
+  spawnSync('apt-get', ['update'], options);
+  spawnSync('apt-get', ['install', '-y', '--no-install-recommends', 'chromium'], options);
 }
 
 /**

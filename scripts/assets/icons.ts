@@ -45,23 +45,22 @@ export function serveAndCopyIconsPlugin(): Plugin {
   };
 }
 
-const loaded = new Map<Family, Map<string, string>>();
+const loaded = new Map<Family, ReadonlyMap<string, string>>();
 
 /**
  * Returns the SVG texts of all icons of a family, by file name. Each icon has two file names, such as "activity.svg" and
  * "u-e900.svg".
  */
-export function loadIconSvgsByFileName(family: Family): Map<string, string> {
-  let files = loaded.get(family);
-  if (!files) {
-    files = new Map();
-    for (const { name, code, svg } of drawings[family]()) {
-      files.set(`${name}.svg`, svg);
-      files.set(`u-${code.toString(16)}.svg`, svg);
-    }
-    loaded.set(family, files);
+export function loadIconSvgsByFileName(family: Family): ReadonlyMap<string, string> {
+  const loadedSvgs = loaded.get(family);
+  if (loadedSvgs) return loadedSvgs;
+  const svgs = new Map<string, string>();
+  for (const { name, code, svg } of drawings[family]()) {
+    svgs.set(`${name}.svg`, svg);
+    svgs.set(`u-${code.toString(16)}.svg`, svg);
   }
-  return files;
+  loaded.set(family, svgs);
+  return svgs;
 }
 
 interface Drawing {
