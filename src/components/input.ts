@@ -44,15 +44,15 @@ export interface InputOptions<T> {
 }
 
 /**
- * The value of a control. It comes from the document or the page's state until the shopper sets another value. The
- * shopper's value stays until the document or the state changes. As soon as the shopper has set a value, the screen and
- * all requests use it.
+ * The value of a control: that of the document or the page's state, until the shopper sets another value. The shopper's
+ * value stays until the document or the state changes. As soon as the shopper has set a value, the screen and all
+ * requests use this value.
  */
 export class Input<T> implements PageInput {
   edit: Edit | undefined;
   /**
-   * The only reference from edits to the input. It is weak, because global states keep edits for a long time. A strong
-   * reference would keep the input and its whole page in memory.
+   * The only reference from edits to the input. The reference is weak, because global states keep edits for a long
+   * time. A strong reference would keep the input and its whole page in memory.
    */
   readonly holder = createWeakHolder(new WeakRef(this));
   /** Whether a document has ever contained the value. If so, a later document without a value clears the input. */
@@ -104,7 +104,7 @@ export class Input<T> implements PageInput {
     const givenValue = readGivenValue();
     const isNewDocument = document && document !== this.appliedDocument;
     const isNewValue = !deepEqual(givenValue, this.lastGivenValue);
-    // The next call only applies what has changed since this one.
+    // The next call compares the document and the value with these, so that each change is applied only once.
     this.appliedDocument = document ?? this.appliedDocument;
     this.lastGivenValue = givenValue;
     if (isNewDocument) this.applyDocumentAndBlockOutdatedOrders(document, givenValue);
@@ -151,9 +151,9 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Remembers the value of a document, to recognise a new value in later documents. While the shopper's edit is on its
-   * way to the backend, a document can't replace the edit. But its value may be newer, because it was chosen on another
-   * phone. So the value isn't remembered: if a later document repeats it, it counts as new and replaces the edit.
+   * Remembers the value of a document, to recognise a new value in later documents. A document that was requested while
+   * the shopper's edit was still being sent can't replace the edit. But its value may come from another phone. So this
+   * value isn't remembered: if a later document has the same value, the value counts as new and replaces the edit.
    */
   private rememberDocumentValueUnlessRequestedDuringEdit(document: JsonMap, value: T): void {
     if (!this.page.timeline.wasRequestedWhileEditPending(document, this.edit)) this.declaredValue = value;
@@ -363,8 +363,8 @@ export class Input<T> implements PageInput {
 }
 
 /**
- * This function is outside the class, because a function created in the class would refer to `this`, and keep the input
- * in memory.
+ * Returns the object through which an edit can roll back the input. The function is outside the class, because a
+ * function created in the class would refer to `this`, and keep the input in memory.
  */
 function createWeakHolder(input: WeakRef<Pick<Input<unknown>, 'rollBackRefusedEditUnlessText'>>): ValueHolder {
   return { rollBack: () => input.deref()?.rollBackRefusedEditUnlessText() };

@@ -94,7 +94,7 @@ function restoreInput({ value, seen: valueBeforeEdit, edit }: InputSetByUser, pa
   return input;
 }
 
-/** Calls `read` and returns the names of the properties that it has used. */
+/** Calls `read` and returns the names of the properties that `read` has used. */
 function findReadProperties<P>(properties: P, read: (properties: P) => unknown): readonly string[] {
   const names = new Set<string>();
   const getAndNoteName = (target: object, name: string | symbol) => {

@@ -4,7 +4,7 @@ import { Edit, type Source, type Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/codecs';
 
 /**
- * An amount in a document, and the amount that the backend has stored. They differ if the document only suggests an
+ * An amount in a document, and the amount that the backend has stored. The two differ if the document only suggests an
  * amount.
  */
 export interface DocumentAmount {
@@ -234,8 +234,9 @@ export class Amount {
   }
 
   /**
-   * All pages show the shopper's edit. A quantity without an edit comes from the document of this page, so it only
-   * affects this page.
+   * Returns the amounts that change with the response to a request. All pages show the shopper's edit, so the response
+   * concerns all of them. A quantity without an edit comes from the document of this page, so the response only
+   * concerns this page.
    */
   private findAmountsAffectedBy(edit: Edit | undefined): readonly Amount[] {
     return edit ? this.amountsOnAllPages : [this];

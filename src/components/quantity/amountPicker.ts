@@ -274,7 +274,7 @@ export class AmountPicker implements PageInput {
     this.typing = undefined;
     // Without another number, nothing changes: an untouched 0 isn't raised to the minimum.
     const hasTypedOtherNumber = wanted !== shownQuantity;
-    // After the shopper has left the page, they wouldn't see that the amount changes.
+    // After the shopper has left the page, the amount isn't changed, because the shopper wouldn't notice the change.
     if (hasTypedOtherNumber && !this.page.outbox.isLeft) {
       const wantedOrMin = Math.max(wanted, this.options.start);
       this.changeAmountAndSend(this.clampToLimitsOrKeepPreviousIfGroupIsFull(wantedOrMin), 'edit');

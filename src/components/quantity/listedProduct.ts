@@ -61,8 +61,8 @@ export class ListedProduct {
   }
 
   /**
-   * Called when the list is sent. If the request fails, the shopper's amount isn't rolled back, so that they can send
-   * this amount again.
+   * Called when the list is sent. If the request fails, the shopper's amount stays on the screen, so that the shopper
+   * can send it again.
    */
   markAsSentAndShowOnAllPages(): ChangeCallbacks {
     this.setQuantityKnownToBackendAndNotifyList(this.currentAmount.shownQuantity);

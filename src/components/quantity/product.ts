@@ -75,8 +75,8 @@ export class Product {
   }
 
   /**
-   * Called when a picker is connected to this product. If the picker belonged to another product before, it gets the
-   * amount of this product.
+   * Called when a picker is connected to this product. If the picker belonged to another product before, the picker now
+   * shows the amount of this product.
    */
   updateSharedAmountIfProductChanged(previousProduct: Product | undefined): void {
     if (previousProduct !== this) this.updateSharedAmountAndBlockOutdatedOrders(previousProduct?.documentValues);

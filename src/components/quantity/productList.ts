@@ -11,7 +11,7 @@ import { SharedLimit } from './sharedLimit';
 
 /**
  * The state of the button that sends a list: the list can be sent ("enabled"), or sent again after a change ("update").
- * It can't be sent if it is incomplete ("disabled") or hasn't changed since it was sent ("pressed").
+ * The list can't be sent if it is incomplete ("disabled") or hasn't changed since it was sent ("pressed").
  */
 export type ListState = 'enabled' | 'update' | 'disabled' | 'pressed';
 

@@ -56,7 +56,10 @@ export class QuantityModel {
     this.runActionsForSelectedAmount();
   }
 
-  /** False for an amount that is only suggested: it doesn't count before the shopper selects it. */
+  /**
+   * Whether the backend has stored the selected amount, and the limits allow this amount. False for an amount that is
+   * only suggested.
+   */
   private get isAmountConfirmedAndAllowed(): boolean {
     const { amount, confirmed } = this.picker.view();
     return amount === confirmed && amount === clampToSelectableAmount(amount, this.properties);

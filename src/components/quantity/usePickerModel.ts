@@ -32,7 +32,7 @@ interface PickerModel<P> {
   updatePropertiesAndAmounts(properties: P): void;
   /**
    * Called after the component has appeared or changed. Some documents contain actions that run for the initial amount,
-   * even if the shopper never changes it.
+   * even if the shopper never changes this amount.
    */
   runActionsForNewInitialAmountIfRequested?(): void;
   readonly pickers: readonly AmountPicker[];
