@@ -5,8 +5,8 @@ import { createNetwork } from '../network/network';
 import { appInfo } from '../platform/appInfo';
 import { readBuildSettings } from '../platform/buildSettings';
 import { createDeviceServices } from '../platform/device';
+import { fetchWithoutFailureDuringUnload } from '../platform/fetchWithoutFailureDuringUnload';
 import type { KeyValueStore } from '../platform/keyValueStore';
-import { pageFetch } from '../platform/pageFetch';
 import { journeyAnswerKey, readStoredLocale, storeLocale } from '../platform/settings';
 import { delay } from '../platform/timeLimits';
 import { isLocalhost } from '../records/url';
@@ -71,7 +71,7 @@ export function createBaseServices(logError: (error: unknown) => void): BaseServ
     setTracker = resolve;
   });
   const network = createNetwork({
-    fetch: pageFetch,
+    fetch: fetchWithoutFailureDuringUnload,
     device,
     app: appInfo,
     pageInfo: (from = navigation.current?.path ?? firstPath) => ({

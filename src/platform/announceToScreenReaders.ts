@@ -1,6 +1,6 @@
 /**
- * Screen readers ignore a text that is put into a live region right after the region was created, so they get it a
- * little later.
+ * How long to wait before putting a message into the live region. Screen readers ignore a message that is added right
+ * after the region was created.
  */
 const announcementDelayMs = 150;
 

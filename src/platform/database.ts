@@ -8,14 +8,17 @@ export interface Table {
   put(values: Values): Promise<void>;
   /** Deletes all stored values, and then stores the given ones. */
   replace(values: Values): Promise<void>;
-  /** Rejects if the values can't be deleted, because they would then be back at the next start of the app. */
+  /**
+   * Deletes values. Rejects if that fails, because the caller must know: the values would be back at the next start of
+   * the app.
+   */
   remove(keys: readonly string[]): Promise<void>;
 }
 type Values = ReadonlyMap<string, unknown>;
 
 /**
- * Opens an IndexedDB database when it is first used, and again after an error or after the browser has closed it. If
- * the browser can't store a value, the table stays in memory until the app is closed.
+ * Opens an IndexedDB database when it is first used, and again after an error or after the browser has closed the
+ * database. If the browser can't store a value, the whole table stays in memory until the app is closed.
  */
 export function createLazyDatabaseWithMemoryFallback(name: string, tables: readonly string[]) {
   let opening: Promise<IDBDatabase> | undefined;
@@ -47,13 +50,13 @@ function openDatabase(name: string, tables: readonly string[], openAgainWhenUsed
       openAgainWhenUsed();
       reject(request.error);
     };
-    // A browser with damaged storage never answers. The app then keeps its data in memory. It doesn't open the database
-    // again, because it would have to wait each time.
+    // A browser with damaged storage never answers. After the timeout, the app keeps its data in memory. The database
+    // isn't opened a second time, because the app would have to wait for the timeout again.
     runAfterAwakeTime(timeLimits.database, () => reject(new Error('Opening the database takes too long.')));
   });
 }
 
-/** Closes the database when another tab needs it. Otherwise a newer version of the app could not open it there. */
+/** Closes the database when a newer version of the app opens it in another tab. Otherwise the newer version would wait. */
 function closeForNewerVersion(database: IDBDatabase, onClose: () => void): void {
   database.onclose = onClose;
   database.onversionchange = () => {
@@ -63,8 +66,8 @@ function closeForNewerVersion(database: IDBDatabase, onClose: () => void): void 
 }
 
 /**
- * Calls `run` when the phone has been awake for this time. A single long timer would expire as soon as the phone wakes
- * up, so each timer lasts only a second.
+ * Calls `run` when the phone has been awake for this time. The time is measured in steps of one second: a single long
+ * timer would also count the time during which the phone was asleep.
  */
 function runAfterAwakeTime(milliseconds: number, run: () => void): void {
   if (milliseconds <= 0) run();

@@ -22,7 +22,7 @@ export interface FileCache {
 const cacheName = 'file_cache';
 const maxFiles = 150;
 const maxLifetimeSeconds = 30 * 24 * 60 * 60;
-/** Response headers that store the time of writing (milliseconds since 1970) and the lifetime (seconds). */
+/** Headers of the cached responses: the time of writing (milliseconds since 1970) and the lifetime (seconds). */
 const writtenHeader = 'written-at';
 const lifetimeHeader = 'lifetime';
 
@@ -91,7 +91,7 @@ function listFiles(): Promise<FileList> {
 }
 
 function addAsMostRecentlyUsed(path: string, writtenAt: number, files: FileList): void {
-  // Without this, the file would keep its earlier position in the list.
+  // A `Map` keeps the position of a key that it already has. So the file is removed first, and then added at the end.
   files.delete(path);
   files.set(path, writtenAt);
 }

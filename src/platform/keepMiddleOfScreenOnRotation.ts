@@ -9,9 +9,8 @@ interface ScreenMiddle {
 }
 
 /**
- * When the phone is rotated, the element that was in the middle of the screen stays in the middle, or the focused text
- * field stays in view. Browsers keep the scroll position when content above changes its height, but not when the window
- * changes its width.
+ * Keeps the same content in view when the phone is rotated: the element that was in the middle of the screen, or the
+ * text field that has the focus. Browsers don't do this themselves when the width of the window changes.
  */
 export function keepMiddleOfScreenOnRotation(): void {
   let width = innerWidth;
@@ -32,7 +31,7 @@ export function keepMiddleOfScreenOnRotation(): void {
 }
 
 function findMiddle(scroller: Element): ScreenMiddle | undefined {
-  // A quarter from the left: in a grid with two columns, the exact middle would be the gap between the tiles.
+  // Looks at a quarter of the width. In a grid with two columns, the exact middle would be the gap between the tiles.
   const element = document.elementFromPoint(innerWidth / 4, innerHeight / 2);
   if (!element || !scroller.contains(element)) return undefined;
   const { top, height } = element.getBoundingClientRect();
@@ -40,7 +39,7 @@ function findMiddle(scroller: Element): ScreenMiddle | undefined {
 }
 
 function scrollToMiddle({ scroller, element, fraction }: ScreenMiddle): void {
-  // In the meantime, the element may have been removed, or the page may have scrolled back to its start.
+  // Since `findMiddle` found the element, it may have been removed, or the page may have scrolled back to its start.
   if (!element.isConnected || scroller.scrollTop === 0) return;
   const { top, height } = element.getBoundingClientRect();
   scroller.scrollBy({ top: top + fraction * height - innerHeight / 2, behavior: 'instant' });

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { loadChunkOrThrowWithRetryIfPossible, retryWhileCodeFailsToLoad, watchChunkLoading } from './loadChunk';
+import { loadChunkOrThrowWithRetryIfPossible, retryWhileCodeFailsToLoad, runAndReportChunkLoading } from './loadChunk';
 
 type Answer = () => Response | Promise<Response>;
 
@@ -94,16 +94,16 @@ test('loads a chunk again until that succeeds, unless a new release has removed 
   expect(run).toHaveBeenCalledOnce();
 });
 
-test('watchChunkLoading reports a slow chunk, but no quick one and none of another caller', async () => {
+test('runAndReportChunkLoading reports a slow chunk, but no quick one and none of another caller', async () => {
   const changes: boolean[] = [];
   const onChange = (isLate: boolean) => void changes.push(isLate);
   responses[`/${file('other')}`] = [never];
   const other = loadChunkOrThrowWithRetryIfPossible(run, [file('other')]).catch(() => {});
-  watchChunkLoading(() => loadChunkOrThrowWithRetryIfPossible(run, [file('quick')]), onChange);
+  runAndReportChunkLoading(() => loadChunkOrThrowWithRetryIfPossible(run, [file('quick')]), onChange);
   await vi.advanceTimersByTimeAsync(1000);
   expect(changes).toEqual([false]);
   responses[`/${file('slow')}`] = [refused];
-  watchChunkLoading(() => loadChunkOrThrowWithRetryIfPossible(run, [file('slow')]), onChange);
+  runAndReportChunkLoading(() => loadChunkOrThrowWithRetryIfPossible(run, [file('slow')]), onChange);
   await vi.advanceTimersByTimeAsync(900);
   expect(changes).toEqual([false, true]);
   await vi.advanceTimersByTimeAsync(20_000);

@@ -11,7 +11,10 @@ export class ChunkLoadError extends Error {
   }
 }
 
-/** Only a reload can help: the server no longer has the file, or the browser can't repeat an import that has failed. */
+/**
+ * An error that only a reload of the app can solve: the server no longer has the file, or the browser can't repeat an
+ * `import()` that has failed.
+ */
 class ReloadNeededError extends Error {}
 
 /**
@@ -24,8 +27,8 @@ const isCachedByServiceWorker = findOwnScriptInServiceWorkerCache();
 
 /**
  * Looks for this script in the cache of the service worker. If the script is there, all other files are there, too, and
- * the app needn't fetch them before an import. Keep this in a function: if top-level code makes a request, Chrome
- * parses the whole script again to find the line that made the request.
+ * the app needn't fetch them before an import. This code must stay in a function: if top-level code makes a request,
+ * Chrome parses the whole script again to find the line that made the request.
  */
 async function findOwnScriptInServiceWorkerCache(): Promise<unknown> {
   if (!globalThis.navigator?.serviceWorker?.controller) return undefined;
@@ -37,9 +40,9 @@ const fileRequests = new Map<string, Promise<void>>();
 const styleRequests = new Map<string, Promise<void>>();
 
 /**
- * Runs each `import()` of the built app; `scripts/builtPage.ts` inserts the call. In Chrome up to version 150, an
- * import that failed can't be repeated. So all needed files are fetched first, and the import finds them in the
- * browser's cache.
+ * Loads a part of the app's code. In the built app, each `import()` runs through this function, because
+ * `scripts/builtPage.ts` inserts a call. In Chrome up to version 150, an `import()` that has failed can't be repeated. So all needed files are
+ * fetched first, and the `import()` finds them in the browser's cache.
  */
 export async function loadChunkOrThrowWithRetryIfPossible<T>(
   importChunk: () => Promise<T>,
@@ -51,7 +54,7 @@ export async function loadChunkOrThrowWithRetryIfPossible<T>(
       throw new ReloadNeededError(error);
     });
     const styleSheets = neededFiles.filter(isStyleSheet);
-    const addingStyles = styleSheets.map((file) => shareRequest(styleRequests, file, addStyleSheet));
+    const addingStyles = styleSheets.map((file) => findOrStartRequest(styleRequests, file, addStyleSheet));
     const [chunk] = await Promise.all([importing, ...addingStyles]);
     return chunk;
   } catch (error) {
@@ -68,10 +71,12 @@ export async function loadChunkOrThrowWithRetryIfPossible<T>(
  * for them would delay the first page, and until that page is shown, the app can't offer a retry.
  */
 async function preloadStartFilesAndFetchOthers(files: readonly string[]): Promise<void> {
-  for (const file of files) if (startFilePattern.test(file) && !isStyleSheet(file)) preload(file);
+  for (const file of files) if (startFilePattern.test(file) && !isStyleSheet(file)) preloadScript(file);
   if (await isCachedByServiceWorker) return;
   const laterFiles = files.filter((file) => !startFilePattern.test(file));
-  await trackLoading(Promise.all(laterFiles.map((file) => shareRequest(fileRequests, file, fetchWithRetry))));
+  await addToLoadingChunksUntilLoaded(
+    Promise.all(laterFiles.map((file) => findOrStartRequest(fileRequests, file, fetchWithRetry))),
+  );
 }
 
 /**
@@ -93,7 +98,7 @@ export async function retryWhileCodeFailsToLoad<T>(load: () => Promise<T>, first
 }
 
 const loadingChunks = new Set<Promise<unknown>>();
-/** Called when `loadingChunks` has changed and then stayed the same for `reportDelayMs`. */
+/** Functions to call when `loadingChunks` has changed and then stayed the same for `reportDelayMs`. */
 const loadingListeners = new Set<() => void>();
 /** A code chunk that loads faster than this isn't reported, because the loading indicator would only flash. */
 const reportDelayMs = 150;
@@ -107,7 +112,7 @@ let reportTimer: ReturnType<typeof setTimeout> | undefined;
  * as its own. If another part of the app loads code at the same time, the indicator may turn a little longer, but never
  * longer than the function runs.
  */
-export function watchChunkLoading(run: () => unknown, onChange: (isLoading: boolean) => void): void {
+export function runAndReportChunkLoading(run: () => unknown, onChange: (isLoading: boolean) => void): void {
   const earlierChunks = new Set(loadingChunks);
   const result = run();
   if (!(result instanceof Promise)) return;
@@ -121,7 +126,7 @@ export function watchChunkLoading(run: () => unknown, onChange: (isLoading: bool
 }
 
 /** Lists the chunk in `loadingChunks` until it has loaded. */
-async function trackLoading(chunk: Promise<unknown>): Promise<void> {
+async function addToLoadingChunksUntilLoaded(chunk: Promise<unknown>): Promise<void> {
   loadingChunks.add(chunk);
   notifyListenersLater();
   try {
@@ -140,7 +145,7 @@ function notifyListenersLater(): void {
 }
 
 /** Returns the request for this file, or starts one. A failed request is removed, so that it can be repeated. */
-function shareRequest(
+function findOrStartRequest(
   requests: Map<string, Promise<void>>,
   file: string,
   startRequest: (file: string) => Promise<void>,
@@ -151,7 +156,10 @@ function shareRequest(
   return request;
 }
 
-/** The second attempt bypasses the browser's cache, which may contain the login page of a public network. */
+/**
+ * Fetches a file, and tries a second time if that fails. The second attempt ignores the browser's cache, which may
+ * contain the login page of a public network instead of the file.
+ */
 async function fetchWithRetry(file: string): Promise<void> {
   try {
     await fetchCompletely(file, 'default');
@@ -187,7 +195,7 @@ async function fetchCompletely(file: string, cache: RequestCache): Promise<void>
  * Starts to load a script. If the service worker has the script, `rel="preload"` is needed, because browsers only reuse
  * the compiled code of scripts that were loaded in this way.
  */
-function preload(file: string): void {
+function preloadScript(file: string): void {
   const href = `/${file}`;
   if (document.querySelector(`link[href="${href}"]`)) return;
   const rel = navigator.serviceWorker?.controller ? 'preload' : 'modulepreload';

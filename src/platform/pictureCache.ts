@@ -6,15 +6,12 @@ export const tileCacheName = 'map tiles';
 /** Marks the URLs of map tiles for the service worker. Browsers don't send the part after "#" to servers. */
 export const tileUrlSuffix = '#tile';
 
-/**
- * The cache for the app's own pictures, icons and fonts. It stays when the shopper signs out or a new version is
- * released.
- */
+/** The cache for the app's own pictures, icons and fonts. It survives a sign-out and a new release of the app. */
 export const assetCacheName = 'looks';
 
 /**
- * Deletes pictures and map tiles when the shopper signs out, because they tell where the shopper lives and what they
- * like.
+ * Deletes pictures and map tiles. Call this when the shopper signs out, because these files reveal the shopper's address
+ * and taste.
  */
 export async function clearPictureAndTileCaches(): Promise<void> {
   if (!('caches' in globalThis)) return;

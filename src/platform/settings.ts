@@ -53,8 +53,8 @@ export const shopperKey = 'shopper';
 const chosenStoreKey = 'poc_id';
 
 /**
- * Returns the values that identify the current shopper, store and country. If they differ from an earlier result,
- * somebody else has signed in, or another store or country was chosen.
+ * Returns the values that identify the session, the shopper, the store and the country. If a later call returns other
+ * values, somebody has signed in or out, or another store or country was chosen.
  */
 export function readSessionShopperStoreAndCountry(store: KeyValueStore): readonly (string | undefined)[] {
   const session = store.read(sessionKey) === undefined ? undefined : 'signed in';
@@ -68,27 +68,29 @@ export function readSessionShopperStoreAndCountry(store: KeyValueStore): readonl
 }
 
 /**
- * The storage key of the parameters that are needed to sign in again. They are stored when a session expires, and
- * deleted once the shopper has read the message about the expired session.
+ * The storage key of the parameters for signing in again after a session has expired. The parameters are deleted once
+ * the shopper has read the message about the expired session.
  */
 export const endedSessionKey = 'persistent:ended_session';
 
 /**
- * The key under which the sign-in server's response is stored until the app has processed it. The response is in the
- * storage of all tabs, and not in that of one tab: a page that is restored from the back/forward cache doesn't see
- * later changes to the storage of its tab.
+ * The `localStorage` key of the sign-in server's response, which stays there until the app has processed it.
+ * `sessionStorage` wouldn't work: a page that is restored from the back/forward cache doesn't see later changes to it.
  */
 export const journeyAnswerKey = 'journey_answer';
 
-/** The colours and logo of the start screen. `index.html` reads them before any script has loaded. */
+/** The key of the start screen's colours and logo. `index.html` reads them before any script has loaded. */
 export const splashKey = 'splash';
 
-/** This setting exists while consent choices wait to be sent. Like the choices themselves, it survives a sign-out. */
+/**
+ * The key of a setting that exists while consent choices wait to be sent. Like the choices themselves, the setting
+ * survives a sign-out.
+ */
 export const unsentConsentKey = 'persistent:unsent_choices';
 
 /**
- * Whether the shopper wants push messages: "on", "refused", or "paused" between a sign-out and the next sign-in. The
- * setting survives a sign-out, like the browser's permission.
+ * The key of the setting that tells whether the shopper wants push messages: "on", "refused", or "paused" between a
+ * sign-out and the next sign-in. The setting survives a sign-out, like the browser's permission.
  */
 export const pushKey = 'persistent:push_messages';
 
@@ -107,7 +109,7 @@ export function parseJsonArrayOrEmpty(text = ''): readonly unknown[] {
   }
 }
 
-/** Whether a setting is protected from pages. They must not sign anybody in or out, or read tokens. */
+/** Whether pages may neither read nor change a setting. Otherwise a page could sign somebody out, or read tokens. */
 export function isSettingProtectedFromPages(key: string): boolean {
   return protectedKeys.has(key.replace('persistent:', '').toLowerCase());
 }

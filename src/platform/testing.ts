@@ -42,11 +42,11 @@ function testPhone() {
   mocked.findPositionUnlessDenied.mockResolvedValue({ latitude: 4, longitude: -74.1 });
   mocked.hasOrNeedsNoPermission.mockResolvedValue(true);
   mocked.requestPermissionIfNeeded.mockResolvedValue(true);
-  mocked.showProgressOf.mockImplementation((transfer) => transfer((content) => content));
+  mocked.showProgressBarDuring.mockImplementation((transfer) => transfer((content) => content));
   push.isPushAvailable.mockResolvedValue(true);
   push.subscribeToPush.mockResolvedValue('address');
   push.unsubscribeFromPush.mockResolvedValue(true);
-  files.signOutSignal.mockImplementation(() => new AbortController().signal);
+  files.getSignOutSignal.mockImplementation(() => new AbortController().signal);
   files.hasFile.mockResolvedValue(false);
   return mocked;
 }

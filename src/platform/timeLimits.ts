@@ -1,58 +1,61 @@
 /**
- * Timeouts in milliseconds. A request is aborted after its timeout. Other steps continue: the app only stops waiting
- * for them.
+ * Timeouts in milliseconds. A request is aborted after its timeout. Other tasks continue after theirs, and the app only
+ * stops waiting for them.
  */
 export const timeLimits = {
-  /** A request to the backend, including its retries. The shop's configuration can set another value. */
+  /** Timeout for a request to the backend, including its retries. The shop's configuration can set another value. */
   request: 10_000,
-  /** How long to wait for the next piece of data while a script is downloading. */
+  /** The longest time without new data while a script is downloading. After that, the download is aborted. */
   code: 10_000,
   /**
-   * Timeout for loading the code of the components in a response. The page is then shown without them, and they are
-   * added as soon as they have loaded.
+   * Timeout for loading the code of the components in a response. If the code takes longer, the page appears without
+   * these components, and they are added when they have loaded.
    */
   part: 5000,
-  /** Timeout for opening the phone's database. If it is exceeded, the app starts as if nothing was stored. */
+  /** Timeout for opening the phone's database. If it takes longer, the app starts as if nothing was stored. */
   database: 5000,
-  /** Loading the shop's theme. If it takes longer, the first page appears with the app's own theme. */
+  /** Timeout for loading the shop's theme. If it takes longer, the first page appears with the app's own theme. */
   theme: 3000,
-  /** Loading the app's texts in the shopper's language. If it takes longer, pages show the texts in English. */
+  /** Timeout for loading the app's texts in the shopper's language. If it takes longer, the texts appear in English. */
   translations: 3000,
-  /** Uploading a file, which takes long on a slow network. */
+  /** Timeout for uploading a file, which takes long on a slow network. */
   file: 180_000,
-  /**
-   * The time limit for loading the shop's settings for the country. The first page doesn't wait that long, but only as
-   * long as `firstSettings`.
-   */
+  /** Timeout for loading the shop's settings for the country. */
   settings: 5000,
+  /** How long the first page waits for the shop's settings for the country. */
   firstSettings: 1000,
   /** Timeout for asking the backend whether the shopper has an address. */
   address: 5000,
-  /** How long pages wait for a sign-in to finish. After that, they open without waiting for the session. */
+  /** How long pages wait for a sign-in to finish. If it takes longer, the pages open before the shopper is signed in. */
   signIn: 5000,
-  /** Requesting the first tokens after a sign-in. If it fails, the shopper can simply sign in again. */
+  /** Timeout for requesting the first tokens after a sign-in. If the request fails, the shopper can sign in again. */
   firstTokens: 10_000,
   /**
-   * Renewing tokens. The request may take 30 s, because losing its response would sign the shopper out: the old tokens
-   * are already invalid. The rest of the app waits no longer than `renewal`.
+   * Timeout for renewing tokens. It is long because a lost response would sign the shopper out: the backend has already
+   * made the old tokens invalid.
    */
   tokens: 30_000,
+  /** How long other requests wait for new tokens. */
   renewal: 5000,
-  /** Deleting everything that belongs to the shopper. */
+  /** Timeout for deleting everything that belongs to the shopper. */
   signOut: 10_000,
-  /** A request to the consent service. */
+  /** Timeout for a request to the consent service. */
   consent: 5000,
-  /** Requests to outside services: `message` for events, `question` if the app waits for the response. */
+  /** Timeout for sending events to outside services. */
   message: 20_000,
+  /** Timeout for a request to an outside service if the app waits for the response. */
   question: 5000,
 } as const;
 
-/** How long after a change of the layout a tap may still be meant for the old layout, in milliseconds. */
+/**
+ * How long shoppers take to notice that the layout has changed, in milliseconds. Until then, a tap is probably meant for
+ * the old layout.
+ */
 export const reactionTimeMs = 500;
 /** The longest time between the beginning and the end of a tap, in milliseconds. */
 export const maxTapMs = 1000;
 
-/** Resolves after this time. */
+/** Resolves to undefined after this time. */
 export function delay(milliseconds: number): Promise<undefined> {
   return new Promise((resolve) => setTimeout(resolve, milliseconds));
 }

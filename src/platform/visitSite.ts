@@ -12,27 +12,37 @@ const departureKey = 'left';
 
 /** The history entry from which the shopper has left the app. */
 interface Departure {
+  /** The position of the entry in the history. */
   readonly place: number;
   readonly state: unknown;
   readonly address: string;
 }
 
 /**
- * Opens an external site in the same tab. Resolves to true when the shopper is back on the app's page, which the
- * browser has kept in memory, or to false if the site didn't load. `currentUrl` is the app's URL at the time of the
- * tap.
+ * Opens an external site in the same tab. Resolves to true when the shopper is on the app's page again, which the
+ * browser has kept in memory, or to false if the site didn't load in time. `currentUrl` is the app's URL at the time of
+ * the tap.
  */
 export async function visitSiteAndWaitForReturnOrLoadTimeout(url: string, currentUrl: string): Promise<boolean> {
-  const departure: Departure = { place: await findHistoryPosition(), state: history.state, address: currentUrl };
-  // The shopper has gone back in the meantime.
-  if (location.href !== currentUrl) return true;
-  tabKeyValueStore().write(departureKey, JSON.stringify(departure));
+  const place = await findHistoryPosition();
+  const hasLeftPage = location.href !== currentUrl;
+  // The shopper has gone back before the site could open, and so no longer wants to visit it.
+  if (hasLeftPage) return true;
+  storeDeparture({ place, state: history.state, address: currentUrl });
   const returning = waitForReturnOrTimeout();
   location.assign(url);
   const isBack = await returning;
   // If the site loads after the timeout, it must not replace the app.
   if (!isBack) await cancelNavigation();
   return isBack;
+}
+
+/**
+ * Stores where the shopper leaves the app. If the external site opens the app again with a link, the app starts anew,
+ * and `restoreAddressAndGoBackPastVisitedSite` reads the stored values.
+ */
+function storeDeparture(departure: Departure): void {
+  tabKeyValueStore().write(departureKey, JSON.stringify(departure));
 }
 
 /**
@@ -56,9 +66,9 @@ function waitForReturnOrTimeout(): Promise<boolean> {
 }
 
 /**
- * Goes back in the history, past all pages of the external site, to the page on which the shopper left the app. If
- * going back isn't possible, the current history entry is changed to that page, and the promise resolves. Otherwise it
- * never resolves, because the browser leaves this page.
+ * Goes back in the history, past all pages of the external site, to the entry from which the shopper left the app. The
+ * promise then never resolves, because the browser leaves this page. If going back isn't possible, the promise
+ * resolves, and the current entry has the URL and state of the earlier one.
  */
 export async function restoreAddressAndGoBackPastVisitedSite(): Promise<void> {
   const { place, state, address }: Departure = JSON.parse(tabKeyValueStore().read(departureKey) ?? '{}');
@@ -70,8 +80,9 @@ export async function restoreAddressAndGoBackPastVisitedSite(): Promise<void> {
 }
 
 /**
- * Returns the position of the current entry in the history. `history.length` also counts the entries after it. Adding
- * an entry removes those, so that the length tells the position.
+ * Returns the position of the current entry in the history. `history.length` isn't enough, because it includes the
+ * entries to which the shopper can go forward. Adding an entry deletes them, so the new entry is the last one, and the
+ * current entry is the one before it.
  */
 async function findHistoryPosition(): Promise<number> {
   history.pushState(history.state, '');
@@ -80,7 +91,10 @@ async function findHistoryPosition(): Promise<number> {
   return position;
 }
 
-/** Cancels a navigation that is still loading, by going back. The added entry makes sure that the app's page stays. */
+/**
+ * Cancels a navigation that is still loading, by going back. An entry is added before that, so that going back doesn't
+ * leave the app's page.
+ */
 async function cancelNavigation(): Promise<void> {
   history.pushState(history.state, '');
   await goBackOneStep();

@@ -115,27 +115,37 @@ export class WebPage {
 
   /**
    * Called when the frame has loaded something: the browser's error page, the empty page in place of a blocked one, or
-   * a page of an allowed host. Only the last one is shown to the shopper.
+   * a page of an allowed host. The shopper sees only a page of an allowed host.
    */
   private showAndRestrictLoadedPageOrReportProblem(): void {
-    const { sameOriginWindow: page, options } = this;
-    const content = identifyContent(page);
+    const content = identifyContent(this.sameOriginWindow);
     this.pageFrame.hidden = content !== 'page';
     if (content === 'error page') {
-      addEventListener('online', this.reloadOrLoadInitialUrlIfOtherOrigin, { once: true });
-      options.onOffline();
+      this.reportOfflineAndReloadWhenOnline();
       return;
     }
     // The shopper may have loaded the page again before the phone reported that it is online.
     removeEventListener('online', this.reloadOrLoadInitialUrlIfOtherOrigin);
     this.countBackStepsAfterLoad();
-    this.sameOriginUrl = content === 'page' ? page?.location.href : undefined;
-    if (content === 'empty page') {
-      options.onRefused();
-      return;
-    }
+    if (content === 'empty page') this.reportBlockedPage();
+    else this.restrictAndReportLoadedPage();
+  }
+
+  private reportOfflineAndReloadWhenOnline(): void {
+    addEventListener('online', this.reloadOrLoadInitialUrlIfOtherOrigin, { once: true });
+    this.options.onOffline();
+  }
+
+  private reportBlockedPage(): void {
+    this.sameOriginUrl = undefined;
+    this.options.onRefused();
+  }
+
+  private restrictAndReportLoadedPage(): void {
+    const page = this.sameOriginWindow;
+    this.sameOriginUrl = page?.location.href;
     if (page) this.keepNavigationInFrameAndAllowedUrls(page);
-    options.onLoad(this.sameOriginUrl);
+    this.options.onLoad(this.sameOriginUrl);
   }
 
   /**
@@ -170,7 +180,10 @@ function openInSameFrame({ target }: Event): void {
   if (element && /^_(blank|parent|top)$/i.test(element.target)) element.target = '_self';
 }
 
-/** Runs a script on a page in a frame without the rights of the app, and returns the script's result. */
+/**
+ * Shows a page in a hidden frame, runs a script there, and returns the script's result. The frame is sandboxed, so the
+ * script doesn't have the rights of the app.
+ */
 function runInSandbox(script: string, page: string, outerWindow: Window): Promise<string> {
   const frame = document.createElement('iframe');
   frame.hidden = true;
@@ -197,7 +210,7 @@ function isBlockedPage(page: Window | null): boolean {
   return page?.location.href === blockedPageUrl;
 }
 
-/** Tells what a frame shows. `page` is its window, or null if the content has another origin than the app. */
+/** Returns what a frame shows. `page` is the window of the frame, or null if the content has another origin. */
 function identifyContent(page: Window | null): 'page' | 'empty page' | 'error page' {
   if (isBlockedPage(page)) return 'empty page';
   // Without a network, browsers show an error page, which has an origin of its own.

@@ -9,8 +9,11 @@ export const localFiles = {
     return (await findFile(name)) !== undefined;
   },
 
-  /** Aborted when the shopper signs out, so that a running download doesn't store a file for the next shopper. */
-  signOutSignal: (): AbortSignal => signOutController.signal,
+  /**
+   * Returns a signal that is aborted when the shopper signs out. Downloads use the signal, so that no file of this
+   * shopper is stored after the sign-out.
+   */
+  getSignOutSignal: (): AbortSignal => signOutController.signal,
 
   /**
    * Saves a download to a file, if the type of the download matches the file name. The content only appears in the file
@@ -23,7 +26,7 @@ export const localFiles = {
     signal = signOutController.signal,
   ): Promise<void> {
     const documents = await openFolder();
-    const file = await documents.getFileHandle(checkFileName(name), { create: true });
+    const file = await documents.getFileHandle(validFileNameOrThrow(name), { create: true });
     try {
       if (!hasExpectedType(await file.getFile(), type)) {
         await content.cancel();
@@ -95,13 +98,13 @@ async function openFolder(): Promise<FileSystemDirectoryHandle> {
 /** Returns undefined if there is no such file, or if it is still empty because its download isn't complete. */
 async function findFile(name: string): Promise<File | undefined> {
   const documents = await openFolder();
-  const handle = await documents.getFileHandle(checkFileName(name)).catch(() => undefined);
+  const handle = await documents.getFileHandle(validFileNameOrThrow(name)).catch(() => undefined);
   const file = await handle?.getFile();
   return file?.size ? file : undefined;
 }
 
-/** Throws if a name could lead to another folder. */
-function checkFileName(name: string): string {
+/** Returns the name, or throws if it could lead to another folder. */
+function validFileNameOrThrow(name: string): string {
   if (name === '' || /[/\\\p{Cc}]|\.\./u.test(name))
     throw new Error('The file name is invalid. It must not contain "/", "\\\\" or "..".');
   return name;

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { createCalendarFile } from './calendar';
 import { localFiles } from './localFiles';
 import { push } from './push';
-import { showProgressOf } from './showProgressOf';
+import { showProgressBarDuring } from './showProgressBarDuring';
 
 const content = (text: string) => new Blob([text]).stream() as ReadableStream<Uint8Array<ArrayBuffer>>;
 
@@ -58,7 +58,7 @@ test('signing out deletes all files, also those that are still being downloaded'
   const broken = expect(localFiles.saveOrThrowIfInvalid('slow.pdf', readable)).rejects.toThrow();
   const writer = writable.getWriter();
   await writer.write(new TextEncoder().encode('half'));
-  const earlier = localFiles.signOutSignal();
+  const earlier = localFiles.getSignOutSignal();
   await localFiles.abortDownloadsAndDeleteAll();
   writer.close().catch(() => {});
   await broken;
@@ -146,7 +146,7 @@ test('a progress bar in the colour of the page shows from the start how much has
   const page = document.body.appendChild(document.createElement('div'));
   page.dataset.state = 'shown';
   page.style.setProperty('--qx-custom-surface-primary', '#b3261e');
-  await showProgressOf(async (watch) => {
+  await showProgressBarDuring(async (watch) => {
     expect(line()?.position).toBe(-1);
     expect(getComputedStyle(line() as Element).color).toBe('rgb(179, 38, 30)');
     await watch(content('half'), 8).getReader().read();

@@ -6,7 +6,7 @@ import { pickPictureAndCompressIfRequested, recordVideoOrPickUnlessTooLong } fro
 import { findPositionUnlessDenied } from './position';
 import { push } from './push';
 import { shareTextOrThrow } from './share';
-import { showProgressOf } from './showProgressOf';
+import { showProgressBarDuring } from './showProgressBarDuring';
 
 /** Functions of the phone that only some pages need. They load when a page first uses one of them. */
 export const phone = {
@@ -19,7 +19,7 @@ export const phone = {
   hasOrNeedsNoPermission,
   requestPermissionIfNeeded,
   files: localFiles,
-  showProgressOf,
+  showProgressBarDuring,
   push,
 };
 export type Phone = typeof phone;

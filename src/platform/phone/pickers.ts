@@ -8,8 +8,8 @@ export interface PictureOptions {
 }
 
 /**
- * Lets the shopper take or choose a picture. Returns undefined if they cancel. The browser asks for the permission
- * itself.
+ * Lets the shopper take or choose a picture. Returns undefined if the shopper cancels. The browser itself asks for the
+ * permission to use the camera.
  */
 export async function pickPictureAndCompressIfRequested(options: PictureOptions): Promise<File | undefined> {
   const { fromCamera, maxWidth = Infinity, maxHeight = Infinity, quality } = options;
@@ -42,8 +42,8 @@ async function compressPicture(file: File, maxWidth: number, maxHeight: number, 
 }
 
 /**
- * Lets the shopper record or choose a video. Returns undefined if they cancel, or if a chosen video is longer than
- * `maxPickedSeconds`. A recording can have any length.
+ * Lets the shopper record or choose a video. Returns undefined if the shopper cancels, or if a chosen video is longer
+ * than `maxPickedSeconds`. A recording can have any length.
  */
 export async function recordVideoOrPickUnlessTooLong(
   fromCamera: boolean,

@@ -1,6 +1,6 @@
 import { withTimeout } from '../timeLimits';
 
-/** Some browsers never give up when their push service is unreachable. */
+/** Timeout for a subscription. Some browsers never give up when their push service is unreachable. */
 const subscribeTimeoutMs = 20_000;
 
 /** Push messages of the shop, by Web Push. They arrive even while the app is closed. */
@@ -34,14 +34,17 @@ export const push = {
   },
 };
 
-/** Returns undefined if the push service can't be reached. */
+/**
+ * Subscribes to push messages. If there is a subscription with another key, it is replaced. Returns undefined if the
+ * push service can't be reached.
+ */
 async function subscribeOrReplace(pushManager: PushManager, publicKey: string): Promise<PushSubscription | undefined> {
   try {
     return await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: publicKey });
   } catch (error) {
     const { name } = error as DOMException;
     if (name === 'AbortError') return undefined;
-    // The browser allows only one subscription. If there is one with another key, it has to be removed first.
+    // The browser allows only one subscription, so an old one with another key has to be removed first.
     const isReplaceable = name === 'InvalidStateError' && (await push.unsubscribeFromPush());
     if (!isReplaceable) throw error;
     return subscribeOrReplace(pushManager, publicKey);

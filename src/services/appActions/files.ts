@@ -61,7 +61,7 @@ export const actions = {
       if (!file) return failedResult;
       const fromPath = app.navigation.findPage(page)?.path;
       const upload = { url, fromPath, method: 'post', parameters: omitAppParameters(fields), skipCache: false, file };
-      return (await app.device.loadPhone()).showProgressOf(() => app.network.request(upload));
+      return (await app.device.loadPhone()).showProgressBarDuring(() => app.network.request(upload));
     },
     { receivesForm: true },
   ),
@@ -147,11 +147,11 @@ async function downloadUnlessStored(
   app: AppServices,
 ): Promise<void> {
   const { device, network } = app;
-  const { files, showProgressOf } = await device.loadPhone();
+  const { files, showProgressBarDuring } = await device.loadPhone();
   // If the shopper signs out during the download, the file is not stored.
-  const signOutSignal = files.signOutSignal();
+  const signOutSignal = files.getSignOutSignal();
   if (await files.hasFile(name)) return;
-  await showProgressOf(async (watchProgress) => {
+  await showProgressBarDuring(async (watchProgress) => {
     const { body, headers } = await network.download({ url, fromPath });
     const size = Number(headers.get('content-length')) || undefined;
     const content = body && watchProgress(body, size);

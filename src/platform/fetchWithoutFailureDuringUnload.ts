@@ -11,7 +11,7 @@ addEventListener('pageshow', () => {
  * although the backend may still work on them. An aborted request stays pending, so that the app doesn't treat it as
  * failed. It only fails if the page is shown again from the browser's back/forward cache.
  */
-export const pageFetch: typeof fetch = (...request) =>
+export const fetchWithoutFailureDuringUnload: typeof fetch = (...request) =>
   fetch(...request).catch(async (error) => {
     if (isUnloading) await new Promise((resolve) => addEventListener('pageshow', resolve, { once: true }));
     throw error;
