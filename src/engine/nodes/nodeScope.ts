@@ -87,7 +87,7 @@ export interface NodeScope {
    * Makes partial updates of the page also replace the nodes in `body`. These nodes are shown over the page, but aren't
    * in its document, such as the content of an alert. Call `end` when these nodes are removed.
    */
-  adoptNodes(body: readonly unknown[]): { readonly content: ShownPage['content']; end(): void };
+  createContentUpdatedWithPage(body: readonly unknown[]): { readonly content: ShownPage['content']; end(): void };
   /** Opens a page over this one. The document of the new page is a part of this page's document. */
   openPage(document: JsonMap, overlay: OpenedPage): void;
   report(problem: Problem): void;

@@ -40,7 +40,7 @@ export class PageContent extends ContentStore {
   /** The latest replacement of each node, in the order in which they were applied. */
   private replacements: readonly Replacement[] = [];
   /** The contents of alerts above the page. */
-  private readonly adoptedContents = new Set<PageContent>();
+  private readonly contentsAbovePage = new Set<PageContent>();
 
   /**
    * The latest version of the page. The screen may still show an older one, until the code for new components is
@@ -71,9 +71,9 @@ export class PageContent extends ContentStore {
 
   /** Shows the cached copy from the last visit until the current version of the page arrives. */
   showCachedCopy(document: JsonMap): void {
-    this.runOrReport('page', () => {
+    this.runAndReportError('page', () => {
       this.cachedDocument = document;
-      this.setAndDrawWhenLoaded({ cachedCopy: this.readPageAndReport(document) }, document);
+      this.setAndDrawWhenLoaded({ cachedCopy: this.readPageAndReportErrors(document) }, document);
     });
   }
 
@@ -97,8 +97,8 @@ export class PageContent extends ContentStore {
    * Shows a document as the page. If the document equals the latest one, the page usually isn't drawn again, so that
    * changes made since then stay visible.
    *
-   * `source` is the request that returned the document. Omit it for a substitute such as an error page, so that any
-   * response may replace the substitute.
+   * `source` is the request that returned the document. Omit it for a substitute such as an error page, so that even an
+   * older response may replace the substitute.
    */
   showIfDifferentOrOutdated(document: JsonMap, source?: RoundTrip): void {
     const isSameDocument = deepEqual(this.latestDocument.document, document);
@@ -106,7 +106,7 @@ export class PageContent extends ContentStore {
       this.latestDocument = { ...this.latestDocument, latestSource: source ?? this.latestDocument.latestSource };
       return;
     }
-    this.runOrReport('page', () => this.showPageWithNewerReplacements(document, isSameDocument, source));
+    this.runAndReportError('page', () => this.showPageWithNewerReplacements(document, isSameDocument, source));
   }
 
   /**
@@ -162,7 +162,7 @@ export class PageContent extends ContentStore {
     const { cachedCopy, version = 0 } = this.latestContent;
     if (cachedCopy && deepEqual(this.cachedDocument, document))
       return { page: cachedCopy, cachedCopy: undefined, version };
-    return { page: this.readPageAndReport(document), cachedCopy: undefined, version: version + 1 };
+    return { page: this.readPageAndReportErrors(document), cachedCopy: undefined, version: version + 1 };
   }
 
   /**
@@ -189,8 +189,8 @@ export class PageContent extends ContentStore {
    */
   appendUnlessPageChanged(document: JsonMap, source: RoundTrip): void {
     if (!this.wasCreatedAfterPageWasShown(source)) return;
-    this.runOrReport('page', () => {
-      const nextPart = this.readPageAndReport(document);
+    this.runAndReportError('page', () => {
+      const nextPart = this.readPageAndReportErrors(document);
       this.setSourceOfAllParts(document, source);
       const { version } = this.latestContent;
       const apply = (content: Content) => appendPartToVersion(content, nextPart, version);
@@ -228,7 +228,7 @@ export class PageContent extends ContentStore {
     const { firstSource } = this.latestDocument;
     // If the page was reloaded before this late response arrived, the page already has newer nodes.
     if (firstSource && !source.reflects(firstSource)) return false;
-    const changes = [this, ...this.adoptedContents].flatMap((content) =>
+    const changes = [this, ...this.contentsAbovePage].flatMap((content) =>
       replacements.map((replacement) => content.replaceNodeUnlessNewer(replacement, source)),
     );
     return changes.includes(true);
@@ -240,7 +240,7 @@ export class PageContent extends ContentStore {
     const previous = this.replacements.find((other) => other.replacement.targetNodeId === targetNodeId);
     if (previous && !source.reflects(previous.source)) return false;
     const pageBefore = this.latestPage;
-    this.runOrReport(String(widget.type), () => this.replaceNodeAndReapplyNewer(replacement, source));
+    this.runAndReportError(String(widget.type), () => this.replaceNodeAndReapplyNewer(replacement, source));
     return this.latestPage !== pageBefore;
   }
 
@@ -256,7 +256,7 @@ export class PageContent extends ContentStore {
     const apply = (content: Content) => changePage(content, (page) => replaceNode(page, replacement, templates));
     const change: Replacement = { apply, source, document: widget, replacement };
     const others = this.replacements.filter((other) => other.replacement.targetNodeId !== targetNodeId);
-    const newer = findReplacementsToApplyAfter(source, others, templates);
+    const newer = findReplacementsToReapply(source, others, templates);
     const older = others.filter((other) => !newer.includes(other));
     this.applyAndDrawWhenLoaded(change, newer);
     this.replacements = [...older, change, ...newer];
@@ -272,14 +272,14 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Adds nodes that are drawn above the page but aren't part of its document, such as an alert. Until `end` is called,
-   * partial updates of the page also replace nodes in `body`.
+   * Creates the content for nodes that are drawn above the page but aren't part of its document, such as an alert. Until
+   * `end` is called, partial updates of the page also replace nodes in this content.
    */
-  adopt(body: readonly unknown[]): { readonly content: PageContent; end(): void } {
+  createContentUpdatedWithPage(body: readonly unknown[]): { readonly content: PageContent; end(): void } {
     const content = new PageContent(this.scope, () => {});
     content.showIfDifferentOrOutdated({ body }, this.latestDocument.firstSource);
-    this.adoptedContents.add(content);
-    return { content, end: () => void this.adoptedContents.delete(content) };
+    this.contentsAbovePage.add(content);
+    return { content, end: () => void this.contentsAbovePage.delete(content) };
   }
 
   scrollTo(scrollTarget: InitialScrollPosition): void {
@@ -292,7 +292,9 @@ export class PageContent extends ContentStore {
   }
 
   showPlaceholder(document: JsonMap): void {
-    this.runOrReport('page', () => this.setAndDrawWhenLoaded({ placeholder: this.readPageAndReport(document) }));
+    this.runAndReportError('page', () =>
+      this.setAndDrawWhenLoaded({ placeholder: this.readPageAndReportErrors(document) }),
+    );
   }
 
   removePlaceholder(): void {
@@ -309,11 +311,11 @@ export class PageContent extends ContentStore {
     for (const inner of Object.values(part)) this.setSourceOfAllParts(inner, source);
   }
 
-  private readPageAndReport(document: JsonMap): PageScaffold {
+  private readPageAndReportErrors(document: JsonMap): PageScaffold {
     return readPageOrSingleNode(document, (error) => this.scope.report({ type: 'page', error }));
   }
 
-  private runOrReport(type: string, change: () => void): void {
+  private runAndReportError(type: string, change: () => void): void {
     try {
       change();
     } catch (error) {
@@ -351,7 +353,7 @@ function changePage(content: Content, change: (page: PageScaffold) => PageScaffo
  * outdated copies of other nodes. These are all replacements that are newer than `source`. If one of them replaces a
  * whole list, every later replacement of a node in that list is included, too.
  */
-function findReplacementsToApplyAfter(
+function findReplacementsToReapply(
   source: Source,
   replacements: readonly Replacement[],
   templates: readonly StoredTemplate[],

@@ -151,7 +151,7 @@ export class PageController implements Caller {
         }),
       showOverlay,
       layer,
-      adoptNodes: (body) => this.content.adopt(body),
+      createContentUpdatedWithPage: (body) => this.content.createContentUpdatedWithPage(body),
       openPage: (document, overlay) => this.openPageAboveThis(document, overlay),
       report,
     };

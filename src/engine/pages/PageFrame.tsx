@@ -67,7 +67,7 @@ export function PageFrame({
 
 function Bar({ className, children }: { className: string | undefined; children: ReactNode }): ReactNode {
   return (
-    <div ref={limitHeight} className={className}>
+    <div ref={makeScrollableIfTall} className={className}>
       {children}
     </div>
   );
@@ -77,7 +77,7 @@ function Bar({ className, children }: { className: string | undefined; children:
  * Makes a bar scroll if it takes up more than 40% of the page, so that the body keeps some space. Smaller bars don't
  * scroll, because a scroll container cuts off the bar's shadow.
  */
-function limitHeight(bar: HTMLElement | null): (() => void) | undefined {
+function makeScrollableIfTall(bar: HTMLElement | null): (() => void) | undefined {
   if (!bar) return undefined;
   const update = () => {
     const pageHeight = bar.parentElement?.clientHeight ?? 0;

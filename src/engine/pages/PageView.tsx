@@ -79,7 +79,7 @@ function PageBody({ page, loadNextPart, onPull, drawsAllNodes }: PageProps): Rea
   const needsAllNodes = drawsAllNodes || page.initialScrollPosition !== undefined;
   const screensAhead = needsAllNodes ? Number.POSITIVE_INFINITY : page.bodyCacheExtentMultiplier;
   return (
-    <main className={bodyClass(page)} onTouchMove={({ target }) => blurFocusedFieldUnlessItIs(target)}>
+    <main className={getBodyClass(page)} onTouchMove={({ target }) => blurFocusedFieldUnlessItIs(target)}>
       {pull && isControlAtTop && <PullToRefresh {...pull} />}
       <div className={css.content}>
         <ScreensAhead value={screensAhead}>
@@ -109,7 +109,7 @@ function loadsInParts({ loadMore, updatePageUrl }: PageScaffold): boolean {
 }
 
 /** If a page doesn't scroll, a single node fills its whole height, and several nodes are centred. */
-function bodyClass(page: PageScaffold): string {
+function getBodyClass(page: PageScaffold): string {
   const { body, physics, safeTop } = page;
   const isStill = physics === 'never';
   const hasSingleNode = body.length === 1 && !loadsInParts(page);

@@ -242,10 +242,10 @@ export class PageAnswers {
     this.emptyAnswerCount++;
     // The response may have scheduled another attempt to load the page.
     const willTryAgain = postponedActions.hasTimedActions && this.emptyAnswerCount <= maxEmptyAnswers;
-    if (!willTryAgain) this.createErrorPageAndReloadLater(answer);
+    if (!willTryAgain) this.showErrorPageAndReloadLater(answer);
   }
 
-  private createErrorPageAndReloadLater(answer: ActionResult): void {
+  private showErrorPageAndReloadLater(answer: ActionResult): void {
     const { content, loads, placeholder } = this.page;
     if (answer.outcome === 'done' && !answer.render)
       this.options.report({ type: 'page', error: new Error('The response has no page. Put one into "render".') });

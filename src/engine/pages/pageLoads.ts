@@ -23,7 +23,7 @@ export class PageLoads {
    * The load that was already running when the page was marked as outdated. Its response may lack the changes that make
    * the reload necessary.
    */
-  private loadBeforeMark: QueueEntry | undefined;
+  private loadRunningWhenMarked: QueueEntry | undefined;
   /** How many of the shopper's changes this page reflects, out of `queue.userChangeCount`. */
   private reflectedChangeCount = 0;
   /**
@@ -62,7 +62,7 @@ export class PageLoads {
    * wouldn't be told if the reload fails again.
    */
   markForLaterReload(mode: ReloadMode): void {
-    if (this.isLoading) this.loadBeforeMark = this.latestLoad;
+    if (this.isLoading) this.loadRunningWhenMarked = this.latestLoad;
     if (this.neededReload !== 'visibly') this.neededReload = mode;
   }
 
@@ -80,7 +80,7 @@ export class PageLoads {
   markUpToDateOrOutdatedAfterAnswer(entry: QueueEntry): void {
     if (entry !== this.latestLoad) return;
     if (entry.answer?.outcome !== 'done') this.markForLaterReload('quietly');
-    else if (entry !== this.loadBeforeMark) this.markUpToDate();
+    else if (entry !== this.loadRunningWhenMarked) this.markUpToDate();
   }
 
   /** Call this when a response has replaced the page. `isOutdated` tells whether the response lacks recent changes. */
@@ -89,7 +89,7 @@ export class PageLoads {
     // reload necessary.
     const isLatest = !this.latestLoad || roundTrip.reflects(this.latestLoad.roundTrip);
     if (isOutdated) this.markForLaterReload('quietly');
-    else if (isLatest && this.neededReload && roundTrip !== this.loadBeforeMark?.roundTrip) this.markUpToDate();
+    else if (isLatest && this.neededReload && roundTrip !== this.loadRunningWhenMarked?.roundTrip) this.markUpToDate();
   }
 
   /** Records that the page is up to date as of now. The shopper needs a moment to notice. */

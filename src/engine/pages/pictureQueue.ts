@@ -5,9 +5,13 @@ import { createContext } from 'react';
  * image starts when one has loaded, has failed or was removed from the page.
  */
 export class PictureQueue {
+  /** All images of the page that haven't been removed. */
   private readonly requests = new Map<Element, Request>();
+  /** The images near the screen that haven't started to load, with the sizes at which they are drawn. */
   private readonly waiting = new Map<HTMLImageElement, DrawnSize>();
+  /** The images that are loading, each with the timer that ends the wait for it. */
   private readonly loading = new Map<HTMLImageElement, Timer>();
+  /** One observer for each scroll container. */
   private readonly observers = new Map<Element | null, IntersectionObserver>();
   private isFinished = false;
 
@@ -20,7 +24,7 @@ export class PictureQueue {
 
   /** Calls `onFinished` for a page without images. Call this after the page was drawn for the first time. */
   notifyFinishedIfNoPictures(): void {
-    if (this.requests.size === 0) this.loadNext();
+    if (this.requests.size === 0) this.notifyIfFinished();
   }
 
   /**
@@ -62,22 +66,30 @@ export class PictureQueue {
       } else this.waiting.delete(picture);
     }
     for (const picture of this.waiting.keys()) picture.dataset.state = 'loading';
-    this.loadNext();
+    this.loadNextOrFinish();
   };
 
-  /** Loads waiting images until the limit is reached. Calls `onFinished` when no image is left. */
-  private readonly loadNext = (): void => {
+  private readonly loadNextOrFinish = (): void => {
+    this.loadUntilLimitReached();
+    this.notifyIfFinished();
+  };
+
+  private loadUntilLimitReached(): void {
     for (const [picture, size] of this.waiting) {
-      if (this.limit > 0 && this.loading.size >= this.limit) break;
+      if (this.limit > 0 && this.loading.size >= this.limit) return;
       const request = this.requests.get(picture);
       this.waiting.delete(picture);
       request?.observer.unobserve(picture);
       this.load(picture, request?.createUrl(size) ?? '');
     }
+  }
+
+  /** Calls `onFinished` when no image is left to load, but only once until the next image starts. */
+  private notifyIfFinished(): void {
     const isFinished = this.waiting.size + this.loading.size === 0;
     if (isFinished && !this.isFinished) this.onFinished();
     this.isFinished = isFinished;
-  };
+  }
 
   private load(picture: HTMLImageElement, url: string): void {
     picture.src = url;
@@ -103,7 +115,7 @@ export class PictureQueue {
    */
   private removeAndLoadNext(picture: HTMLImageElement): void {
     clearTimeout(this.loading.get(picture));
-    if (this.waiting.delete(picture) || this.loading.delete(picture)) queueMicrotask(this.loadNext);
+    if (this.waiting.delete(picture) || this.loading.delete(picture)) queueMicrotask(this.loadNextOrFinish);
   }
 }
 

@@ -80,7 +80,7 @@ export function createStandaloneScope(parts: Pick<NodeScope, 'components'> & Par
     observe: () => () => {},
     showOverlay: () => standaloneLayer,
     layer: standaloneLayer,
-    adoptNodes() {
+    createContentUpdatedWithPage() {
       throw new Error('Only pages take in nodes.');
     },
     openPage() {

@@ -1,4 +1,4 @@
-interface Pull {
+interface PullOptions {
   /** The element in which the gesture can begin. Default: the parent of the control. */
   readonly area?: HTMLElement | null | undefined;
   /** How far the shopper must pull the page down so that releasing it starts a refresh. */
@@ -13,6 +13,8 @@ interface Pull {
 
 /** The page moves half as far as the finger, which feels like pulling a spring. */
 const resistance = 0.5;
+/** The page can be pulled down by at most this multiple of `refreshAtPx`. */
+const maxPull = 1.5;
 /** If the finger moves back up by this distance, the gesture is cancelled. */
 const cancelDistancePx = 12;
 
@@ -21,78 +23,98 @@ const cancelDistancePx = 12;
  * at its top. In the returned object, `refresh` starts a refresh without a gesture, and `end` removes the event
  * listeners.
  */
-export function trackPullGesture(
-  control: HTMLElement,
-  { refreshAtPx, refreshingOffsetPx, refresh, onActive, area }: Pull,
-) {
-  const gestureArea = area ?? control.parentElement ?? control;
-  let start: Touch | undefined;
-  /** How far down the finger has been since `start`, in pixels. It is 0 until the first movement. */
-  let maxDistance = 0;
-  let isRefreshing = false;
-
-  const release = () => {
-    start = undefined;
-    maxDistance = 0;
-    moveWithPage(control, 0);
-    onActive(false);
-  };
-  const cancel = () => {
-    if (!isRefreshing && maxDistance > 0) release();
-  };
-  const refreshPage = async () => {
-    if (isRefreshing) return;
-    isRefreshing = true;
-    onActive(true);
-    moveWithPage(control, refreshingOffsetPx);
-    await refresh();
-    isRefreshing = false;
-    release();
-  };
-  const handleStart = ({ touches, target }: TouchEvent) => {
-    cancel();
-    start = touches.length === 1 && isAtTop(target as Element) ? touches[0] : undefined;
-  };
-  const handleMove = (event: TouchEvent) => {
-    const [touch] = event.touches;
-    if (!start || !touch || isRefreshing) return;
-    const distance = touch.clientY - start.clientY;
-    if (maxDistance === 0) {
-      // The first movement decides: if it goes up or sideways, the browser scrolls as usual.
-      const isPull = distance > Math.abs(touch.clientX - start.clientX);
-      if (!isPull) {
-        start = undefined;
-        return;
-      }
-      onActive(true);
-    }
-    // If this control is inside another one that can be pulled down, the outer control must not react to the same
-    // gesture.
-    event.stopPropagation();
-    if (event.cancelable) event.preventDefault();
-    maxDistance = Math.max(maxDistance, distance);
-    if (distance < maxDistance - cancelDistancePx) release();
-    else moveWithPage(control, Math.min(distance * resistance, refreshAtPx * 1.5), false);
-  };
-  const handleEnd = () => {
-    if (!start || isRefreshing || maxDistance === 0) return;
-    if (maxDistance * resistance >= refreshAtPx) void refreshPage();
-    else release();
-  };
-
+export function trackPullGesture(control: HTMLElement, options: PullOptions) {
+  const gesture = new PullGesture(control, options);
+  const area = options.area ?? control.parentElement ?? control;
   const listeners = new AbortController();
   const { signal } = listeners;
-  gestureArea.addEventListener('touchstart', handleStart, { passive: true, signal });
-  gestureArea.addEventListener('touchmove', handleMove, { passive: false, signal });
-  gestureArea.addEventListener('touchend', handleEnd, { signal });
-  gestureArea.addEventListener('touchcancel', cancel, { signal });
+  area.addEventListener('touchstart', gesture.handleStart, { passive: true, signal });
+  area.addEventListener('touchmove', gesture.handleMove, { passive: false, signal });
+  area.addEventListener('touchend', gesture.handleEnd, { signal });
+  area.addEventListener('touchcancel', gesture.cancel, { signal });
   return {
-    refresh: refreshPage,
+    refresh: gesture.refreshPage,
     end() {
       listeners.abort();
       moveWithPage(control, 0);
     },
   };
+}
+
+/** Moves the page with the finger, and refreshes the page when the shopper lets go of it. */
+class PullGesture {
+  /** Where the finger has touched the screen. Undefined if this touch can't pull the page down. */
+  private start: Touch | undefined;
+  /** How far down the finger has been since `start`, in pixels. It is 0 until the first movement. */
+  private maxDistance = 0;
+  private isRefreshing = false;
+
+  constructor(
+    private readonly control: HTMLElement,
+    private readonly options: PullOptions,
+  ) {}
+
+  readonly handleStart = ({ touches, target }: TouchEvent): void => {
+    this.cancel();
+    const canPull = touches.length === 1 && isAtTop(target as Element);
+    this.start = canPull ? touches[0] : undefined;
+  };
+
+  readonly handleMove = (event: TouchEvent): void => {
+    const [touch] = event.touches;
+    if (!this.start || !touch || this.isRefreshing) return;
+    const isFirstMovement = this.maxDistance === 0;
+    // The first movement decides: if it goes up or sideways, the browser scrolls as usual.
+    if (isFirstMovement && !isMovementDown(this.start, touch)) {
+      this.start = undefined;
+      return;
+    }
+    if (isFirstMovement) this.options.onActive(true);
+    // If this control is inside another one that can be pulled down, the outer control must not react to the same
+    // gesture.
+    event.stopPropagation();
+    if (event.cancelable) event.preventDefault();
+    this.movePageOrCancel(touch.clientY - this.start.clientY);
+  };
+
+  private movePageOrCancel(distance: number): void {
+    this.maxDistance = Math.max(this.maxDistance, distance);
+    const hasFingerMovedBack = distance < this.maxDistance - cancelDistancePx;
+    if (hasFingerMovedBack) this.release();
+    else moveWithPage(this.control, Math.min(distance * resistance, this.options.refreshAtPx * maxPull), false);
+  }
+
+  readonly handleEnd = (): void => {
+    if (!this.start || this.isRefreshing || this.maxDistance === 0) return;
+    if (this.maxDistance * resistance >= this.options.refreshAtPx) void this.refreshPage();
+    else this.release();
+  };
+
+  readonly refreshPage = async (): Promise<void> => {
+    if (this.isRefreshing) return;
+    this.isRefreshing = true;
+    this.options.onActive(true);
+    moveWithPage(this.control, this.options.refreshingOffsetPx);
+    await this.options.refresh();
+    this.isRefreshing = false;
+    this.release();
+  };
+
+  /** Moves the page back without a refresh. A refresh that is already running isn't cancelled. */
+  readonly cancel = (): void => {
+    if (!this.isRefreshing && this.maxDistance > 0) this.release();
+  };
+
+  private release(): void {
+    this.start = undefined;
+    this.maxDistance = 0;
+    moveWithPage(this.control, 0);
+    this.options.onActive(false);
+  }
+}
+
+function isMovementDown(start: Touch, touch: Touch): boolean {
+  return touch.clientY - start.clientY > Math.abs(touch.clientX - start.clientX);
 }
 
 /** Moves the content of the control down, and all elements after the control. */
@@ -111,6 +133,7 @@ function moveWithPage(control: HTMLElement, distancePx: number, isSmooth = true)
   }
 }
 
+/** Whether nothing around this element is scrolled down, so that a finger that moves down can't scroll. */
 function isAtTop(from: Element): boolean {
   for (let element: Element | null = from; element; element = element.parentElement) {
     // Elements that handle the finger's movement themselves, such as maps, can't be pulled.

@@ -45,13 +45,13 @@ function openSheet(
   nodeDocuments: readonly unknown[],
   scope: NodeScope,
 ): void {
-  let nodes: ReturnType<NodeScope['adoptNodes']> | undefined;
+  let nodes: ReturnType<NodeScope['createContentUpdatedWithPage']> | undefined;
   scope.showOverlay({
     id,
     modal,
     onOpen: () => onOpen && scope.run(onOpen, {}),
     view(layer) {
-      nodes = scope.adoptNodes(nodeDocuments);
+      nodes = scope.createContentUpdatedWithPage(nodeDocuments);
       return (
         <NodeScopeContext value={createScopeForLayer(scope, layer)}>
           <AlertSheet {...sheet} modal={modal} nodes={nodes.content} />
