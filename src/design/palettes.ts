@@ -1,6 +1,6 @@
 import type { Palette } from './tokenSet';
 
-/** The colours of the built-in theme, as far as they differ from the default ones. */
+/** The colours in which the built-in light theme differs from the default values of the tokens. */
 export const lightPalette: Palette = {
   'qx-color-brand-primary-background': '#ffd8bfff',
   'qx-color-brand-primary-basis': '#ffa47be8',

@@ -47,8 +47,9 @@ const keysOfAllComponents = ['context', 'nodeId', 'stateObservers', ...paddingKe
 /** The keys that have a meaning in a node itself. All others belong in its parameters. */
 const nodeKeys = ['type', 'key', 'uniqueKey', 'scrollKey', 'parameters', 'template', 'enableTemplates'];
 /**
- * An element with one of these properties may be shorter than the screen, and so may everything inside it. The last two
- * are in the list because their content is inserted into the page later, possibly into such an element.
+ * Elements with one of these properties can be shorter than the screen, and so can everything inside them.
+ * `targetNodeId` and `payloadTemplates` are in the list because they insert content into the page later, and that place
+ * may be inside such an element.
  */
 const heightLimitingKeys = ['height', 'constraints', 'aspectRatio', 'bottom', 'targetNodeId', 'payloadTemplates'];
 /** Keys in responses and actions whose value is the route of a page to open. */
@@ -56,9 +57,9 @@ const keysWithRoutes = ['goTo', 'openPageSuccess', 'openPageFail', 'openPageUnsu
 
 /** What is known about an object from its position in a response. */
 interface Place {
-  /** Whether an enclosing element may limit the height of the component that the object describes. */
+  /** Whether the object is inside an element that may limit the height of its content. */
   readonly isHeightLimited: boolean;
-  /** Whether the object contains the parameters of a node. */
+  /** Whether the object is the `parameters` of a node. */
   readonly isInNode: boolean;
 }
 
@@ -85,7 +86,7 @@ export class ResponseChecker {
   private readonly duplicateNodeIds = new Map<unknown, string>();
   /** The paths of all known routes. Empty until there is a configuration. */
   private routes: ReadonlySet<unknown> = new Set();
-  /** Objects with a "type" that are not nodes, but properties of a node. */
+  /** Objects that are properties of a node, and not nodes themselves, although some of them have a "type". */
   private readonly nestedRecords = new WeakSet<object>();
 
   /**
@@ -101,7 +102,8 @@ export class ResponseChecker {
     const { save, ...otherActions } = isMap(action) ? action : {};
     const reactions = mapsInList(otherActions.reactions);
     const updates = mapsInList(otherActions.partialUpdates);
-    // The parts of a response can refer to each other in any order, so all of it is remembered before the checks.
+    // The parts of a response can refer to each other in any order. So all nodes, states and routes are remembered before
+    // the checks begin.
     this.rememberNodesAndStates(response);
     this.rememberRoutes([...knownRoutes, ...mapsInList(isMap(save) && save.routes)]);
     if (render) this.rememberSharedStateIds(reactions);
@@ -152,15 +154,15 @@ export class ResponseChecker {
   }
 
   /**
-   * Leaves out changes to states that the current page doesn't have, but a later page probably does, such as the state
-   * of the cart. This is assumed if any response that contained a page has changed the state.
+   * Leaves out changes to states that no page has had so far, but that probably belong to a later page, such as the
+   * state of the cart. A state probably belongs to a later page if a response with a page has changed the state.
    */
   private omitChangesProbablyForOtherPages(changes: readonly JsonMap[], isSentWithPage: boolean): readonly JsonMap[] {
     return changes.filter(({ targetId, path }) => {
       const state = this.findRememberedState({ id: targetId });
       if (!state) return !this.sharedStateIds.has(numberToText(targetId));
-      // If a response with a page changes an entry that the state doesn't have, the change is probably meant for a
-      // later page, whose state has the same id.
+      // A response can contain a page, and also change a state entry that doesn't exist. Such a change is probably meant
+      // for a page that opens later and has a state with the same id.
       return !isSentWithPage || state.has(numberToText(path));
     });
   }
@@ -259,7 +261,7 @@ export class ResponseChecker {
     return [...mistakes, ...(await Promise.all(mistakesInParts)).flat(2)];
   }
 
-  /** Checks only the object itself, not the objects in it. It may be a node, an action, a reaction or an update. */
+  /** Checks a node, an action, a reaction or an update, but not the objects inside it. */
   private async checkObjectItself(object: JsonMap, { isHeightLimited, isInNode }: Place): Promise<readonly string[]> {
     return [
       ...(this.isNodeOfKnownType(object) ? await this.checkNodeWithoutChildren(object) : []),
@@ -487,8 +489,9 @@ function* objectsIn(value: object): Generator<JsonMap> {
 }
 
 /**
- * Returns the ids of all nodes in a response that are certain to be on the page. If an update replaces a node by one
- * with the same id, that id is left out: if the old node isn't on the page, the new one isn't added either.
+ * Returns the ids of the nodes that are certainly on the page after this response. Leaves out a new node that has the
+ * same id as the node that it replaces: the new node is only added if the old one is on the page, and that isn't
+ * certain.
  */
 function findNodeIds(value: unknown, idOfReplacedNode?: unknown): readonly unknown[] {
   if (typeof value !== 'object' || value === null) return [];
@@ -504,8 +507,8 @@ function nameOfEntry({ targetId, path }: JsonMap): string {
 }
 
 /**
- * Returns the names of the entries that a change, a calculation or a condition uses. Its value can refer to a second
- * entry, such as "[path:total]".
+ * Returns the names of the state entries that a change, a calculation or a condition uses: the entry in `path`, and an
+ * entry to which the value refers, as in "[path:total]".
  */
 function listEntriesUsedIn({ path, value, expression }: JsonMap): readonly unknown[] {
   const changedValue = isMap(expression) ? expression.value : undefined;
@@ -590,7 +593,8 @@ function findMissingRadioValue({ radios, groupValue }: JsonMap): readonly string
   // A value that is bound to a state is an object, and not a text. It can change later, so it isn't checked.
   const chosen = numberToText(groupValue);
   if (typeof chosen !== 'string' || chosen === '') return [];
-  // The value of a button may come from a template or a state, and isn't known yet.
+  // If the value of a button comes from a template or a state, it isn't known yet. Such a button may have the group's
+  // value.
   const hasUnknownValue = (radio: unknown) => !isMap(radio) || containsTemplate(radio) || isMap(radio.value);
   const canBeSelected = radios.some((radio) => hasUnknownValue(radio) || numberToText(radio.value) === chosen);
   if (canBeSelected) return [];
@@ -645,8 +649,8 @@ function hasEffectInOlderForm(
     const withoutParameter = pickEntries(parameters, (name) => name !== key);
     return !deepEqual(read(parameters), read(withoutParameter));
   } catch {
-    // Reading fails without a required parameter. Either this parameter is required, so it has an effect, or another
-    // required parameter is missing, which the app itself reports.
+    // Reading has failed because a required parameter is missing. If that is the parameter `key`, it has an effect. If
+    // it is another parameter, the app itself reports that. In both cases, there is no mistake to report here.
     return true;
   }
 }

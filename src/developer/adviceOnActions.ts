@@ -15,8 +15,8 @@ import { describeUnknownTextThatCountsAsFalse } from './adviceOnBooleans';
 const commonParameterRecords = [CallParameters, CompanionParameters, RequestParameters, OpeningParameters];
 
 /**
- * Finds mistakes in an action: a "url" that has no effect, and texts that the app can't read as a boolean in parameters
- * that expect one. For the app's own actions, also finds unknown and missing parameters.
+ * Finds mistakes in an action: a "url" that has no effect, and invalid values of boolean parameters. For the app's own
+ * actions, also finds unknown and missing parameters.
  */
 export async function findActionMistakes({ type, url, parameters = {} }: JsonMap): Promise<readonly string[]> {
   if (typeof url !== 'string' || !isMap(parameters)) return [];

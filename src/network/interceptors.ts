@@ -6,7 +6,7 @@ import type { NetworkDependencies } from './dependencies';
 import { addOrReplaceRoutes, Route, replaceRoutes } from './routes';
 import { requiredRouteKeys, storeSpecialRoutes } from './specialRoutes';
 
-/** A response that comes from the backend, not from the cache. */
+/** A response that comes from the backend, and not from the cache. */
 interface FreshResponse {
   /** The response as JSON, for the cache. */
   readonly document: JsonMap;
@@ -15,9 +15,8 @@ interface FreshResponse {
   /** The key under which the response is cached. */
   readonly cacheKey: string;
   /**
-   * When the cache is cleared, responses that were stored after this time (in milliseconds since 1970) are kept,
-   * because they are as fresh as this response. If the time is undefined, all responses are deleted, because the
-   * request may have changed data on the backend.
+   * If this response clears the cache, only responses that were stored before this time (in milliseconds since 1970) are
+   * deleted. Undefined if the request may have changed data on the backend: then all responses are deleted.
    */
   readonly cacheValidSince: number | undefined;
   /** The versions of the app's resources that earlier responses contained. */
@@ -99,7 +98,13 @@ function cacheResponse({ document, response, cacheKey, cacheValidSince, device, 
 }
 
 async function saveRoutes({ configuration, device, report }: Interception): Promise<void> {
-  if (!hasRouteKeysOrReportsMissing(configuration, report)) return;
+  const missingKeys = requiredRouteKeys.filter((key) => configuration[key] === undefined);
+  if (missingKeys.length > 0) {
+    // Most responses have none of the required properties, because they have no configuration at all.
+    const hasSomeRequiredKeys = missingKeys.length < requiredRouteKeys.length;
+    if (hasSomeRequiredKeys) report(createIgnoredRoutesError(missingKeys));
+    return;
+  }
   const { initialPrivate = '', initialPublic = '' } = configuration;
   const validRoutes = configuration.routes.filter((route) => route !== undefined);
   const routes = validRoutes.map(({ processedUrl, private: isPrivate, path, skeleton, introAnimation }) =>
@@ -112,24 +117,15 @@ async function saveRoutes({ configuration, device, report }: Interception): Prom
   await storeSpecialRoutes(device, configuration, report);
 }
 
-/**
- * Whether the configuration contains all properties that new routes need. If only some are missing, they are reported.
- * Most responses contain none of them, because they have no configuration at all.
- */
-function hasRouteKeysOrReportsMissing(configuration: AppConfiguration, report: NetworkDependencies['report']): boolean {
-  const missingKeys = requiredRouteKeys.filter((key) => configuration[key] === undefined);
-  if (missingKeys.length > 0 && missingKeys.length < requiredRouteKeys.length) {
-    const names = missingKeys.join(', ');
-    report(new Error(`The app ignores the "routes". The same object must also contain: ${names}.`));
-  }
-  return missingKeys.length === 0;
+function createIgnoredRoutesError(missingKeys: readonly string[]): Error {
+  return new Error(`The app ignores the "routes". The same object must also contain: ${missingKeys.join(', ')}.`);
 }
 
 function saveOfflinePage({ configuration: { pageOffline }, device: { store } }: Interception): void {
   if (!pageOffline) return;
   const [page] = pageOffline.render;
   store.write('no_network_page', page && JSON.stringify(page));
-  // Forget the theme of the previous offline page. Otherwise the new offline page would be shown in this theme.
+  // Deletes the theme of the previous offline page. Otherwise the new offline page would be shown in that theme.
   store.write('no_network_theme_mode', undefined);
   store.write('no_network_theme_type', undefined);
 }

@@ -54,19 +54,19 @@ export interface BackendCall {
    */
   readonly preferFresh?: boolean | undefined;
   /**
-   * Whether the request loads a new page, and doesn't update an open one. If the page requires a sign-in, the app opens
-   * its first page instead.
+   * Whether the request loads a new page instead of updating an open one. If the new page requires a sign-in and the
+   * shopper is signed out, the app's first page opens instead.
    */
   readonly opensPage?: boolean | undefined;
-  /** Whether the app sends the request by itself, so that no shopper waits for the response. */
+  /** Whether the app has sent the request by itself. No shopper is waiting for the response then. */
   readonly inBackground?: boolean | undefined;
   /** A file to upload with a "post". */
   readonly file?: File;
   /** The names of the parameters that contain secrets. */
   readonly secretKeys?: readonly string[] | undefined;
   /**
-   * If the new response clears the cache, cached responses that were stored after this time (in milliseconds since
-   * 1970) are kept, because they are as fresh as the new one. Default: the current time.
+   * If the response clears the cache, only responses that were stored before this time (in milliseconds since 1970) are
+   * deleted. Default: the time of the request.
    */
   readonly cacheValidSince?: number | undefined;
   /** Replaces the default timeout. */
@@ -135,7 +135,10 @@ async function requestWithoutErrors(
   return finalResult;
 }
 
-/** Without a readable response to a change, nobody knows whether the backend has made the change. */
+/**
+ * Changes the outcome if there is no readable response to a change. Nobody knows then whether the backend has made the
+ * change.
+ */
 function markAsLostIfUnanswered(result: ActionResult): ActionResult {
   if (!isUnansweredOrUnreadable(result)) return result;
   return { ...result, outcome: isUnreached(result) ? 'lost' : 'garbled' };
@@ -169,7 +172,8 @@ async function loadResultAndRunInterceptors(
   // next page.
   const hasSignedOut = wasSignedIn && !isSignedIn(dependencies);
   if (hasSignedOut) return reduceResultAfterSignOut(result, call);
-  // Reactions are changes to the state of a page. They run only once, so not again for a cached response.
+  // Reactions are changes to the state of a page. They ran when the response arrived, and must not run again when the
+  // response comes from the cache.
   if (cacheState) return { ...result, outdated: cacheState === 'outdated', reactions: [] };
   await runResponseInterceptors({ document, response, cacheKey, cacheValidSince, knownVersions }, dependencies);
   freshCacheKeys?.add(cacheKey);
@@ -177,7 +181,7 @@ async function loadResultAndRunInterceptors(
 }
 
 function createCacheKey({ url, parameters }: BackendCall, { device }: NetworkDependencies): string {
-  // The key doesn't contain `reload`, so that a reloaded page replaces the cached one.
+  // The key doesn't contain the parameter `reload`, so that a reloaded page replaces the cached one.
   const { reload, ...others } = parameters;
   const store = device.store.read('poc_id') ?? '';
   return `${url}${formatWithoutQuotes(others)}${store}`;
@@ -286,14 +290,18 @@ function resultOfEndedSession({ method, inBackground }: BackendCall): ActionResu
   return isAwaitedChange ? { ...endedSessionResult, outcome: 'refused' } : endedSessionResult;
 }
 
-/** If a guest opens a page that requires a sign-in, the result leads to the first page instead. */
+/**
+ * Returns the result for a shopper who isn't signed in, although the request requires a sign-in. If the request would
+ * have opened a page, the result leads to the first page instead.
+ */
 function resultWithoutSession({ opensPage }: BackendCall, wasSignedIn: boolean): ActionResult {
   return opensPage && !wasSignedIn ? logoutResult : failedResult;
 }
 
 /**
- * Reduces a response that arrives after the shopper has signed out. Only the requested page is kept or, for a change
- * such as an order, only the message.
+ * Removes everything from a result that must not have an effect after the shopper has signed out. If the request has
+ * loaded a page, only that page is kept. If the request has changed something, such as an order, only its message is
+ * kept.
  */
 function reduceResultAfterSignOut(result: ActionResult, { method }: BackendCall): ActionResult {
   const { outcome, message, overlayMessage, goTo, render } = result;

@@ -49,8 +49,8 @@ function replaceChildrenWithCopies(node: Draft): readonly Draft[] {
 }
 
 /**
- * Replaces the nodes in a map with copies, and returns the copies. Single nodes come before those in lists: if two
- * nodes have the same key, the caller gives the later one a new key.
+ * Replaces the nodes in a map with copies, and returns the copies. Single nodes come before the nodes in lists, so that
+ * single nodes keep their keys: if two nodes have the same key, the caller gives the later one a new key.
  */
 function replaceNodesWithCopies(map: Draft): readonly Draft[] {
   const names = Object.keys(map);
@@ -75,12 +75,12 @@ function isNodeList(value: unknown): boolean {
 
 const actions: ReadonlySet<unknown> = new Set(actionTypes);
 
-/** The provider's settings that older documents have next to the other parameters of a map. */
+/** Settings of the map provider. Older documents contain them directly among the parameters of a map. */
 const olderSettingKeys = ['subdomains', 'gestures', 'headers', 'urlTemplate', 'darkModeUrlTemplate'];
 
 /**
- * Converts the parameters of a map to today's format, in which the provider's settings, such as `urlTemplate`, are in
- * `generalMapsProviderConfig`. Older documents may also have no `provider`, which means "generic".
+ * Converts the parameters of a map to today's format. The settings of the map provider, such as `urlTemplate`, move into
+ * `generalMapsProviderConfig`. A map without a `provider` gets the provider "generic".
  */
 function convertMapParameters(parameters: JsonMap): JsonMap {
   const entries = Object.entries(parameters);
@@ -117,8 +117,8 @@ class UniqueKeys {
       key = next;
       next = this.nextKeys.get(key);
     }
-    // Remember the next key to try for all keys that were tried above. Otherwise the loop would try all of them again
-    // for the next node, and a page with thousands of equal keys would load very slowly.
+    // All keys that were tried above get the same next key to try. Otherwise the loop would try all of them again for
+    // the next node, and a page with thousands of equal keys would load very slowly.
     const nextKey = nextKeyAfter(key);
     for (const used of [...usedKeys, key]) this.nextKeys.set(used, nextKey);
     return key;

@@ -34,8 +34,8 @@ export interface Field<T> {
   /** Whether an invalid value makes the whole record invalid. */
   readonly isEssential?: boolean;
   /**
-   * The keys that documents may use for this property, in order of preference. The list must include the property's own
-   * key.
+   * The keys that documents may use for this property, in order of preference. The property's own key is only read if it
+   * is in the list.
    */
   readonly aliases?: readonly string[];
 }
@@ -108,7 +108,7 @@ function readText(value: unknown): string {
   throw wrongTypeError('a string', value);
 }
 
-/** Strings that contain a number are converted. */
+/** Reads a number, or a string that contains a number. */
 export const real = withFieldFactory<number>({
   read: (value) => toNumber(value) ?? throwWrongType('a number', value),
   write: identity,
@@ -126,7 +126,7 @@ function readInteger(value: unknown): number {
 /** The longest delay that browsers support for a timer. With a longer delay, the timer would fire immediately. */
 export const maxTimerMs = 2 ** 31 - 1;
 
-/** Durations, written in milliseconds or in seconds. */
+/** Codecs for durations. Documents write them in milliseconds or in seconds. */
 export const milliseconds = durationIn(1);
 export const seconds = durationIn(1000);
 
@@ -154,7 +154,10 @@ export interface EnumerationCodec<N extends string> extends FieldCodec<N> {
   has(value: unknown): value is N;
 }
 
-/** Accepts only these strings. `typeNameInLogs` is the prefix of the value in logs, such as "Color" in "Color.red". */
+/**
+ * Creates a codec that accepts only these strings. `typeNameInLogs` appears before the value in logs, such as "Color" in
+ * "Color.red".
+ */
 export function oneOf<const N extends string>(
   allowedTexts: readonly N[],
   typeNameInLogs?: string,
@@ -253,7 +256,7 @@ export function readNestedAndReportOrThrow<T>(
   }
 }
 
-/** Adds a key to the path of each reported error. */
+/** Returns a function that adds a key to the path of each error, and then reports the error. */
 export function createReportWithParentKey(key: string | number, report: Report): Report {
   return (error) => report(addParentKeyToReadError(error, key));
 }

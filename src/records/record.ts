@@ -36,7 +36,7 @@ export interface RecordType<F extends Fields> extends Codec<Values<F>> {
   readGiven(document: unknown, onInvalid?: OnInvalidField, report?: Report): Partial<Values<F>>;
 }
 
-/** Unless this callback throws, the remaining properties are still read. */
+/** Called for an invalid property. If the callback throws, reading stops. Otherwise the other properties are still read. */
 type OnInvalidField = (key: string, error: unknown) => void;
 
 interface Options {
@@ -49,8 +49,8 @@ interface Options {
 }
 
 /**
- * Each record stores its definition under this key. `recordTypeOf` reads the definition from there, and `deepEqual`
- * compares it.
+ * The key under which each record stores its definition. `recordTypeOf` reads the definition, and `deepEqual` compares
+ * it.
  */
 const definitionKey = Symbol('definition');
 
@@ -130,7 +130,7 @@ function formatValues(values: Draft, { byKey }: FieldIndex): string {
 
 type Draft = Record<string | symbol, unknown>;
 
-/** Maps and lists of a record's fields that make reading fast. Created only once for each type of record. */
+/** An index of a record's fields, with which documents are read faster. Each type of record creates its index once. */
 interface FieldIndex {
   readonly byKey: ReadonlyMap<string, Fields[string]>;
   readonly requiredKeys: readonly string[];
@@ -184,9 +184,8 @@ function setGivenValues(
 }
 
 /**
- * Copies the document. In the copy, each property with aliases gets the value of one of its aliases, preferably an
- * object, because most of these properties must be objects. The property's own key only counts if the list of aliases
- * contains it.
+ * Copies the document, and fills in each property that has aliases. If the document contains several of the aliases, an
+ * object is preferred to other values. The property's own key is only read if it is in the list of aliases.
  */
 function resolveAliases(document: JsonMap, { byKey, keysWithAliases }: FieldIndex): JsonMap {
   const source = { ...document };

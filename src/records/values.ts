@@ -10,7 +10,8 @@ export function deepEqual(a: unknown, b: unknown): boolean {
     const other = b as unknown[];
     return a.length === other.length && a.every((item, index) => deepEqual(item, other[index]));
   }
-  // `ownKeys` also returns the symbol under which a record stores its definition.
+  // `ownKeys` includes the symbol under which a record stores its definition, so records with different definitions are
+  // not equal.
   const keys = Reflect.ownKeys(a);
   if (keys.length !== Reflect.ownKeys(b).length) return false;
   return keys.every((key) => Object.hasOwn(b, key) && deepEqual(Reflect.get(a, key), Reflect.get(b, key)));
