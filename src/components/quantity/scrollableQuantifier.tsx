@@ -1,32 +1,22 @@
-import {
-  type CSSProperties,
-  type KeyboardEvent,
-  useEffectEvent,
-  useLayoutEffect,
-  useRef,
-  useState,
-  useSyncExternalStore,
-} from 'react';
+import { type CSSProperties, type KeyboardEvent, useSyncExternalStore } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { pixelsToRem } from '../../design/fontScale';
 import { ScrollableQuantifierStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
-import { observeSize } from '../../platform/observeSize';
 import { appText } from '../../platform/texts/appText';
 import type { RecordOf } from '../../records/record';
 import { toCssBoxShadow } from '../cards/boxShadow';
-import { scrollOffsetBetweenCenters } from '../scrolling/centerDistance';
 import { Text } from '../text/Text';
 import { ScrollableQuantifierDefinition } from './definitions';
 import { NumberModel } from './numberModel';
 import css from './scrollableQuantifier.module.css';
 import { useRememberedPickerModel } from './usePickerModel';
+import { useScrollStrip } from './useScrollStrip';
 
 /** With more numbers, the strip would be longer than browsers can lay out. */
 const maxNumbers = 100_000;
-const numbersPerChunk = 100;
 
 /** A strip of numbers to scroll through. When scrolling ends, the number in the middle is selected. */
 export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (properties, self) => {
@@ -143,87 +133,4 @@ class NumberStrip {
   numberAt(index: number): number {
     return index === this.selectedIndex ? this.amount : this.numberMinusIndex + index;
   }
-}
-
-/**
- * Scrolls a strip of equally large items, and calls `onScrollEnd` with the index of the item in the middle. Only the
- * items around the middle are drawn, beginning with `firstDrawn`.
- */
-function useScrollStrip(
-  selectedIndex: number,
-  count: number,
-  isHorizontal: boolean,
-  onScrollEnd: (index: number) => void,
-) {
-  const ref = useRef<HTMLDivElement>(null);
-  const lastSize = useRef('');
-  const [middleIndex, setMiddleIndex] = useState(selectedIndex);
-  const [previousSelectedIndex, setPreviousSelectedIndex] = useState(selectedIndex);
-  if (previousSelectedIndex !== selectedIndex) {
-    setPreviousSelectedIndex(selectedIndex);
-    setMiddleIndex(selectedIndex);
-  }
-  const { firstDrawn, drawnCount } = findDrawnRange(middleIndex, count);
-
-  const scrollToSelected = () => {
-    const strip = ref.current;
-    const item = strip?.children[selectedIndex - firstDrawn];
-    if (!strip || !item) return;
-    const { x, y } = scrollOffsetBetweenCenters(item, strip);
-    if (isHorizontal) strip.scrollLeft += x;
-    else strip.scrollTop += y;
-  };
-  /**
-   * Browsers may move the strip to any position when its size changes or when it becomes visible. In this case, scrolls
-   * back to the selected number and returns true, so that the caller doesn't select the number at the accidental
-   * position.
-   */
-  const scrollBackIfResized = (strip: HTMLElement): boolean => {
-    const size = `${strip.clientWidth} ${strip.clientHeight}`;
-    if (size === lastSize.current) return false;
-    lastSize.current = size;
-    scrollToSelected();
-    return true;
-  };
-  const handleScroll = (onMiddleIndex: (index: number) => void) => {
-    const strip = ref.current;
-    if (!strip || scrollBackIfResized(strip)) return;
-    onMiddleIndex(firstDrawn + findIndexInMiddle(strip, isHorizontal ? 'x' : 'y'));
-  };
-
-  const scrollToSelectedNow = useEffectEvent(scrollToSelected);
-  const handleResize = useEffectEvent(scrollBackIfResized);
-  // Not after each render: while a finger moves the strip, `middleIndex` changes, but no number is selected yet.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them moves the selected number
-  useLayoutEffect(() => scrollToSelectedNow(), [selectedIndex, count, isHorizontal]);
-  useLayoutEffect(() => {
-    const strip = ref.current as HTMLElement;
-    handleResize(strip);
-    return observeSize([strip], () => handleResize(strip));
-  }, []);
-  const events = {
-    onScroll: () => handleScroll(setMiddleIndex),
-    onScrollEnd: () => handleScroll(onScrollEnd),
-  };
-  return { ref, middleIndex, firstDrawn, drawnCount, events };
-}
-
-/** Returns which items to draw: the chunk that contains the item in the middle, and the chunks next to it. */
-function findDrawnRange(middleIndex: number, count: number): { firstDrawn: number; drawnCount: number } {
-  const middleChunk = Math.floor(middleIndex / numbersPerChunk);
-  const firstDrawn = Math.max(0, middleChunk - 1) * numbersPerChunk;
-  const drawnCount = Math.min(count - firstDrawn, 3 * numbersPerChunk);
-  return { firstDrawn, drawnCount };
-}
-
-/**
- * Returns the index of the drawn item that is nearest to the middle. All items have the same size, so the distance
- * between the first two is enough to calculate it.
- */
-function findIndexInMiddle(strip: Element, axis: 'x' | 'y'): number {
-  const [first, second] = strip.children;
-  if (!first || !second) return 0;
-  const firstDistance = scrollOffsetBetweenCenters(first, strip)[axis];
-  const itemSize = scrollOffsetBetweenCenters(second, strip)[axis] - firstDistance;
-  return Math.round(-firstDistance / itemSize || 0);
 }
