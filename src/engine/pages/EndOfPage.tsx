@@ -25,8 +25,8 @@ const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
  */
 export function EndOfPage({ page, loadNextPart }: Pick<ShownPage, 'loadNextPart'> & { page: PageScaffold }): ReactNode {
   const element = useRef<HTMLDivElement>(null);
-  const { isSpinnerVisible, loadWithSpinner } = useSpinner(loadNextPart);
-  const checkAgain = useNotifyWhenNear(element, loadWithSpinner);
+  const { isSpinnerVisible, loadWithSpinner } = useSpinnerWhileLoading(loadNextPart);
+  const { checkAgain } = useNotifyWhenNear(element, loadWithSpinner);
   useNotifyWhenPushedDown(element, page.body, checkAgain);
   return (
     <div
@@ -40,7 +40,7 @@ export function EndOfPage({ page, loadNextPart }: Pick<ShownPage, 'loadNextPart'
 }
 
 /** Shows a spinner while the next part loads, and also while a failed request waits for its retry. */
-function useSpinner(loadNextPart: ShownPage['loadNextPart']) {
+function useSpinnerWhileLoading(loadNextPart: ShownPage['loadNextPart']) {
   const [pendingRequest, setPendingRequest] = useState<Promise<unknown>>();
   const loadWithSpinner = async (retry: () => void) => {
     const request = loadNextPart(retry);
@@ -62,11 +62,11 @@ function useSpinner(loadNextPart: ShownPage['loadNextPart']) {
 function useNotifyWhenNear(
   element: RefObject<HTMLElement | null>,
   onNear: (checkAgain: () => void) => void,
-): () => void {
+): { readonly checkAgain: () => void } {
   const observer = useRef<IntersectionObserver>(undefined);
   const checkAgain = useCallback(() => {
     if (!element.current) return;
-    // An observer always reports an element once when it starts to observe the element.
+    // When an observer starts to observe an element, it always reports once whether the element is near.
     observer.current?.unobserve(element.current);
     observer.current?.observe(element.current);
   }, [element]);
@@ -81,7 +81,7 @@ function useNotifyWhenNear(
     observer.current.observe(element.current);
     return () => observer.current?.disconnect();
   }, [element]);
-  return checkAgain;
+  return { checkAgain };
 }
 
 /** Calls `onPushedDown` when a longer body has moved the element further down than ever before. */

@@ -89,7 +89,7 @@ export class PageContent extends ContentStore {
   }
 
   /** Whether the shown document is older than the response to `roundTrip`. */
-  isOlderThan(roundTrip: RoundTrip): boolean {
+  isOlderThanAnswerTo(roundTrip: RoundTrip): boolean {
     return !this.latestAnsweredPageRequest || roundTrip.reflects(this.latestAnsweredPageRequest);
   }
 
@@ -187,13 +187,13 @@ export class PageContent extends ContentStore {
    * Appends the next part of a long list, which loads while the shopper scrolls down. Does nothing if another page has
    * been shown since the request. If the part can't be read, the error is reported, and everything stays as it is.
    */
-  appendUnlessPageChanged(document: JsonMap, source: RoundTrip): void {
+  appendNextPartUnlessPageChanged(document: JsonMap, source: RoundTrip): void {
     if (!this.wasCreatedAfterPageWasShown(source)) return;
     this.runAndReportError('page', () => {
       const nextPart = this.readPageAndReportErrors(document);
       this.setSourceOfAllParts(document, source);
       const { version } = this.latestContent;
-      const apply = (content: Content) => appendPartToVersion(content, nextPart, version);
+      const apply = (content: Content) => appendPartIfSameVersion(content, nextPart, version);
       this.applyAndDrawWhenLoaded({ apply, source, document });
       this.latestDocument = { ...this.latestDocument, hasAppendedParts: true };
     });
@@ -240,7 +240,7 @@ export class PageContent extends ContentStore {
     const previous = this.replacements.find((other) => other.replacement.targetNodeId === targetNodeId);
     if (previous && !source.reflects(previous.source)) return false;
     const pageBefore = this.latestPage;
-    this.runAndReportError(String(widget.type), () => this.replaceNodeAndReapplyNewer(replacement, source));
+    this.runAndReportError(String(widget.type), () => this.replaceNodeAndReapplyNewerReplacements(replacement, source));
     return this.latestPage !== pageBefore;
   }
 
@@ -248,7 +248,7 @@ export class PageContent extends ContentStore {
    * Replaces a node. The new node may be a whole list with outdated copies of other nodes, so newer replacements of
    * these nodes are applied again.
    */
-  private replaceNodeAndReapplyNewer(replacement: NodeReplacement, source: Source): void {
+  private replaceNodeAndReapplyNewerReplacements(replacement: NodeReplacement, source: Source): void {
     const { targetNodeId, widget } = replacement;
     const { templates } = this.scope;
     // Components read the source of their node while they are drawn, so the source is set before.
@@ -263,8 +263,8 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Shows the fallback nodes of a failed request. They aren't kept in `replacements`, so that the next page replaces
-   * them, even if that page was requested before the failure.
+   * Shows the fallback nodes of a failed request. These nodes aren't kept in `replacements`, so that the next page
+   * replaces them, even if that page was requested before the failure.
    */
   showFallbackNodesUntilNextPage(fallbacks: readonly NodeReplacement[], source: RoundTrip): void {
     this.replaceNodes(fallbacks, source);
@@ -335,7 +335,7 @@ function isInputWithoutOwnCall(source: Source): boolean {
  * Appends the next part of a long list to the page that has this `version`. Another version stays as it is: while the
  * components of the latest page are loading, the screen still shows the previous page, which must not get the part.
  */
-function appendPartToVersion(content: Content, nextPart: PageScaffold, version: number | undefined): Content {
+function appendPartIfSameVersion(content: Content, nextPart: PageScaffold, version: number | undefined): Content {
   if (content.version !== version) return content;
   // The part also says whether there is another part after it, and where to load that.
   const { body, loadMore, updatePageUrl } = nextPart;

@@ -119,7 +119,7 @@ export class PageController implements Caller {
     return new ActionRunner(this.engine, {
       form,
       content: this.content,
-      findLatestCallToSameUrl: (call) => this.findCallRepeatedByDoubleTap(call),
+      findLatestCallToSameUrl: (call) => this.findEarlierCallOfPossibleDoubleTap(call),
       send: (call) => (this.isSearchOfClosingPage(call) ? Promise.resolve() : this.sendAfterNeededDelays(call)),
       report: this.reportError,
       explain: queue.explain,
@@ -158,8 +158,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * Requests must contain the restored values even if their inputs haven't been drawn yet, for example the inputs in a
-   * tray that is still closed.
+   * Adds the restored values to the page's requests, even if their inputs haven't been drawn yet. Example: the inputs in
+   * a tray that is still closed.
    */
   private addRestoredValuesToRequests({ inputs }: UserInput): void {
     for (const { sent = {}, edit } of inputs)
@@ -191,7 +191,7 @@ export class PageController implements Caller {
   resumeAndReloadIfNeeded(): void {
     const { answers, content } = this;
     if (!content.isCoveredByOtherPage || this.isClosed) return;
-    // This comes first: while the page counts as covered, its placeholder stays, and the page doesn't reload.
+    // Mark the page as uncovered first. Otherwise the steps below would neither remove its placeholder nor reload it.
     content.setCoveredByOtherPage(false);
     this.outbox.markPageReturnedAndNotify();
     this.placeholder.removeAfterMinTimeUnlessNeeded();
@@ -270,8 +270,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * Hands over the values that are still unconfirmed since the shopper left this page. If the backend refuses one of
-   * them, it is rolled back on the page of the next visit, and no longer on this page.
+   * Returns the values that are still unconfirmed since the shopper left this page. The page of the next visit takes
+   * them over: if the backend refuses a value, the value is rolled back on that page, and no longer on this one.
    */
   private handOverUnconfirmedInput(): UserInput {
     const { inputs = [], entries = [] } = this.unconfirmedInput ?? {};
@@ -407,13 +407,13 @@ export class PageController implements Caller {
     return this.options.queue.hasJustSentOtherChanges ? Promise.resolve() : undefined;
   }
 
-  /** Whether a call is a search on a page that the shopper is closing. Nobody would see its results. */
+  /** Whether a call is a search on a page that the shopper is closing. Nobody would see the results of such a search. */
   private isSearchOfClosingPage({ role }: ActionCall): boolean {
     const isClosing = this.outbox.isLeft && !this.content.isCoveredByOtherPage;
     return isClosing && role === 'search';
   }
 
-  /** Sends the call of an action. Usually there is no delay. */
+  /** Sends the call of an action, usually without a delay. */
   private async sendAfterNeededDelays(call: ActionCall): Promise<void> {
     const { content } = this;
     // The cached copy from the last visit may be outdated, so its requests wait for the current version of the page.
@@ -428,7 +428,7 @@ export class PageController implements Caller {
    * Returns the earlier call that `call` may repeat by accident, for example after a double tap on "Order".
    * `ActionRunner` compares the buttons and the values of both calls, and then decides whether to send `call`.
    */
-  private findCallRepeatedByDoubleTap(call: ActionCall): ActionCall | undefined {
+  private findEarlierCallOfPossibleDoubleTap(call: ActionCall): ActionCall | undefined {
     // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens
     // the cart again and presses "Order" would order twice.
     const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isSamePageOrEarlierVisit(page));

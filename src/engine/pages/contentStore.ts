@@ -108,7 +108,10 @@ export class ContentStore {
     this.scope.timeline.drawWithSource(source ?? pageSource, pageSource, () => this.listeners.notify());
   }
 
-  /** Earlier changes that are still loading are dropped, because the new page replaces them. */
+  /**
+   * Applies a new page and all changes before it to `baseContent`. Changes whose components are still loading are
+   * dropped, because the new page replaces them.
+   */
   private mergeChangesIntoBaseContentUpTo(newPage: ContentChange): void {
     const end = this.changes.indexOf(newPage) + 1;
     this.baseContent = applyAll(this.baseContent, this.changes.slice(0, end).filter(this.isLoaded));
@@ -116,8 +119,8 @@ export class ContentStore {
   }
 
   /**
-   * Takes the result from `latestContent`, which already contains all changes. Applying them again would create new
-   * objects for the replaced nodes, and React would draw these nodes again.
+   * Makes `latestContent` the new `baseContent`, because it already contains all changes. Applying the changes again
+   * would create new objects for the replaced nodes, and React would draw these nodes again.
    */
   private mergeAllChangesIntoBaseContent(): void {
     this.baseContent = this.latestContent;

@@ -165,7 +165,7 @@ export class PageAnswers {
     // requested.
     const isNextPart = entry.call.loadMore && !result.offline;
     if (!document) content.replaceNodes(result.partialUpdates, entry.roundTrip);
-    else if (isNextPart) content.appendUnlessPageChanged(document, entry.roundTrip);
+    else if (isNextPart) content.appendNextPartUnlessPageChanged(document, entry.roundTrip);
     else this.showPageIfNewer(document, result, entry);
   }
 
@@ -176,7 +176,7 @@ export class PageAnswers {
     { call, roundTrip, unansweredBefore }: QueueEntry,
   ): void {
     const { page } = this;
-    if (!page.content.isOlderThan(roundTrip)) return;
+    if (!page.content.isOlderThanAnswerTo(roundTrip)) return;
     const mayMissChanges = offline || outdated || unansweredBefore.length > 0;
     page.loads.markUpToDateOrOutdatedAfterPageShown(roundTrip, mayMissChanges);
     this.cacheKey = cacheKey;

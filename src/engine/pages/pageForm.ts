@@ -64,7 +64,7 @@ export class PageForm {
    */
   scrollToUnloadedFieldAndRetryLoading(tray: Pick<Layer, 'close'> | undefined): void {
     for (const place of this.missingFields) place.hidden = false;
-    const firstPlace = focusAndReturnFirst([...this.missingFields]);
+    const firstPlace = focusFirst([...this.missingFields]);
     const isBelowTray = firstPlace?.closest('[inert]');
     if (isBelowTray) tray?.close();
     // Fields load their missing code again when the network is back. This call makes them try at once.
@@ -87,8 +87,8 @@ export class PageForm {
    * Call this when an action sends the form. Adds the values of all fields to the request, unless an invalid field
    * prevents that. If the shopper has pressed a button, also shows the errors and focuses the first invalid field.
    *
-   * `isBeingFilledIn` tells that the action runs because the shopper has chosen something in a field. Errors then stay
-   * hidden.
+   * `isBeingFilledIn` tells whether the action runs because the shopper has chosen something in a field. If so, errors
+   * stay hidden.
    */
   addValuesAndShowErrors(isBeingFilledIn: boolean): { readonly hasShownErrors: boolean } {
     const invalid = this.findInvalidFields();
@@ -96,7 +96,7 @@ export class PageForm {
     for (const field of this.fields) field.runValidationAndSaveActions?.(canBeSentDespite(invalid));
     if (invalid.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return { hasShownErrors: false };
     for (const field of invalid) field.showError();
-    focusAndReturnFirst(invalid.flatMap(({ element }) => element ?? []));
+    focusFirst(invalid.flatMap(({ element }) => element ?? []));
     return { hasShownErrors: true };
   }
 
@@ -116,7 +116,7 @@ function canBeSentDespite(invalidFields: readonly FormField[]): boolean {
 }
 
 /** Focuses the element that comes first on the page, and scrolls to it. */
-function focusAndReturnFirst(elements: HTMLElement[]): HTMLElement | undefined {
+function focusFirst(elements: HTMLElement[]): HTMLElement | undefined {
   const [first] = elements.sort(compareDocumentOrder);
   first?.focus({ preventScroll: true });
   first?.scrollIntoView({ block: 'center', behavior: 'smooth' });

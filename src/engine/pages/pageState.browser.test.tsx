@@ -173,7 +173,7 @@ class Shop {
     if (kind === 'again') {
       content.showIfDifferentOrOutdated(structuredClone(this.first));
     } else if (kind === 'more') {
-      if (this.documents < 4) content.appendUnlessPageChanged(this.part(), new RoundTrip(false));
+      if (this.documents < 4) content.appendNextPartUnlessPageChanged(this.part(), new RoundTrip(false));
     } else {
       const reactions = kind === 'update' ? [] : [set(name, 'count', ++row.count), set('page', 'sum', ++this.sum)];
       const partialUpdates =

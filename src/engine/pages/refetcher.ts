@@ -88,22 +88,22 @@ export class Refetcher {
 
   /** Repeats the searches whose results were overwritten by the response to `latest`. */
   private repeatOverwrittenSearches(latest: QueueEntry): void {
-    const overwritten = this.searches.filter((search) => this.chooseNextStep(search, latest) === 'repeat');
-    this.searches = this.searches.filter((search) => this.chooseNextStep(search, latest) !== 'forget');
+    const overwritten = this.searches.filter((search) => this.chooseToKeepRepeatOrForget(search, latest) === 'repeat');
+    this.searches = this.searches.filter((search) => this.chooseToKeepRepeatOrForget(search, latest) !== 'forget');
     void this.repeatSearchesIfStillNeeded(overwritten);
   }
 
   /** Decides what to do with a search after the response to `latest` has changed the page. */
-  private chooseNextStep(search: QueueEntry, latest: QueueEntry): NextStep {
+  private chooseToKeepRepeatOrForget(search: QueueEntry, latest: QueueEntry): NextStep {
     const sources = this.findCurrentSourcesOfNodesUpdatedBy(search);
     const showsOnlyLaterSearches = sources.every((source) => isFromLaterSearch(source, search));
     if (showsOnlyLaterSearches) return 'forget';
     const isOverwritten = sources.some((source) => hasOverwritten(source, search));
-    return isOverwritten ? this.chooseNextStepAfterOverwriting(search, latest) : 'keep';
+    return isOverwritten ? this.chooseForOverwrittenSearch(search, latest) : 'keep';
   }
 
   /** Decides what to do with a search whose results were overwritten by the response to `latest`. */
-  private chooseNextStepAfterOverwriting(search: QueueEntry, latest: QueueEntry): NextStep {
+  private chooseForOverwrittenSearch(search: QueueEntry, latest: QueueEntry): NextStep {
     // The results have just arrived, but too late to be shown.
     if (search === latest) return 'repeat';
     // The search text or filter is still selected in its control, so the shopper still wants the results.
@@ -111,7 +111,7 @@ export class Refetcher {
     // The control has a newer value. If the backend refuses the newer value, the control returns to the value of this
     // search, and needs its results again.
     const hasControlNewerValue = this.searches.some((other) => isReplacedBy(search, other));
-    return hasControlNewerValue ? 'keep' : chooseNextStepForSearchOfButton(search, latest);
+    return hasControlNewerValue ? 'keep' : chooseForOverwrittenSearchOfButton(search, latest);
   }
 
   /** Call this when the network may be back. */
@@ -183,7 +183,7 @@ export function isUnsuccessful(entry: QueueEntry): boolean {
  * Decides what to do with a search that the shopper has started with a button, and whose results were overwritten by the
  * response to `latest`.
  */
-function chooseNextStepForSearchOfButton(search: QueueEntry, latest: QueueEntry): NextStep {
+function chooseForOverwrittenSearchOfButton(search: QueueEntry, latest: QueueEntry): NextStep {
   const { role } = latest.call;
   if (!roles[role].loadsPage) return 'keep';
   // If the shopper has reloaded or filtered the page, they no longer want the search results. But if the page has

@@ -128,8 +128,8 @@ export class StaleOrderGuard {
 }
 
 /**
- * Removes a node's key from the parameters of a URL. The key may differ between two versions of the page, and the page
- * that opens after an order often has the key in its URL, such as "/payment?key=7f3a".
+ * Removes a node's key from the parameters of a URL. The page that opens after an order often has the key in its URL,
+ * such as "/payment?key=7f3a". Each version of the page may have another key, but the shopper still sees the same button.
  */
 function removeKeyFromUrl(text: string, key: unknown): string {
   return text.replace(/=([^&#]*)/g, (parameter, value) => (value === key ? '=' : parameter));

@@ -80,14 +80,14 @@ class PullGesture {
   private movePageOrCancel(distance: number): void {
     this.maxDistance = Math.max(this.maxDistance, distance);
     const hasFingerMovedBack = distance < this.maxDistance - cancelDistancePx;
-    if (hasFingerMovedBack) this.release();
+    if (hasFingerMovedBack) this.endGestureAndMovePageBack();
     else moveWithPage(this.control, Math.min(distance * resistance, this.options.refreshAtPx * maxPull), false);
   }
 
   readonly handleEnd = (): void => {
     if (!this.start || this.isRefreshing || this.maxDistance === 0) return;
     if (this.maxDistance * resistance >= this.options.refreshAtPx) void this.refreshPage();
-    else this.release();
+    else this.endGestureAndMovePageBack();
   };
 
   readonly refreshPage = async (): Promise<void> => {
@@ -97,15 +97,15 @@ class PullGesture {
     moveWithPage(this.control, this.options.refreshingOffsetPx);
     await this.options.refresh();
     this.isRefreshing = false;
-    this.release();
+    this.endGestureAndMovePageBack();
   };
 
   /** Moves the page back without a refresh. A refresh that is already running isn't cancelled. */
   readonly cancel = (): void => {
-    if (!this.isRefreshing && this.maxDistance > 0) this.release();
+    if (!this.isRefreshing && this.maxDistance > 0) this.endGestureAndMovePageBack();
   };
 
-  private release(): void {
+  private endGestureAndMovePageBack(): void {
     this.start = undefined;
     this.maxDistance = 0;
     moveWithPage(this.control, 0);
@@ -133,7 +133,7 @@ function moveWithPage(control: HTMLElement, distancePx: number, isSmooth = true)
   }
 }
 
-/** Whether nothing around this element is scrolled down, so that a finger that moves down can't scroll. */
+/** Whether every scroll container around this element is at its top, so that moving the finger down can't scroll. */
 function isAtTop(from: Element): boolean {
   for (let element: Element | null = from; element; element = element.parentElement) {
     // Elements that handle the finger's movement themselves, such as maps, can't be pulled.

@@ -27,7 +27,7 @@ export function usePullToRefreshOfPage(
   onPull: (() => Promise<void>) | undefined,
 ): { readonly pull: PagePull | undefined; readonly isControlAtTop: boolean } {
   const { layer } = useNodeScope();
-  const { hasOtherPlace, addOtherPlace } = useOtherPlaces();
+  const { hasOtherPlace, addOtherPlace } = useOtherPlacesOfControl();
   const background = page.refreshIndicatorBackgroundColor;
   // If a document sets only `pullToRefreshAction`, the control never appears at the top of the page, but a
   // "customScrollView" on the page can show it.
@@ -41,7 +41,7 @@ export function usePullToRefreshOfPage(
 }
 
 /** Counts the components that currently show the control in another place than the top of the page. */
-function useOtherPlaces(): { readonly hasOtherPlace: boolean } & Pick<PagePull, 'addOtherPlace'> {
+function useOtherPlacesOfControl(): { readonly hasOtherPlace: boolean } & Pick<PagePull, 'addOtherPlace'> {
   const [count, setCount] = useState(0);
   const addOtherPlace = useCallback(() => {
     setCount((previous) => previous + 1);
