@@ -113,6 +113,7 @@ export class AddToCartModel {
   private sendSelection(action: Trigger, values: RequestValues): void {
     const run: UnsentChange['run'] = (callbacksAndEdit) => action(values, values.quantity, callbacksAndEdit);
     const callbacks = mergeCallbacksAndForbidRetry(this.pickers.map(({ amount }) => amount.createRequestCallbacks()));
+    // Without a delay, the action runs immediately.
     new DebouncedChange(this.page.outbox).scheduleOrSend({ run, ...callbacks });
   }
 

@@ -46,6 +46,7 @@ export const productsActionDispatcher = component(
       const values = list.createRequestValuesOfAllProducts();
       const run: UnsentChange['run'] = (callbacksAndEdit) =>
         action(values, undefined, { sendsOnlyOwnValues: true, ...callbacksAndEdit });
+      // Without a delay, the action runs immediately.
       new DebouncedChange(outbox).scheduleOrSend({ run, ...callbacks });
     };
     return (

@@ -66,6 +66,8 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
   self: Self,
 ): M {
   const { document = documentProperties.parameters, context, node } = self;
+  // `document` is the same object until the backend sends the node again. The pickers need this to detect a new
+  // document.
   const properties = useMemo(() => ({ ...documentProperties, parameters: document }), [documentProperties, document]);
   const page = useNodeScope();
   const surroundings = useSurroundingProductAndList();
