@@ -428,10 +428,10 @@ export class CallQueue {
     // them.
     this.storeAnswersAndNotifyControls(entries, results);
     // Orders that depend on a failed change are dropped before the next calls are sent.
-    for (const entry of entries) this.retryOrDropOrdersIfFailed(entry);
+    for (const entry of entries) if (hasFailed(entry)) this.retryOrDropDependentOrders(entry);
     this.applyAnswersLastFirst(entries);
     this.sendOrRefuseWaitingEntries();
-    this.refetchResponsesThatLackChanges();
+    this.refetchResponsesIfMissingChangesSettled();
   }
 
   /** Stores the result of each call. A call without a result has failed. */
@@ -453,16 +453,16 @@ export class CallQueue {
     for (const entry of entries.toReversed()) void this.applyAnswerAndContinueQueue(entry);
   }
 
-  private retryOrDropOrdersIfFailed(entry: QueueEntry): void {
-    if (entry.needsRetry) this.retryLostChangeOrDropOrders(entry);
-    else if (entry.answer?.outcome !== 'done') this.dropOrdersAfterFailure(entry);
+  private retryOrDropDependentOrders(failed: QueueEntry): void {
+    if (failed.needsRetry) this.retryLostChangeOrDropOrders(failed);
+    else this.dropOrdersAfterFailure(failed);
   }
 
   /**
    * If a request was sent while earlier changes had no response yet, its own response may lack these changes. Once the
    * backend has responded to all of them, the page requests the data again.
    */
-  private refetchResponsesThatLackChanges(): void {
+  private refetchResponsesIfMissingChangesSettled(): void {
     const readyEntries = this.entriesMissingChanges.filter(isReadyToBeRefetched);
     this.entriesMissingChanges = this.entriesMissingChanges.filter((entry) => !readyEntries.includes(entry));
     for (const entry of readyEntries) entry.caller.reloadOrSearchAgainIfMissingEarlierChanges?.(entry);
@@ -485,8 +485,8 @@ export class CallQueue {
   }
 
   /**
-   * Sends a lost change again at once if a later call needs it. If the second attempt has got lost, too, drops the
-   * orders that need the change. In all other cases, the change is sent again with the shopper's next action.
+   * Sends a lost change again: at once if a later call needs the change, or else with the shopper's next action. If the
+   * second attempt has got lost, too, drops the orders that need the change.
    */
   private retryLostChangeOrDropOrders(lost: QueueEntry): void {
     const isNeeded = this.mustBeRetriedBeforeLaterCall(lost);
@@ -568,6 +568,11 @@ export class CallQueue {
       lost.caller.retry(lost);
     }
   }
+}
+
+/** Whether a call was refused or got lost. */
+function hasFailed({ needsRetry, answer }: QueueEntry): boolean {
+  return needsRetry || answer?.outcome !== 'done';
 }
 
 /** Whether the backend has responded to all changes that the response to `entry` may lack. */

@@ -220,12 +220,12 @@ export class QueueEntry {
   endWithAnswer(answer: ActionResult): void {
     this.answer = answer;
     this.endWithResult(toRoundTripResult(answer), this.mustRetryChangeAfter(answer) ? 'lost' : 'ended');
-    if (this.isSentAgain) this.setEditsPostponed(true);
+    if (this.willBeSentAgain) this.setEditsPostponed(true);
   }
 
   /** Tells the control whether its change was accepted or refused. */
   notifyControlUnlessSentAgain(): void {
-    if (this.isSentAgain) return;
+    if (this.willBeSentAgain) return;
     const { callbacks } = this.call;
     if (this.answer?.outcome === 'done') callbacks?.onAccepted?.();
     else callbacks?.onRefused?.();
@@ -235,7 +235,7 @@ export class QueueEntry {
    * Whether the change of this call is sent again: by the app because the call got lost, or by the shopper, who finds
    * the value again after signing in.
    */
-  private get isSentAgain(): boolean {
+  private get willBeSentAgain(): boolean {
     return this.needsRetry || (this.answer !== undefined && endsSession(this.answer));
   }
 
@@ -287,7 +287,7 @@ export class QueueEntry {
   /** Ends an unsent or lost call, because `newer` sends another value of the same control. The call gets no answer. */
   endAsReplacedBy(newer: QueueEntry): void {
     this.successor = newer;
-    this.endWithoutAnswer();
+    this.endAsRefused();
   }
 
   /**
@@ -295,7 +295,7 @@ export class QueueEntry {
    * undone.
    */
   cancelAndRollBack(): void {
-    this.endWithoutAnswer();
+    this.endAsRefused();
     this.call.callbacks?.onRefused?.();
     for (const edit of this.edits) edit.rollBack();
   }
@@ -304,7 +304,7 @@ export class QueueEntry {
    * Ends the call as if the backend had refused its value. Otherwise, the refusal of a later edit could bring this
    * value back.
    */
-  private endWithoutAnswer(): void {
+  private endAsRefused(): void {
     this.isReplaced = true;
     this.setEditsPostponed(false);
     this.endWithResult('refused', 'ended');

@@ -21,7 +21,7 @@ interface Usage {
  */
 export class ContextDataStore {
   /** The states whose nodes are being rendered, but aren't mounted yet. */
-  private readonly prepared = new Map<Id, ContextState>();
+  private readonly preparedStates = new Map<Id, ContextState>();
   /**
    * The ids of this page's own states that were removed. For these ids, the page doesn't fall back to the states of
    * other pages.
@@ -90,27 +90,23 @@ export class ContextDataStore {
    * A new state is removed again if its node is never mounted.
    */
   prepareStateForNode(context: NodeContext): ContextState {
-    const existingState = this.findMountedOrGlobalStateOrThrow(context);
+    const existingState = this.findMountedOrGlobalState(context.id);
+    if (existingState?.isGlobal && !context.keepState) throw new Error(globalStateMessage(context.id));
     if (existingState) {
       // The node that has used the state so far may be unmounted before the new one is mounted.
       this.reservedStates.add(existingState);
       return existingState;
     }
-    const state = this.prepared.get(context.id) ?? this.createStateBeforeMount(context);
+    const state = this.preparedStates.get(context.id) ?? this.createStateBeforeMount(context);
     // The node needs its start values for its first render.
     state.applyStartValuesIfNeeded(context);
     return state;
   }
 
-  /**
-   * Returns the state that other nodes of this page already use, or a global state, which all pages share. Throws an
-   * error if the node declares a global state as local.
-   */
-  private findMountedOrGlobalStateOrThrow({ id, keepState }: NodeContext): ContextState | undefined {
+  /** Returns the state that other nodes of this page already use, or a global state, which all pages share. */
+  private findMountedOrGlobalState(id: Id): ContextState | undefined {
     const state = this.findOwnOrSharedState(id);
-    if (!state?.isGlobal) return this.findStateMountedOnThisPage(id);
-    if (!keepState) throw new Error(globalStateMessage(id));
-    return state;
+    return state?.isGlobal ? state : this.findStateMountedOnThisPage(id);
   }
 
   /** Keeps a state while its node is mounted. Returns a function to call when the node is unmounted. */
@@ -121,17 +117,21 @@ export class ContextDataStore {
     usage.nodeCount++;
     return () => {
       usage.nodeCount--;
-      if (usage.nodeCount > 0) return;
-      // This was the last node of the page that used the state.
-      if (state.isRemovedWithPage) {
-        this.endedIds.add(state.id);
-        this.rememberEntriesSetByControls(state);
-      }
-      // A reserved state is taken over by another node, for example when a row shows the next product. All start values
-      // of that node count as new.
-      if (this.reservedStates.has(state)) state.treatNextStartValuesAsNew();
-      this.removeUsageUnlessLastOfGlobalState(usage);
+      if (usage.nodeCount === 0) this.endUsage(usage);
     };
+  }
+
+  /** Called when the last node of this page that used the state is unmounted. */
+  private endUsage(usage: Usage): void {
+    const { state } = usage;
+    if (state.isRemovedWithPage) {
+      this.endedIds.add(state.id);
+      this.rememberEntriesSetByControls(state);
+    }
+    // A reserved state is taken over by another node, for example when a row shows the next product. All start values
+    // of that node count as new.
+    if (this.reservedStates.has(state)) state.treatNextStartValuesAsNew();
+    this.removeUsageUnlessLastOfGlobalState(usage);
   }
 
   /**
@@ -159,12 +159,12 @@ export class ContextDataStore {
   /** Removes all states after a sign-out, so that the next account doesn't see any values of the previous one. */
   clearAllStates(): void {
     this.usages.clear();
-    this.prepared.clear();
+    this.preparedStates.clear();
   }
 
   /** Returns the state with this id from this page, or else from the latest page that has such a state. */
   private findOwnOrSharedState(id: Id): ContextState | undefined {
-    const stateOfThisPage = this.findStateMountedOnThisPage(id) ?? this.prepared.get(id);
+    const stateOfThisPage = this.findStateMountedOnThisPage(id) ?? this.preparedStates.get(id);
     if (stateOfThisPage) return stateOfThisPage;
     // Once this page has had a state of its own with this id, it no longer uses the local states of other pages.
     const mayUseLocalStates = !this.endedIds.has(id);
@@ -223,7 +223,7 @@ export class ContextDataStore {
     const stateOfOtherPage = this.findOwnOrSharedState(context.id);
     const state = new ContextState(context, stateOfOtherPage, this.timeline);
     this.restoreEntriesOf(state);
-    this.prepared.set(context.id, state);
+    this.preparedStates.set(context.id, state);
     setTimeout(() => this.forgetPreparedState(state), unusedStateLifetimeMs);
     return state;
   }
@@ -237,7 +237,7 @@ export class ContextDataStore {
   }
 
   private forgetPreparedState(state: ContextState): void {
-    if (this.prepared.get(state.id) === state) this.prepared.delete(state.id);
+    if (this.preparedStates.get(state.id) === state) this.preparedStates.delete(state.id);
   }
 }
 
