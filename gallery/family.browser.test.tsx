@@ -4,7 +4,7 @@ import { families, loadGalleryPage } from './catalogue';
 
 const keepInside = ['With pictures in the place of texts', 'From right to left'];
 
-test.each(families)('the examples of "%s" cause no layout problems in any surrounding', async (family) => {
+test.each(families)('the examples of "%s" cause no layout problems in any typical layout', async (family) => {
   const { examples = {} } = (await loadGalleryPage(`family:${family}`)) ?? {};
   for (const [caption, page] of Object.entries(examples)) {
     const direction = caption === 'From right to left' ? 'rtl' : 'ltr';

@@ -13,7 +13,7 @@ import {
  * Typical layouts in shops. Each function receives the examples of one family of components, such as all buttons, and
  * returns them in its layout.
  */
-const surroundings: Readonly<Record<string, (examples: readonly PageNode[]) => readonly PageNode[]>> = {
+const typicalLayouts: Readonly<Record<string, (examples: readonly PageNode[]) => readonly PageNode[]>> = {
   'In narrow tiles': (examples) => [wrap(examples.map((child) => tile({ width: 160, child })))],
   'Drawn at half their size': (examples) => [
     wrap(examples.map((child) => tile({ width: 160, child: node('fittedBox', { child: page(child) }) }))),
@@ -29,7 +29,7 @@ const surroundings: Readonly<Record<string, (examples: readonly PageNode[]) => r
 };
 
 /** Changes to the document's root element, for layouts that need another text direction or font size. */
-export const rootSettings: Readonly<Record<string, (root: HTMLElement) => void>> = {
+export const rootElementChanges: Readonly<Record<string, (root: HTMLElement) => void>> = {
   'From right to left': (root) => Object.assign(root, { lang: 'ar', dir: 'rtl' }),
   'In letters twice as large': (root) => root.style.setProperty('font-size', '200%'),
 };
@@ -38,13 +38,13 @@ export const rootSettings: Readonly<Record<string, (root: HTMLElement) => void>>
  * Creates one page for each typical layout, such as narrow tiles or a tray. Each page shows all examples in `files`,
  * except those that are whole pages.
  */
-export function createPageForEachSurrounding(files: readonly Examples[]): Readonly<Record<string, PageDocument>> {
+export function createPageForEachTypicalLayout(files: readonly Examples[]): Readonly<Record<string, PageDocument>> {
   const examples = files
     .flatMap((file) => Object.values(file))
     .flatMap((example) => ('body' in example ? [] : example));
   if (examples.length === 0) return {};
   return Object.fromEntries(
-    Object.entries(surroundings).map(([caption, put]) => [
+    Object.entries(typicalLayouts).map(([caption, put]) => [
       caption,
       { type: 'page', body: [node('padding', { padding: 'qx-space-4', child: column(put(examples)) })] },
     ]),

@@ -4,7 +4,7 @@ import '../src/design/fonts.css';
 import { ThemeScope } from '../src/design/ThemeScope';
 import { getBuiltInThemeOrDefaultInMode } from '../src/design/theme';
 import { galleryPageNameFromUrlPath, loadGalleryPage } from './catalogue';
-import { rootSettings } from './family';
+import { rootElementChanges } from './family';
 import { Gallery } from './Gallery';
 import { PageExample } from './PageExample';
 
@@ -34,7 +34,7 @@ async function renderGalleryPage(name: string): Promise<void> {
   const caption = new URLSearchParams(location.search).get('example') ?? '';
   const example = galleryPage?.examples[caption];
   // Some examples need another text direction or font size for the whole document.
-  rootSettings[caption]?.(document.documentElement);
+  rootElementChanges[caption]?.(document.documentElement);
   createRoot(document.getElementById('gallery') as HTMLElement).render(
     <Themed>{example ? <PageExample example={example} /> : <Gallery first={{ name, galleryPage }} />}</Themed>,
   );

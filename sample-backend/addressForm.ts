@@ -13,7 +13,7 @@ import {
   verticalSpace,
 } from './nodes';
 import {
-  loadDetailsWithAvailableTime,
+  loadDeliveryDetailsWithAvailableTime,
   shortPhoneNumberPattern,
   storeDeliveryDetails,
   streetWithoutNumberPattern,
@@ -65,7 +65,7 @@ export const saveFieldAction = (request: ShopRequest, fieldName: string) => ({
 });
 
 export function deliveryDetailsFields(request: ShopRequest): PageNode[] {
-  const { name, phone, note } = loadDetailsWithAvailableTime(request);
+  const { name, phone, note } = loadDeliveryDetailsWithAvailableTime(request);
   return [
     addressField(request, 'name', 'Name', name, {
       keyboardType: 'name',
@@ -99,7 +99,7 @@ export function deliveryDetailsFields(request: ShopRequest): PageNode[] {
  * field through the state "address".
  */
 function streetFields(request: ShopRequest): PageNode[] {
-  const { street } = loadDetailsWithAvailableTime(request);
+  const { street } = loadDeliveryDetailsWithAvailableTime(request);
   const { fault, rules } = findStreetErrorAndRules(street);
   const streetField = addressField(request, 'street', 'Street and number', bindToEntry('street', street), {
     context: declareState('address', { street, fault, rules }),
@@ -116,8 +116,8 @@ function streetFields(request: ShopRequest): PageNode[] {
  * Returns state changes for a response. They show an error below the address field, or remove the error if the stored
  * street is valid.
  */
-export function createStreetErrorAndRuleUpdates(request: ShopRequest) {
-  const { fault, rules } = findStreetErrorAndRules(loadDetailsWithAvailableTime(request).street);
+export function createStateUpdatesForStreetError(request: ShopRequest) {
+  const { fault, rules } = findStreetErrorAndRules(loadDeliveryDetailsWithAvailableTime(request).street);
   return [setEntry('address', 'fault', fault), setEntry('address', 'rules', rules)];
 }
 
@@ -203,7 +203,7 @@ export function saveAndFillAddressFromMap(request: ShopRequest): ShopResponse {
   return {
     action: {
       closeModal: true,
-      reactions: [setEntry('address', 'street', street), ...createStreetErrorAndRuleUpdates(request)],
+      reactions: [setEntry('address', 'street', street), ...createStateUpdatesForStreetError(request)],
     },
   };
 }

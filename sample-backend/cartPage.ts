@@ -1,4 +1,4 @@
-import { createStreetErrorAndRuleUpdates } from './addressForm';
+import { createStateUpdatesForStreetError } from './addressForm';
 import {
   type CartLine,
   calculateProductsTotalCents,
@@ -30,7 +30,7 @@ import {
 } from './nodes';
 import {
   containsListedStreetAndNumber,
-  loadDetailsWithAvailableTime,
+  loadDeliveryDetailsWithAvailableTime,
   parseDeliveryDetails,
   placeOrderOnce,
   storeDeliveryDetails,
@@ -140,18 +140,18 @@ function saveDeliveryDetails(request: ShopRequest): ShopResponse {
     storeDeliveryDetails(request, parseDeliveryDetails(fields, fields.about ?? ''));
   }
   if (streetOrHint(request) === previousStreet) return { action: {} };
-  return { action: updateAllPagesAction(request, createStreetErrorAndRuleUpdates(request)) };
+  return { action: updateAllPagesAction(request, createStateUpdatesForStreetError(request)) };
 }
 
 /** Saves the street and closes the address page. If the street is invalid, the page stays open and shows an error. */
 function saveStreetAndClosePageIfValid(request: ShopRequest): ShopResponse {
   storeDeliveryDetails(request, parseDeliveryDetails(request.fields, 'street'));
-  if (containsListedStreetAndNumber(loadDetailsWithAvailableTime(request).street)) {
+  if (containsListedStreetAndNumber(loadDeliveryDetailsWithAvailableTime(request).street)) {
     return { action: { closePage: true, ...updateAllPagesAction(request) } };
   }
   const message = errorBannerAction('Please look at your address again.');
   return {
-    action: { ...message, reactions: [...createStreetErrorAndRuleUpdates(request), endLoading('deliver-here')] },
+    action: { ...message, reactions: [...createStateUpdatesForStreetError(request), endLoading('deliver-here')] },
   };
 }
 
@@ -181,7 +181,7 @@ function explainRefusedOrder(error: string, request: ShopRequest): ShopResponse 
     action: {
       ...errorBannerAction(error),
       partialUpdates: [...updatedCartNodes(request), ...checkoutNodes.map(replaceSameNode)],
-      ...updateAllPagesAction(request, createStreetErrorAndRuleUpdates(request)),
+      ...updateAllPagesAction(request, createStateUpdatesForStreetError(request)),
     },
   };
 }

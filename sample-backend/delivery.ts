@@ -1,5 +1,5 @@
 import { currentOrSimulatedTime } from './clock';
-import { fitMapView, routeFromShopTo } from './map/town';
+import { fitMapToPositions, routeFromShopTo } from './map/town';
 import { node, type PageNode } from './nodes';
 import type { Order } from './orders';
 
@@ -33,7 +33,7 @@ export function courierRouteMap(order: Order): PageNode {
   return node(
     'maps',
     {
-      ...fitMapView(route),
+      ...fitMapToPositions(route),
       // Maps with the provider "google" draw the pins above the route. On other maps, the route would cover the pins.
       provider: 'google',
       aspectRatio: 'rectangle1',

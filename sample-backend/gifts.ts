@@ -13,7 +13,7 @@ import {
   text,
   verticalSpace,
 } from './nodes';
-import { pointsLeftAfterOrders } from './orders';
+import { calculateUnspentPoints } from './orders';
 import { listCard, picture, section, topBar } from './parts';
 import { type ShopRequest, type ShopResponse, splitQueuedChanges } from './shopRequest';
 
@@ -32,7 +32,7 @@ export function loyaltyGiftsPage(request: ShopRequest): PageDocument {
   return {
     type: 'page',
     appBar: topBar('Gifts for your points', []),
-    productsProviderData: { enablePoints: true, maxPoints: pointsLeftAfterOrders(request) },
+    productsProviderData: { enablePoints: true, maxPoints: calculateUnspentPoints(request) },
     body: [
       column(
         [
@@ -102,7 +102,7 @@ export function setGiftCountsIfPointsSuffice(request: ShopRequest): ShopResponse
     const count = Number(quantity);
     const isValid = findGift(identifier) !== undefined && Number.isInteger(count) && count >= 0;
     const chosenGifts = findGiftsInCart(new Map([...loadCart(request), [identifier, count]]));
-    if (!isValid || pointsSpentOn(chosenGifts) > pointsLeftAfterOrders(request)) {
+    if (!isValid || pointsSpentOn(chosenGifts) > calculateUnspentPoints(request)) {
       return { responseCode: 409, action: { message: 'Your points are not enough for that.' } };
     }
     storeCountInCart(request, identifier, count);

@@ -73,7 +73,7 @@ export function containsListedStreetAndNumber(street: string): boolean {
  * Loads the delivery details that the shopper has last entered on this phone. If they contain no street, the details
  * from another phone of the same account are used.
  */
-export function loadDetailsWithAvailableTime(owner: CheckoutOwner): DeliveryDetails {
+export function loadDeliveryDetailsWithAvailableTime(owner: CheckoutOwner): DeliveryDetails {
   const stored = loadStoredDetails(owner);
   // The stored day or time may be in the past. In that case, the earliest available one is used.
   const days = availableDeliveryDays();
@@ -103,7 +103,7 @@ const defaultDetails: DeliveryDetails = {
 
 /** Stores the delivery details, so that the shopper finds them again after leaving the checkout. */
 export function storeDeliveryDetails(owner: CheckoutOwner, changes: Partial<DeliveryDetails>): void {
-  const document = JSON.stringify({ ...loadDetailsWithAvailableTime(owner), ...changes });
+  const document = JSON.stringify({ ...loadDeliveryDetailsWithAvailableTime(owner), ...changes });
   database
     .prepare(
       'insert into checkout values (?, ?, ?) on conflict (phone, device) do update set document = excluded.document',
@@ -175,7 +175,7 @@ function findCartError({ lines, total }: NewOrder, request: OrderRequest): strin
   if (total - deliveryFeeCents < minOrderCents) return `We deliver products for ${formatMoney(minOrderCents)} or more.`;
   // The total on the screen may be outdated. The shopper must see the new total before ordering.
   if (request.fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
-  if (pointsSpentOn(lines) > pointsLeftAfterOrders(request)) return 'Your points are not enough for these gifts.';
+  if (pointsSpentOn(lines) > calculateUnspentPoints(request)) return 'Your points are not enough for these gifts.';
   return undefined;
 }
 
@@ -235,7 +235,7 @@ export function storeComplaint({ number }: Order, complaint: Pick<Order, 'compla
 }
 
 /** The loyalty points that the shopper has not spent on gifts yet. */
-export function pointsLeftAfterOrders(owner: Owner): number {
+export function calculateUnspentPoints(owner: Owner): number {
   const collectedPoints = pointsPerMonth.reduce((sum, points) => sum + points);
   return Math.max(0, collectedPoints - pointsSpentOn(loadOrders(owner).flatMap(({ lines }) => lines)));
 }

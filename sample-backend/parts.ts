@@ -21,7 +21,7 @@ import {
   verticalSpace,
   wrap,
 } from './nodes';
-import { loadDetailsWithAvailableTime } from './orders';
+import { loadDeliveryDetailsWithAvailableTime } from './orders';
 import { svgPictureUrl } from './pictures';
 import type { ShopRequest } from './shopRequest';
 
@@ -207,7 +207,7 @@ function productName({ name }: Product): PageNode {
 
 /** A card with the delivery address and the time of arrival. A tap opens the page for the address. */
 export function deliveryAddressAndTimeCard(request: ShopRequest): PageNode {
-  const { date, time } = loadDetailsWithAvailableTime(request);
+  const { date, time } = loadDeliveryDetailsWithAvailableTime(request);
   return listCard([
     listItemWithoutLine({
       ...bindTextToSharedStreetLabel(request),
@@ -249,7 +249,7 @@ export function emptyListNoticeWithShopButton(headerText: string, text: string, 
 }
 
 export function streetOrHint(request: ShopRequest): string {
-  return loadDetailsWithAvailableTime(request).street.trim() || 'Add your address';
+  return loadDeliveryDetailsWithAvailableTime(request).street.trim() || 'Add your address';
 }
 
 function deliveryOrOpeningTime(): string {

@@ -327,7 +327,10 @@ export function findNearestAddress(position: Position): string {
  * Returns the center and zoom level at which a map shows all positions. They have to fit into 240 × 130 pixels: the
  * size of a map on a narrow phone, without the margin for the pins. All points are in pixels of zoom level 16.
  */
-export function fitMapView(positions: readonly Position[]): { readonly center: Position; readonly zoom: number } {
+export function fitMapToPositions(positions: readonly Position[]): {
+  readonly center: Position;
+  readonly zoom: number;
+} {
   const spots = positions.map(toMapPoint);
   const [[left, right], [top, bottom]] = [minAndMax(spots.map(([x]) => x)), minAndMax(spots.map(([, y]) => y))];
   // One pixel of the shown map covers `scale` pixels of the map at zoom level 16. The minimum keeps some streets visible

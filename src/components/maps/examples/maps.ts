@@ -1,4 +1,4 @@
-import { fitMapView, routeFromShopTo, shopPosition } from '../../../../sample-backend/map/town';
+import { fitMapToPositions, routeFromShopTo, shopPosition } from '../../../../sample-backend/map/town';
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
 export const about =
@@ -11,7 +11,7 @@ const tiles = {
 const way = routeFromShopTo('12 Harbour Street');
 const rest = way.slice(3);
 const [courier, house] = [rest[0], rest.at(-1)];
-const { center, zoom } = fitMapView(way);
+const { center, zoom } = fitMapToPositions(way);
 
 const map = (parameters: object, key: string) =>
   node('maps', { generalMapsProviderConfig: tiles, center, zoom: 14.7, ...parameters }, key);
