@@ -110,7 +110,8 @@ async function measureStateChanges(count: number): Promise<number> {
 }
 
 /**
- * Measures typing into a form field that is bound to the page's state, relative to setting the value of a plain input.
+ * Measures how long it takes to type into a form field that is bound to the page's state, relative to setting the value
+ * of a plain input.
  */
 async function measureTyping(count: number): Promise<number> {
   await loadAllComponents();

@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom';
 import { ChapterPage } from './ChapterPage';
 import { ComponentOrActionPage } from './ComponentOrActionPage';
 import { families, type GalleryPage, galleryPageNameFromUrlPath, loadGalleryPage, pageNamesByGroup } from './catalogue';
+import { findChapterTitle } from './chapters';
 import { FamilyPage } from './FamilyPage';
 import css from './Gallery.module.css';
 import { findPassagesWithAllWords, type Passage } from './search';
@@ -72,7 +73,10 @@ function NavigationIndex({ current }: { current: string }): ReactNode {
   const [searchText, setSearchText] = useState('');
   const list = useRef<HTMLDivElement>(null);
   const matchingGroups = [...pageNamesByGroup]
-    .map(([title, names]) => ({ title, names: names.filter((name) => matchesSearch(`${title} ${name}`, searchText)) }))
+    .map(([title, names]) => ({
+      title,
+      names: names.filter((name) => matchesSearch(`${title} ${name} ${pageTitle(name)}`, searchText)),
+    }))
     .filter(({ names }) => names.length > 0);
   const passages = findPassagesWithAllWords(searchText);
   const openFirstResult = (event: FormEvent) => {
@@ -98,7 +102,7 @@ function NavigationIndex({ current }: { current: string }): ReactNode {
               {names.map((name) => (
                 <li key={name}>
                   <a href={`/gallery/${name}`} aria-current={name === current ? 'page' : undefined}>
-                    {name.replace(/^action:/, '').replaceAll('-', ' ')}
+                    {pageTitle(name)}
                   </a>
                 </li>
               ))}
@@ -120,7 +124,7 @@ function PassageList({ passages }: { passages: readonly Passage[] }): ReactNode 
         {passages.map(({ chapter, address, text: [before, word, after] }) => (
           <li key={address}>
             <a href={address} className={css.passage}>
-              <strong>{chapter.replaceAll('-', ' ')}</strong> {before}
+              <strong>{pageTitle(chapter)}</strong> {before}
               <mark>{word}</mark>
               {after}
             </a>
@@ -129,6 +133,12 @@ function PassageList({ passages }: { passages: readonly Passage[] }): ReactNode 
       </ul>
     </section>
   );
+}
+
+/** Returns the title of a gallery page, such as "Name and logo" for the chapter "your-name". */
+function pageTitle(name: string): string {
+  if (name === 'tokens') return 'Tokens';
+  return findChapterTitle(name) ?? name.replace(/^action:/, '');
 }
 
 function matchesSearch(name: string, searchText: string): boolean {

@@ -12,7 +12,7 @@ export function TokensPage(): ReactNode {
   const stylesByToken = findStylesByToken();
   return (
     <>
-      <title>tokens – Components</title>
+      <title>Tokens – Components</title>
       <h1>Tokens</h1>
       <p>
         A token is a name for a colour, a size or a space. Pages write a token as <code>qx-space-4</code>. A{' '}

@@ -65,6 +65,11 @@ export function findChapter(name: string): Chapter | undefined {
   return { pieces, examples: Object.fromEntries(examples), tables: tables[name]?.() ?? [] };
 }
 
+/** Returns the title of a chapter, such as "Name and logo" for "your-name". */
+export function findChapterTitle(name: string): string | undefined {
+  return /^# (.+)/.exec(files[`./chapters/${name}.md`] ?? '')?.[1];
+}
+
 /** Chapters with fewer headings are short enough to read without a table of contents. */
 const minHeadingsForContents = 4;
 

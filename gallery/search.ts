@@ -38,7 +38,10 @@ function createPassage({ chapter, id, text }: Line, word: string): Passage {
   return { chapter, address: `/gallery/${chapter}#${id}`, text: [before, text.slice(start, end), text.slice(end)] };
 }
 
-/** Shortens the text before a search word to about its last 24 characters, so that the word stays visible. */
+/**
+ * Shortens the text before a search word to about its last 24 characters. Otherwise, a long text would push the search
+ * word out of the visible lines.
+ */
 function shortenStart(text: string): string {
   return text.replace(/^.*\s(?=.{24})/s, '… ');
 }

@@ -27,8 +27,8 @@ const policy = {
 };
 
 /**
- * The chunks without which the app can't start. The page tells the browser to load them at once, together with
- * everything that they import.
+ * The chunks without which the app can't start. The page tells the browser to load them at once, together with all
+ * files that they import.
  */
 const preloadedChunks = ['start', 'opening'];
 
@@ -79,8 +79,8 @@ export const builtPagePlugins: Plugin[] = [
 ];
 
 /**
- * With this comment at the top of a script, Chrome compiles all its functions in a background thread. Otherwise it
- * compiles each function when the page first calls it.
+ * With this comment at the top of a script, Chrome compiles all functions of the script in a background thread. Without
+ * the comment, Chrome compiles each function when the page first calls it, which delays the start.
  */
 const earlyCompilationHint = '//# allFunctionsCalledOnLoad\n';
 
@@ -90,7 +90,7 @@ const preloadHelper = `
   export { loadChunkOrThrowWithRetryIfPossible as __vitePreload };
   export const __vitePreloadThunk = (...part) => loadChunkOrThrowWithRetryIfPossible(...part).then((use) => use?.());`;
 
-/** Returns the content security policy, which also allows the script within the page by its hash. */
+/** Returns the content security policy. It allows the script within the page by the hash of this script. */
 function createPolicyTag(html: string): string {
   const [, inlineScript = ''] = /<script>(.*?)<\/script>/s.exec(html) ?? [];
   const scriptSources = `${policy['script-src']} '${sha256Integrity(inlineScript)}'`;

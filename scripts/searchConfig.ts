@@ -20,7 +20,7 @@ const processCount = Math.min(Number(AT_ONCE), walkCount);
 process.setMaxListeners(browserCount + processCount + 10);
 
 let shopperCount = 0;
-/** For each fault, the commands that reproduce it, one for each seed that failed. */
+/** The commands that reproduce each fault, one for each seed that has failed. */
 const failures = new Map<string, string[]>();
 const addFailure = (fault: string, command: string) => failures.set(fault, [...(failures.get(fault) ?? []), command]);
 

@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs';
 import { type Plugin, parseSync } from 'vite';
 
 /**
- * A Vite plugin: `import types from './charts/components.ts?types'` returns the keys of the object that the file
- * exports, without loading the file's code. With it, the app knows the names of all component types and actions before
- * it loads their code.
+ * A Vite plugin for the names of component types and actions. `import types from './charts/components.ts?types'`
+ * returns the keys of the object that this file exports, such as "barChart". So the app knows these names without
+ * loading the code of the components.
  */
 export function objectKeysImportPlugin(): Plugin {
   return {

@@ -313,7 +313,7 @@ test('the content security policy blocks foreign scripts', async () => {
 test('the gallery finds a page by name, and shows which request the button in its example would send', async () => {
   await page.goto(`${server.address}/gallery`);
   await page.getByRole('searchbox').fill('basics page');
-  await page.getByRole('link', { name: 'page', exact: true }).last().tap();
+  await page.getByRole('link', { name: 'Page', exact: true }).last().tap();
   await page.frameLocator('iframe').getByRole('button', { name: 'Track it' }).tap();
   await page.getByRole('status').getByText('"/track"').waitFor();
   await page.goBack();
@@ -326,7 +326,7 @@ test('the gallery finds a page by name, and shows which request the button in it
 test('the gallery finds a word inside a chapter, and scrolls to it', async () => {
   await page.goto(`${server.address}/gallery`);
   await page.getByRole('searchbox').fill('number keyboard');
-  await page.getByRole('link', { name: /^forms .*number keyboard/ }).tap();
+  await page.getByRole('link', { name: /^Forms .*number keyboard/ }).tap();
   const place = page.locator(':target').filter({ hasText: 'number keyboard' });
   await expect.poll(() => place.evaluate((element) => element.getBoundingClientRect().top < innerHeight)).toBe(true);
 });
