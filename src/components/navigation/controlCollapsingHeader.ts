@@ -50,55 +50,79 @@ function keepContentBelowHeader(
   };
 }
 
-/**
- * Brings the header back when the shopper scrolls up. The header is a sticky element, which the browser moves together
- * with the page. Whenever the scroll direction changes, the header gets a new position in the page. On the way up, this
- * position is just above the screen, so that the header slides in. On the way down, it is where the header is now, so
- * that the header slides out.
- */
+/** Brings the header back when the shopper scrolls up. Returns a function that removes all listeners. */
 function showHeaderOnScrollUp(
   container: HTMLElement,
   header: HTMLElement,
   scroller: HTMLElement,
   snap: boolean,
 ): () => void {
-  let lastScrollTop = scroller.scrollTop;
-  let isScrollingDown = true;
-  /** Where the header stands in the page, in pixels from the beginning of the page. */
-  let position = 0;
-  // An offset is the distance of the header from the top of the screen. At 0, the header is completely visible. A
-  // hidden header is 16 pixels further up than its height, so that its shadow is hidden, too.
-  const hiddenOffset = () => Number.parseFloat(getComputedStyle(header).top) || -header.offsetHeight - 16;
-  const offsetAt = (scroll: number) => Math.min(0, Math.max(hiddenOffset(), position - scroll));
-  const setPosition = (next: number) => {
-    position = Math.max(0, next);
-    container.style.setProperty('--place', `${position}px`);
-  };
-  const repositionIfDirectionChanged = () => {
-    const { scrollTop } = scroller;
-    if (scrollTop === lastScrollTop) return;
-    const wasScrollingDown = isScrollingDown;
-    isScrollingDown = scrollTop > lastScrollTop;
-    if (isScrollingDown !== wasScrollingDown) setPosition(lastScrollTop + offsetAt(lastScrollTop));
-    lastScrollTop = scrollTop;
-  };
-  /** Completes the movement of a header that is only partly visible. */
-  const showOrHideCompletely = () => {
-    const offset = offsetAt(lastScrollTop);
-    if (offset === 0 || offset === hiddenOffset() || lastScrollTop < header.offsetHeight) return;
-    const nextOffset = isScrollingDown ? hiddenOffset() : 0;
-    setPosition(lastScrollTop + nextOffset);
-    header.animate({ translate: [`0 ${offset - nextOffset}px`, '0 0'] }, { duration: 200, easing: 'ease-out' });
-  };
+  const floatingHeader = new FloatingHeader(container, header, scroller);
   const stopObserving = observeSize([scroller], () =>
     container.style.setProperty('--port', `${scroller.clientHeight}px`),
   );
-  scroller.addEventListener('scroll', repositionIfDirectionChanged, { passive: true });
-  if (snap) scroller.addEventListener('scrollend', showOrHideCompletely);
+  scroller.addEventListener('scroll', floatingHeader.moveIfDirectionChanged, { passive: true });
+  if (snap) scroller.addEventListener('scrollend', floatingHeader.showOrHideCompletely);
   return () => {
     stopObserving();
-    scroller.removeEventListener('scroll', repositionIfDirectionChanged);
-    scroller.removeEventListener('scrollend', showOrHideCompletely);
-    setPosition(0);
+    scroller.removeEventListener('scroll', floatingHeader.moveIfDirectionChanged);
+    scroller.removeEventListener('scrollend', floatingHeader.showOrHideCompletely);
+    floatingHeader.moveTo(0);
   };
+}
+
+/**
+ * A sticky header that slides in when the shopper scrolls up. The browser moves the header together with the page.
+ * Whenever the scroll direction changes, the header gets a new position in the page. On the way up, this position is
+ * just above the screen, so that the header slides in. On the way down, it is where the header is now, so that the
+ * header slides out.
+ */
+class FloatingHeader {
+  private lastScrollTop: number;
+  private isScrollingDown = true;
+  /** Where the header stands in the page, in pixels from the beginning of the page. */
+  private position = 0;
+
+  constructor(
+    private readonly container: HTMLElement,
+    private readonly header: HTMLElement,
+    private readonly scroller: HTMLElement,
+  ) {
+    this.lastScrollTop = scroller.scrollTop;
+  }
+
+  readonly moveIfDirectionChanged = (): void => {
+    const { scrollTop } = this.scroller;
+    if (scrollTop === this.lastScrollTop) return;
+    const wasScrollingDown = this.isScrollingDown;
+    this.isScrollingDown = scrollTop > this.lastScrollTop;
+    if (this.isScrollingDown !== wasScrollingDown) this.moveTo(this.lastScrollTop + this.offset);
+    this.lastScrollTop = scrollTop;
+  };
+
+  /** Completes the movement of a header that is only partly visible. */
+  readonly showOrHideCompletely = (): void => {
+    const { offset, hiddenOffset, lastScrollTop, header } = this;
+    const isPartlyVisible = offset !== 0 && offset !== hiddenOffset;
+    const isAtTopOfPage = lastScrollTop < header.offsetHeight;
+    if (!isPartlyVisible || isAtTopOfPage) return;
+    const nextOffset = this.isScrollingDown ? hiddenOffset : 0;
+    this.moveTo(lastScrollTop + nextOffset);
+    header.animate({ translate: [`0 ${offset - nextOffset}px`, '0 0'] }, { duration: 200, easing: 'ease-out' });
+  };
+
+  moveTo(position: number): void {
+    this.position = Math.max(0, position);
+    this.container.style.setProperty('--place', `${this.position}px`);
+  }
+
+  /** The distance of the header from the top of the screen. At 0, the header is completely visible. */
+  private get offset(): number {
+    return Math.min(0, Math.max(this.hiddenOffset, this.position - this.lastScrollTop));
+  }
+
+  /** The offset of a hidden header. It is 16 pixels further up than its height, so that its shadow is hidden, too. */
+  private get hiddenOffset(): number {
+    return Number.parseFloat(getComputedStyle(this.header).top) || -this.header.offsetHeight - 16;
+  }
 }

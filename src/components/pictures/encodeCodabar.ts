@@ -22,7 +22,8 @@ const stopPattern = '0101001';
 
 /** The free space that scanners need on each side of a barcode, as a multiple of a narrow bar. */
 const quietZoneWidth = 10;
-const gapBetweenCharacters = 1;
+/** A narrow gap. */
+const characterSeparator = '0';
 
 interface Barcode {
   /** The width of the barcode as a multiple of its narrowest bar, including the free space on both sides. */
@@ -37,16 +38,14 @@ interface Barcode {
 export function encodeCodabar(text: string): Barcode | undefined {
   if (!/^[\d\-$:/.+]{1,1000}$/.test(text)) return undefined;
   const characterPatterns = [...text].map((character) => barPatterns[character] ?? '');
+  const barsAndGaps = [startPattern, ...characterPatterns, stopPattern].join(characterSeparator);
   let width = quietZoneWidth;
   let path = '';
-  for (const pattern of [startPattern, ...characterPatterns, stopPattern]) {
-    for (const [index, bit] of [...pattern].entries()) {
-      const isBar = index % 2 === 0;
-      const size = bit === '1' ? 2 : 1;
-      if (isBar) path += `M${width} 0h${size}v1h-${size}z`;
-      width += size;
-    }
-    width += gapBetweenCharacters;
+  for (const [index, bit] of [...barsAndGaps].entries()) {
+    const isBar = index % 2 === 0;
+    const size = bit === '1' ? 2 : 1;
+    if (isBar) path += `M${width} 0h${size}v1h-${size}z`;
+    width += size;
   }
-  return { width: width - gapBetweenCharacters + quietZoneWidth, path };
+  return { width: width + quietZoneWidth, path };
 }

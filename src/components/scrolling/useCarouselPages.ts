@@ -96,13 +96,13 @@ export function useCarouselPages(
  * Places the pages on the strip that the shopper scrolls. The strip of an endless carousel is very long, but contains
  * each page only once: the pages are moved so that they always surround the visible page. Example with 5 pages: while
  * page 4 is visible at position 9, the positions 7 to 11 contain the pages 2, 3, 4, 0 and 1.
- *
- * With an even number of pages, one page is equally far in both directions. With 2 pages, for example, the other page
- * is both the next and the previous one. `isMovingBack` decides where that page is: before the visible page if the
- * shopper moves back, and after it otherwise.
  */
 function usePageArrangement(count: number, isEndless: boolean) {
-  /** The page around which the others are arranged, and its position on the strip. */
+  /**
+   * The page around which the others are arranged, and its position on the strip. `isMovingBack` matters for a page
+   * that is equally far in both directions. With 2 pages, for example, the other page is both the next and the previous
+   * one. It is placed before this page if the shopper moves back, and after it otherwise.
+   */
   const [center, setCenter] = useState({ page: 0, position: 0, isMovingBack: false });
   /** Returns where a page is on the strip. The unit is the width of a page. */
   const positionOf = (page: number) =>
@@ -122,37 +122,35 @@ function usePageTurns(
   arrangeAround: (page: number, isMovingBack: boolean) => void,
 ) {
   const runningTurn = useRef<RunningTurn>(undefined);
-  const startOrQueue = (difference: number, waitingTurns: number[] = []) => {
-    if (!scroller.current) return;
-    const { page, x } = findCenteredPage(scroller.current);
-    const startScrollLeft = scroller.current.scrollLeft;
-    const previousTurn = runningTurn.current;
-    const isLeavingPage = page === previousTurn?.fromPage && startScrollLeft !== previousTurn.startScrollLeft;
-    if (isLeavingPage) {
-      previousTurn.waitingTurns.push(difference);
-      return;
-    }
-    runningTurn.current = { fromPage: page, startScrollLeft, waitingTurns };
+  const start = (strip: HTMLElement, difference: number, waitingTurns: number[] = []) => {
+    const { page, x } = findCenteredPage(strip);
+    runningTurn.current = { fromPage: page, startScrollLeft: strip.scrollLeft, waitingTurns };
     // The next page must be in its position before the browser looks for a snap position.
     flushSync(() => arrangeAround(page, difference < 0));
-    const pageWidth = scroller.current.children[page]?.clientWidth ?? 0;
-    const direction = isRightToLeft(scroller.current) ? -1 : 1;
+    const pageWidth = strip.children[page]?.clientWidth ?? 0;
+    const direction = isRightToLeft(strip) ? -1 : 1;
     // `scrollBy` would stop at the page that is still scrolling into view.
-    scroller.current.scrollTo({ left: scroller.current.scrollLeft + x + direction * difference * pageWidth });
+    strip.scrollTo({ left: strip.scrollLeft + x + direction * difference * pageWidth });
   };
   return {
-    /** Scrolls by a number of pages. If the previous page turn is still running, the new one starts after it. */
-    startOrQueue,
+    /** Scrolls by a number of pages. If the previous page turn has only just begun, the new one starts after it. */
+    startOrQueue(difference: number) {
+      const previousTurn = runningTurn.current;
+      if (!scroller.current) return;
+      if (previousTurn && isLeavingFirstPage(scroller.current, previousTurn))
+        previousTurn.waitingTurns.push(difference);
+      else start(scroller.current, difference);
+    },
     /**
      * Starts the next waiting page turn as soon as the running one has left the page where it began. `centeredPage` is
      * the page that is now in the middle.
      */
     startNextAfterLeaving(centeredPage: number) {
       const previousTurn = runningTurn.current;
-      if (!previousTurn || centeredPage === previousTurn.fromPage) return;
+      if (!scroller.current || !previousTurn || centeredPage === previousTurn.fromPage) return;
       const [nextTurn, ...laterTurns] = previousTurn.waitingTurns;
       runningTurn.current = undefined;
-      if (nextTurn !== undefined) startOrQueue(nextTurn, laterTurns);
+      if (nextTurn !== undefined) start(scroller.current, nextTurn, laterTurns);
     },
     isRunning: () => runningTurn.current !== undefined,
     /** Forgets the running page turn and all waiting page turns. */
@@ -160,6 +158,11 @@ function usePageTurns(
       runningTurn.current = undefined;
     },
   };
+}
+
+/** Whether the strip already scrolls, but the page where the turn began is still in the middle. */
+function isLeavingFirstPage(strip: HTMLElement, { fromPage, startScrollLeft }: RunningTurn): boolean {
+  return strip.scrollLeft !== startScrollLeft && findCenteredPage(strip).page === fromPage;
 }
 
 /**

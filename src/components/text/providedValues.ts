@@ -86,21 +86,18 @@ export function fillPlaceholders(
   data: ProvidedData,
   hasThousandSeparator = false,
 ): string {
-  const namesWithoutValue: string[] = [];
+  const placeholders = rules.flatMap(({ widgetAttribute, provider, field, fieldType, replace: name }) => {
+    if (widgetAttribute !== 'text' || !isProvider(provider)) return [];
+    return { name, value: convertValue(data[provider]?.[field], fieldType) };
+  });
+  const format = hasThousandSeparator ? formatThousands : convertToReadableTextOrThrow;
+  // Several rules can fill the same placeholder, and only one of them may have a value. So placeholders without a value
+  // are only removed at the end.
+  const withValue = placeholders.filter(({ value }) => value !== undefined);
+  const withoutValue = placeholders.filter(({ value }) => value === undefined);
   let filledText = text;
-  for (const { widgetAttribute, provider, field, fieldType, replace: name } of rules) {
-    if (widgetAttribute !== 'text' || !isProvider(provider)) continue;
-    const value = convertValue(data[provider]?.[field], fieldType);
-    if (value === undefined) {
-      namesWithoutValue.push(name);
-      continue;
-    }
-    const valueText = hasThousandSeparator ? formatThousands(value) : convertToReadableTextOrThrow(value);
-    filledText = replacePlaceholder(filledText, name, valueText);
-  }
-  // A later rule may have a value for the same placeholder. So placeholders without a value are only removed after all
-  // rules.
-  for (const name of namesWithoutValue) filledText = replacePlaceholder(filledText, name, '');
+  for (const { name, value } of withValue) filledText = replacePlaceholder(filledText, name, format(value));
+  for (const { name } of withoutValue) filledText = replacePlaceholder(filledText, name, '');
   return filledText;
 }
 
