@@ -221,7 +221,10 @@ async function requestFirstPageWithNewRoutes(
 
 interface RouteSearch {
   readonly route?: Route | undefined;
-  /** Whether the shop has no page with this path. False if the routes are outdated and can't be loaded. */
+  /**
+   * Whether it is certain that the shop has no page with this path. While the routes are outdated and can't be loaded,
+   * this isn't certain.
+   */
   readonly isPageUnknown: boolean;
 }
 

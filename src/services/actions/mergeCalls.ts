@@ -28,7 +28,10 @@ function removeSecrets(call: ActionCall): ActionCall {
   return { ...call, parameters: omitSecrets(call), secretKeys: [] };
 }
 
-/** Returns parameters such as `forceUpdate`. They apply to the whole request if one of the calls has them. */
+/**
+ * Returns the parameters that control the app, such as `forceUpdate`. If one of the calls has such a parameter, it
+ * applies to the whole request.
+ */
 function collectControlParameters(calls: readonly ActionCall[]): Texts {
   const isSetInAnyCall = (key: string) => calls.some(({ parameters }) => isTrue(parameters[key]));
   const keys = Object.keys(RequestParameters.fields).filter(isSetInAnyCall);

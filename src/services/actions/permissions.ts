@@ -5,8 +5,8 @@ import type { AppServices } from '../appServices';
 /** Parameters for the message that is shown if the shopper denies a permission. */
 export const refusalParameters = {
   /**
-   * The message to show if the shopper denies the permission. It is only shown if `permissionDeniedActionLabel` is
-   * given, too.
+   * The message to show if the shopper denies the permission. The message is only shown if
+   * `permissionDeniedActionLabel` is given, too.
    */
   permissionDeniedMessage: parameter.text(),
   /**

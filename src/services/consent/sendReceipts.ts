@@ -38,8 +38,8 @@ export function queueContactChoices(
 }
 
 /**
- * Stores a single choice for all purposes: the shopper allows everything, or forbids everything. It replaces their
- * unsent choices.
+ * Stores a single choice for all purposes: the shopper allows everything, or forbids everything. This choice replaces
+ * the shopper's other unsent choices.
  */
 export function queueContactChoiceForAllPurposes(device: Stores, identifier: string, enabled: number): Promise<void> {
   return withLock('consent', async () => {

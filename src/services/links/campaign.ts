@@ -8,7 +8,7 @@ export function createCampaignPageLink({ media_source: source, deep_link_value, 
   return addMediaSource(target, source);
 }
 
-/** Adds the parameter `mediaSource` to a link. It tells the page where the shopper comes from. */
+/** Adds the parameter `mediaSource` to a link. This parameter tells the page where the shopper comes from. */
 export function addMediaSource(link: string, mediaSource: string): string {
   const [url = '', ...fragment] = link.split(/(?=#)/);
   const parameter = `${url.includes('?') ? '&' : '?'}${new URLSearchParams({ mediaSource })}`;

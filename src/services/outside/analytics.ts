@@ -19,7 +19,7 @@ export interface TrackOptions {
 
 const AnalyticsSettings = record('AnalyticsSettings', eventRules);
 
-/** The product analytics service. It shows what shoppers do in the app, and where they give up. */
+/** The product analytics service, which shows what shoppers do in the app and where they give up. */
 export class Analytics extends OutsideService {
   constructor(dependencies: OutsideDependencies) {
     super({ section: 'analytics', key: 'write_key' }, dependencies);

@@ -16,7 +16,7 @@ const MarketingSettings = record('MarketingSettings', {
   eventRemapping: map({}),
 });
 
-/** The attribution service. It knows from which campaign shoppers come, and what they do afterwards. */
+/** The attribution service, which knows from which campaign shoppers come and what they do afterwards. */
 export class Attribution extends OutsideService {
   private hasBegun = false;
 

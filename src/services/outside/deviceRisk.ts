@@ -16,7 +16,7 @@ const FraudDetectionSettings = record('FraudDetectionSettings', {
   privacyConsentRequired: boolean(false),
 });
 
-/** The fraud detection service. It recognises phones that were used for fraud before. */
+/** The fraud detection service, which recognises phones that were used for fraud before. */
 export class DeviceRisk extends OutsideService {
   private knowsAccount = false;
 

@@ -22,7 +22,7 @@ export const attributesEvent = 'event:attributes';
 
 type ServiceCall = readonly [operation: string, details: JsonMap];
 
-/** The customer engagement service. It sends emails and push messages to shoppers. */
+/** The customer engagement service, which sends emails and push messages to shoppers. */
 export class Engagement extends OutsideService {
   constructor(dependencies: OutsideDependencies) {
     super({ section: 'notification', key: 'apiKey' }, dependencies);

@@ -314,7 +314,7 @@ test('identifies the shopper by the account id, or by a hash of the email addres
     };
     return (await readTraits(token, { sections })).userId;
   };
-  // printf ana@shop.example | sha256sum
+  // The SHA-256 hash of "ana@shop.example".
   const hashed = '9135944786a6b81e95ac94a5690683c3ba90f2d3bb2ca9e83fd103be461fa192';
   expect(await id({})).toBe('ana');
   expect(await id({ shouldUseUuid: false, shouldFixCase: true })).toBe(hashed);

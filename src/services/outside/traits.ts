@@ -13,11 +13,11 @@ export interface UserTraits {
   readonly firstName: string | undefined;
   readonly lastName: string | undefined;
   readonly fullName: string | undefined;
-  /** The shopper's city. It is only known if a page has sent it, because the access token doesn't contain it. */
+  /** The shopper's city. The access token doesn't contain the city, so it is only known if a page has sent it. */
   readonly city: string | undefined;
   /**
-   * The state or province in which the shopper lives. It is only known if a page has sent it, because the access token
-   * doesn't contain it.
+   * The state or province in which the shopper lives. The access token doesn't contain the state, so it is only known
+   * if a page has sent it.
    */
   readonly state: string | undefined;
   readonly country: string | undefined;

@@ -5,7 +5,7 @@ import { appText } from '../../platform/texts/appText';
 import { type JsonMap, map } from '../../records/codecs';
 import { parseJsonOrThrow } from '../../records/values';
 
-/** Pages that the app can show without the backend. They are page documents like any other. */
+/** Pages that the app can show without the backend. They have the same format as the pages of the backend. */
 
 export const loadingPage: JsonMap = {
   physics: 'never',
@@ -13,8 +13,8 @@ export const loadingPage: JsonMap = {
 };
 
 /**
- * The page for a failed request. It shows the message from the backend, if there is one. Otherwise it says whether the
- * network or the shop has failed.
+ * The page for a failed request. If the backend has sent a message, the page shows this message. Otherwise the page
+ * says whether the network or the shop has failed.
  */
 export function createErrorPageWithReloadButton(result: ActionResult): JsonMap {
   return {
@@ -34,8 +34,8 @@ export function createErrorPageWithReloadButton(result: ActionResult): JsonMap {
 }
 
 /**
- * The page for an unknown path, such as in an old or mistyped link. It shows the message from the backend, if there is
- * one.
+ * The page for an unknown path, such as in an old or mistyped link. If the backend has sent a message, the page shows
+ * this message.
  */
 export function createNotFoundPage({ message }: ActionResult, home: string): JsonMap {
   return {

@@ -89,10 +89,11 @@ async function startSessionOrFailWithoutTokens(
   const wasSignedIn = await session.isSignedIn();
   try {
     const result = await startSessionFetchAddressAndChooseNextPage(tokens, parameters.redirectPath, app);
-    let hasNewTokens = tokens !== undefined;
     // During the onboarding, shoppers enter details that only renewed tokens contain.
     const hasEnteredDetails = parameters.journey === journeys.onboarding && wasSignedIn;
-    if (hasEnteredDetails) hasNewTokens = (await session.renewTokens().catch(app.report)) === true;
+    const hasNewTokens = hasEnteredDetails
+      ? (await session.renewTokens().catch(app.report)) === true
+      : tokens !== undefined;
     // The value "true" makes the app renew the old tokens at the next opportunity.
     if (!hasNewTokens && wasSignedIn) device.store.write(sessionKey, 'true');
     return { ...result, outcome: hasNewTokens ? 'done' : 'refused' };

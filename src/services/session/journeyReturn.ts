@@ -24,7 +24,7 @@ export function startExchangeAfterReturnFromSignIn(app: AppServices): JourneyWit
 }
 
 /**
- * After a sign-in, opens the page in `goTo` of the result, and resets all pages that were loaded before. Set
+ * After a sign-in, opens the page in `goTo` of the result, and reloads all pages that were loaded before. Set
  * `arePagesNew` if all open pages were loaded after the sign-in. Returns the rest of the result, such as messages, for
  * the page that has started the sign-in.
  */
@@ -35,19 +35,25 @@ export async function openNextPageAndReloadOthersAfterSignIn(
 ): Promise<ActionResult> {
   const { goTo, ...others } = await result;
   if (others.outcome !== 'done') return { ...others, goTo };
-  const { navigation, runOnPage } = app;
-  if (!arePagesNew) navigation.reloadPagesBelowTopAndCloseTabsAndOverlays();
-  const { path = '', address, parameters } = navigation.current ?? {};
   // If the shopper has opened another page in the meantime, that page stays.
-  const isStillOnPage = address === journey.address;
-  if (goTo && goTo !== address && isStillOnPage) {
-    await openPageOrSite({ url: goTo }, app);
-    // The page that was on top is now covered by the new one, and must be reset like the other covered pages.
-    if (!arePagesNew) navigation.reloadPagesBelowTopAndCloseTabsAndOverlays();
-  } else if (!arePagesNew) {
+  const isStillOnPage = app.navigation.current?.address === journey.address;
+  const nextPage = isStillOnPage && goTo !== journey.address ? goTo : undefined;
+  if (!arePagesNew) await reloadPagesAndOpenNext(nextPage, app);
+  else if (nextPage) await openPageOrSite({ url: nextPage }, app);
+  return { ...others, goTo: undefined, reload: false };
+}
+
+async function reloadPagesAndOpenNext(nextPage: string | undefined, app: AppServices): Promise<void> {
+  const { navigation, runOnPage } = app;
+  navigation.reloadPagesBelowTopAndCloseTabsAndOverlays();
+  if (nextPage) {
+    await openPageOrSite({ url: nextPage }, app);
+    // The page that was on top is now covered by the new one, and must be reloaded like the other covered pages.
+    navigation.reloadPagesBelowTopAndCloseTabsAndOverlays();
+  } else {
+    const { path = '', parameters } = navigation.current ?? {};
     runOnPage({ action: 'action:load_page', type: 'get', parameters: { ...parameters, path, skeleton: 'spinner' } });
   }
-  return { ...others, goTo: undefined, reload: false };
 }
 
 /** Exchanges the response of the authorization server for tokens, and ends the journey with the outcome. */

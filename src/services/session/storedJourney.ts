@@ -6,13 +6,15 @@ import { parseJsonOrThrow } from '../../records/values';
 import type { AppServices } from '../appServices';
 
 /**
- * A journey that has begun: a sign-in, a sign-up or similar pages of the authorization server. It is stored until the
- * shopper returns to the app.
+ * A journey that has begun: a sign-in, a sign-up or similar pages of the authorization server. The journey is stored
+ * until the shopper returns to the app.
  */
 export const Journey = record('Journey', {
   /** The name of the journey at the authorization server. */
   name: required(text()),
-  /** A random text that the authorization server sends back. It shows that a response belongs to this journey. */
+  /**
+   * A random text that the authorization server sends back. This text proves that a response belongs to this journey.
+   */
   state: required(text()),
   /** The parameters of the action that has opened the journey. */
   parameters: mapOf(text)({}),

@@ -5,8 +5,8 @@ import { chooseFirstPagePathForShopper, replaceOnlyPageIfWrong } from './startRo
 
 /**
  * Returns the path of the first page. On the first visit and after a sign-out, waits until the shop's routes are
- * loaded. Later visits begin with the stored routes, and load new ones after the first page has appeared. `resources`
- * are the routes and texts, if they are already being loaded.
+ * loaded. Later visits begin with the stored routes, and load new ones after the first page has appeared. If the routes
+ * and texts are already being loaded, `resources` resolves when they have arrived.
  */
 export async function chooseFirstPathAndCorrectItAfterRefresh(
   app: AppServices,
