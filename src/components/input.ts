@@ -118,7 +118,7 @@ export class Input<T> implements PageInput {
     this.replaceValueIfDifferent(value);
     // If the state has replaced what the shopper had entered, the new value counts as the shopper's input, too.
     // Example: a tap on "Clear" empties a field.
-    if (this.edit) this.page.inputValues.rememberUserInputForDoubleTapCheck(this.sent());
+    if (this.edit) this.page.inputValues.rememberUserInputWithoutSending(this.sent());
   }
 
   private applyDocumentAndBlockOutdatedOrders(document: JsonMap, value: T): void {
@@ -315,7 +315,7 @@ export class Input<T> implements PageInput {
     this.replaceEdit(edit);
     this.optimisticValue = createOptimisticValue(this.optimisticValue, value, edit);
     this.page.inputValues.linkInput(this);
-    this.page.inputValues.rememberUserInputForDoubleTapCheck(this.sent());
+    this.page.inputValues.rememberUserInputWithoutSending(this.sent());
     this.listeners.notify();
   }
 

@@ -143,7 +143,7 @@ class ActionRun {
     const { report } = this.page;
     const nextActions = runOrReport(() => this.changeStatesAndReturnNextActions(action, variables), report);
     runOrReport(() => this.replaceNodes(action), report);
-    // An earlier action may have replaced the values of controls, but only for its own request.
+    // If an earlier action has replaced the values of controls, that was only meant for its own request.
     this.inputValues.clearActionValuesThatReplaceInputs();
     runOrReport(() => this.addParametersToLaterRequests(action), report);
     runOrReport(() => this.scrollOrSend(action), report);
@@ -193,7 +193,7 @@ class ActionRun {
   private addParametersToLaterRequests(action: ActionDefinition): void {
     if (action.type === 'scrollTo' || isAppActionUrl(action.url ?? '')) return;
     this.inputValues.addFromAction(this.createOwnParameters(action), this.edit);
-    if (this.event.isChoice) this.inputValues.rememberUserInputForDoubleTapCheck(this.event.values ?? {});
+    if (this.event.isChoice) this.inputValues.rememberUserInputWithoutSending(this.event.values ?? {});
   }
 
   /** Scrolls the page if the action has the type "scrollTo". Otherwise, sends the action's request, if it has one. */

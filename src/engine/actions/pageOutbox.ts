@@ -4,8 +4,8 @@ import type { CallQueue } from './callQueue';
 
 /**
  * Tells the controls of a page when the shopper leaves the page or returns, and sends changes that are still waiting.
- * Waiting changes are sent before another action runs, and when the shopper leaves the page or the app, so that the
- * backend receives everything in the right order.
+ * Changes may wait for a pause in typing, or because they got lost. They are sent before another action runs, and when
+ * the shopper leaves the page or the app, so that the backend receives everything in the right order.
  */
 export class PageOutbox {
   /** Called when the shopper leaves the page. A text field that still has the focus then sends its text. */
@@ -30,8 +30,9 @@ export class PageOutbox {
   }
 
   /**
-   * Sends lost changes of all pages again, and debounced changes at once. Skips the lost change of the control
-   * `except`, which is about to send a newer value.
+   * Sends lost changes of all pages again, and debounced changes at once. The control `exceptLostChangesOf` is about to
+   * send a newer value, so its lost change is skipped.
    */
-  readonly sendLostAndDebouncedChanges = (except?: Control): void => this.queue.sendLostAndDebouncedChanges(except);
+  readonly sendLostAndDebouncedChanges = (exceptLostChangesOf?: Control): void =>
+    this.queue.sendLostAndDebouncedChanges(exceptLostChangesOf);
 }

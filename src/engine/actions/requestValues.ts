@@ -52,10 +52,10 @@ export class RequestValues {
   }
 
   /**
-   * Stores values that the shopper has set. If a value has changed between two taps on "Order", the second tap is a new
-   * order and no accidental double tap.
+   * Stores values that the shopper has set, without adding them to requests. If a value has changed between two taps on
+   * "Order", the second tap is a new order and no accidental double tap.
    */
-  rememberUserInputForDoubleTapCheck(values: Readonly<Record<string, string | null>>): void {
+  rememberUserInputWithoutSending(values: Readonly<Record<string, string | null>>): void {
     for (const [name, value] of Object.entries(values))
       if (!isExcludedFromLaterRequests(name)) this.getOrCreate(name).userValue = value;
   }
