@@ -2,7 +2,7 @@ import { findRoute } from '../../network/routes';
 import { isPageShownAfterUserDeletion, readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { type AppAddress, hasOrigin, removeAppParametersAndParseLink } from '../navigation/appAddress';
-import { fetchAddressOrOpenItsPageAndCheckIfOnboarded } from '../start/onboarding';
+import { fetchDeliveryAddressOrOpenPageOnce, isOnboarded } from '../start/onboarding';
 import { createCampaignPageLink } from './campaign';
 import { listOriginsInsideApp, startsWithListedCampaignLink } from './deepLinkSettings';
 
@@ -98,7 +98,9 @@ async function canShopperOpenNow({ path }: AppAddress, app: AppServices): Promis
   const route = await findRoute(device.documents.routes, path);
   // A page is also private if its URL contains a setting of the shopper, such as "user:city".
   const isPrivate = route && (route.isPrivate || route.url.includes('user:'));
-  if (!isPrivate || (await fetchAddressOrOpenItsPageAndCheckIfOnboarded(app))) return true;
+  if (!isPrivate) return true;
+  await fetchDeliveryAddressOrOpenPageOnce(app);
+  if (isOnboarded(app)) return true;
   const { home } = readSpecialRoutesOrDefaults(device.store);
   return navigation.pagesInStack.some((page) => page.path === home) && session.isSignedIn();
 }

@@ -3,9 +3,10 @@ import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import { isTrue, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import {
-  fetchAddressOrOpenItsPageAndCheckIfOnboarded,
   fetchDeliveryAddressOrOpenPage,
+  fetchDeliveryAddressOrOpenPageOnce,
   hasAddress,
+  isOnboarded,
 } from '../start/onboarding';
 import { readClaims } from './claims';
 import { clearAllButPersistentSettings } from './signOut';
@@ -18,17 +19,18 @@ export async function startSessionFetchAddressAndChooseNextPage(
   app: AppServices,
 ): Promise<ActionResult> {
   const { navigation, device } = app;
-  const wasOnboarded = await fetchAddressOrOpenItsPageAndCheckIfOnboarded(app);
+  await fetchDeliveryAddressOrOpenPageOnce(app);
+  const wasOnboarded = isOnboarded(app);
   if (!tokens) return { ...emptyResult, reload: true };
   await replaceSession(tokens, app);
   const hasOpenedPage = !hasAddress(app) && (await fetchDeliveryAddressOrOpenPage(app)).hasOpenedPage;
   // If the backend has opened a page, for example to enter an address, that page stays.
-  const isOnboarded = hasAddress(app) && !hasOpenedPage;
+  const canShopNow = hasAddress(app) && !hasOpenedPage;
   if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
-  if (isOnboarded && wasOnboarded) return { ...emptyResult, reload: true };
+  if (canShopNow && wasOnboarded) return { ...emptyResult, reload: true };
   // The first page after the onboarding defines the tabs of the app anew.
   navigation.bottomBarRoutes = [];
-  return isOnboarded ? { ...emptyResult, goTo: readSpecialRoutesOrDefaults(device.store).home } : emptyResult;
+  return canShopNow ? { ...emptyResult, goTo: readSpecialRoutesOrDefaults(device.store).home } : emptyResult;
 }
 
 /**

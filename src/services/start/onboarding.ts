@@ -5,15 +5,15 @@ import { isTrue } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import type { AppServices } from '../appServices';
 
-/**
- * Whether the shop knows where to deliver, or lets the shopper look around without an address. If the backend was never
- * asked for the address of a signed-in shopper, asks it first.
- */
-export async function fetchAddressOrOpenItsPageAndCheckIfOnboarded(app: AppServices): Promise<boolean> {
-  const { store } = app.device;
-  const needsCheck = !isTrue(store.read('addressSynced')) && (await app.session.isSignedIn());
-  if (needsCheck) await (latestChecks.get(app.device) ?? fetchDeliveryAddressOrOpenPage(app));
-  return hasAddress(app) || isTrue(store.read('bypass_onboarding'));
+/** Whether the shop knows where to deliver, or lets the shopper look around without an address. */
+export function isOnboarded(app: AppServices): boolean {
+  return hasAddress(app) || isTrue(app.device.store.read('bypass_onboarding'));
+}
+
+/** Fetches the address of a signed-in shopper, unless the backend has already answered this request earlier. */
+export async function fetchDeliveryAddressOrOpenPageOnce(app: AppServices): Promise<void> {
+  const isDue = !isTrue(app.device.store.read('addressSynced')) && (await app.session.isSignedIn());
+  if (isDue) await (latestChecks.get(app.device) ?? fetchDeliveryAddressOrOpenPage(app));
 }
 
 /**

@@ -2,7 +2,7 @@ import { hasStoredAllStartRoutes, readSpecialRoutesOrDefaults } from '../../netw
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { isTrue, parseJsonArrayOrEmpty, readStoredLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { fetchAddressOrOpenItsPageAndCheckIfOnboarded } from './onboarding';
+import { fetchDeliveryAddressOrOpenPageOnce, isOnboarded } from './onboarding';
 
 /**
  * Returns the path of the first page. If the shop doesn't support the stored locale, this is the page on which shoppers
@@ -15,7 +15,8 @@ export async function chooseFirstPagePathForShopper(app: AppServices): Promise<s
   if (isTrue(store.read('bypass_onboarding'))) return paths.home;
   if (isTrue(store.read('bypass_login'))) return paths.onboarding;
   if (!(await app.session.isSignedIn())) return paths.entrance;
-  return (await fetchAddressOrOpenItsPageAndCheckIfOnboarded(app)) ? paths.home : paths.onboarding;
+  await fetchDeliveryAddressOrOpenPageOnce(app);
+  return isOnboarded(app) ? paths.home : paths.onboarding;
 }
 
 function isLocaleSupported(store: KeyValueStore): boolean {
