@@ -60,11 +60,11 @@ function ComponentPreview({ example, onCall }: PreviewProps): ReactNode {
     <NodeScopeContext value={page.scope}>
       <div className={css.stage}>
         <div className={css.screen}>
-          <overlays.Around>
+          <overlays.PageWithOverlays>
             <div className={css.body}>
               <NodeList nodes={content.page?.body ?? []} />
             </div>
-          </overlays.Around>
+          </overlays.PageWithOverlays>
         </div>
       </div>
     </NodeScopeContext>

@@ -14,9 +14,9 @@ export function PageExample({ example }: { example: Examples[string] }): ReactNo
   );
   return (
     <div className={css.page}>
-      <overlays.Around>
+      <overlays.PageWithOverlays>
         <PageHost controller={page} />
-      </overlays.Around>
+      </overlays.PageWithOverlays>
     </div>
   );
 }

@@ -38,9 +38,9 @@ test.each(examples)('example of %s, "%s": a press has an effect and causes no er
   const root = createRoot(element);
   root.render(
     <ThemeScope theme={getBuiltInThemeOrDefaultInMode()}>
-      <overlays.Around>
+      <overlays.PageWithOverlays>
         <PageHost controller={page} />
-      </overlays.Around>
+      </overlays.PageWithOverlays>
     </ThemeScope>,
   );
   await expect.poll(() => element.querySelector('main')).not.toBeNull();

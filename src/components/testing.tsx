@@ -68,7 +68,7 @@ function draw<C>(
   const problems: Problem[] = [];
   const runs: { action: ActionDefinition; event: ActionEvent }[] = [];
   const states = new ContextDataStore();
-  const { showOverlay, Around } = new TestOverlays();
+  const { showOverlay, PageWithOverlays } = new TestOverlays();
   const scope = createStandaloneScope({
     showOverlay,
     components,
@@ -84,7 +84,7 @@ function draw<C>(
       root.render(
         <ThemeScope theme={getBuiltInThemeOrDefaultInMode('pavov1', mode)}>
           <NodeScopeContext value={scope}>
-            <Around>{view(content, scope)}</Around>
+            <PageWithOverlays>{view(content, scope)}</PageWithOverlays>
           </NodeScopeContext>
         </ThemeScope>,
       ),
@@ -113,15 +113,15 @@ export type Opened = ReturnType<typeof openOnScreen>;
 
 /** Opens a page as in the app, with working actions and trays. Its requests wait until the test answers them. */
 export function openOnScreen(options: Partial<Pick<PageOptions, 'components' | 'templates'>> = {}) {
-  const { showOverlay, closeAll: closeTrays, Around } = new TestOverlays();
+  const { showOverlay, closeAll: closeTrays, PageWithOverlays } = new TestOverlays();
   const host = openPage({ components, showOverlay, ...options });
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   root.render(
     <ThemeScope theme={getBuiltInThemeOrDefaultInMode()}>
-      <Around>
+      <PageWithOverlays>
         <PageHost controller={host.page} />
-      </Around>
+      </PageWithOverlays>
     </ThemeScope>,
   );
   return {

@@ -16,7 +16,7 @@ setUpFakeTimersAndDocumentForEachTest();
 const input = '[var:system:inputResult]';
 
 /** Builds a page with one product. Its sum is calculated by a state observer, or by the tap that changes the amount. */
-function cartPage(amount: number, price: number, isByTap: boolean): JsonMap {
+function buildCartPage(amount: number, price: number, isByTap: boolean): JsonMap {
   const state = { amount, one: 1, sum: amount * price, day: 'Monday' };
   const context = { id: 'cart', contextData: Object.entries(state).map(([path, value]) => ({ path, value })) };
   const timesPrice = { operation: 'multiply', value: price, tempVarName: 'sum' };
@@ -58,7 +58,7 @@ class PricedShop extends SimulatedShop {
   orderedState = '';
 
   override async answerRequestOrLoseIt({ method, url, parameters }: BackendCall): Promise<ActionResult> {
-    const page = { ...emptyResult, render: cartPage(this.amount, this.price, this.isByTap) };
+    const page = { ...emptyResult, render: buildCartPage(this.amount, this.price, this.isByTap) };
     await delay(100);
     if (method === 'get') return page;
     if (url === '/order') this.orderedState = parameters.contextData ?? '';

@@ -202,12 +202,14 @@ export class SimulatedShop {
   }
 
   private hasReasonToRefuse({ call, changes }: ShopRequest): boolean {
-    // After a browser reload, the app sends unconfirmed changes again. A change that was refused before is refused
-    // again.
-    const isRepeated = this.kind.reloadsBrowser === true && changes.some(({ id }) => this.refusedChanges.has(id));
     const isSoldOut = changes.some(({ name }) => name === this.storedValues.soldOut);
+    if (isSoldOut) return true;
     const isOutdatedOrder = call.url === '/order' && this.isOrderOutdated(call.parameters);
-    return (isRepeated && !this.isReliable) || isSoldOut || isOutdatedOrder;
+    if (isOutdatedOrder) return true;
+    // After a browser reload, the app sends unconfirmed changes again. While the shop is unreliable, it refuses a
+    // change again that it has refused before.
+    const mayBeSentAgain = this.kind.reloadsBrowser === true && !this.isReliable;
+    return mayBeSentAgain && changes.some(({ id }) => this.refusedChanges.has(id));
   }
 
   private isOrderOutdated({ price, contextData }: Values): boolean {
@@ -295,16 +297,23 @@ export class SimulatedShop {
     this.log.add(`    ${id} arrives with ${Object.values(this.storedValues).join(' ')}`);
     const order = this.memory.orders.get(id);
     if (!order) throw new Error(`Nobody has pressed ${id}.`);
-    order.arrivalCount++;
+    this.countArrivalAndLogFaultIfRepeated(id, name, order);
     // The shopper has pressed the button again after a refusal. So the app needn't show a message about the refusal.
     if (order.isRetry) this.memory.unreadRefusals.delete(name);
-    // Only a repeated "order" is a fault. The shop recognises a repeated "add" by its idempotency key, and ignores it.
-    if (name === 'order' && order.arrivalCount > 1) this.log.addFault(`${id} arrives twice`);
     // Before the app sends an order, it compares the page with what the shopper saw. It can't do this if the page has
     // been closed, so the order isn't checked here either.
     if (order.screen.isClosed) return;
     this.storeChoicesSentWithOrder(order, parameters);
     this.logFaultIfOrderedValuesWereNotShown(id, order, parameters);
+  }
+
+  /**
+   * Only a repeated "order" is a fault. A repeated "add" has the same idempotency key, so the shop recognises and
+   * ignores the second request.
+   */
+  private countArrivalAndLogFaultIfRepeated(id: string, button: string, order: Order): void {
+    order.arrivalCount++;
+    if (button === 'order' && order.arrivalCount > 1) this.log.addFault(`${id} arrives twice`);
   }
 
   private logFaultIfOrderedValuesWereNotShown(id: string, order: Order, parameters: Values): void {

@@ -38,13 +38,13 @@ vi.mock('react', async (original) => ({ ...(await original()), ...(await import(
 
 setUpFakeTimersAndDocumentForEachTest();
 
-// Each kind has its own range of seeds, so that no two kinds do the same.
-const shoppers = Object.entries(shopperKinds).map(([name, kind], place) => [name, kind, place * 1e7] as const);
+// Each kind of shopper has its own range of seeds. With the same seeds, all kinds would do almost the same.
+const shoppers = Object.entries(shopperKinds).map(([name, kind], index) => [name, kind, index * 1e7] as const);
 
-test.for(shoppers.filter(([name]) => !KIND || name === KIND))('%s', async ([, kind, others], { task }) => {
+test.for(shoppers.filter(([name]) => !KIND || name === KIND))('%s', async ([, kind, seedOffset], { task }) => {
   const found = new Map<string, number[]>();
   for (const seed of seeds) {
-    const { faults, lines } = await simulateShopperAndCheckApp(others + seed, kind);
+    const { faults, lines } = await simulateShopperAndCheckApp(seedOffset + seed, kind);
     if (seeds.length === 1) console.log(lines.join('\n'));
     const fault = faults[0]?.replace(/\d+/g, 'N');
     if (fault) found.set(fault, [...(found.get(fault) ?? []), seed]);

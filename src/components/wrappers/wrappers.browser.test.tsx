@@ -305,15 +305,15 @@ test('a tap on an openContainer opens its page, and closing the page sends only 
     openChild: { parameters: { body: [details, node('button', 'more', { text: 'More', onTap: go('/more') })] } },
     onClosed,
   });
-  const { showOverlay, closeAll, Around } = new TestOverlays();
+  const { showOverlay, closeAll, PageWithOverlays } = new TestOverlays();
   const { page, answer, sent } = openPage({ components, showOverlay });
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   root.render(
     <NodeScopeContext value={page.scope}>
-      <Around>
+      <PageWithOverlays>
         <NodeView node={NodeDefinition.read(offer)} />
-      </Around>
+      </PageWithOverlays>
     </NodeScopeContext>,
   );
   await expect.poll(() => element.textContent).toBe('offer');

@@ -66,23 +66,23 @@ interface DismissAreaProps extends Pick<OverlayPanelProps, 'modal' | 'onDismiss'
 
 /**
  * The area around a panel. A tap beside the panel dismisses the panel. A panel at an edge can also be swiped off the
- * screen: the area is a scroll container (CSS class `loose`) with one screen of free space beside the panel, and
+ * screen: the area is a scroll container (CSS class `swipeable`) with one screen of free space beside the panel, and
  * scrolling into this space dismisses the panel.
  */
 function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): ReactNode {
-  const canBePushedOut = onDismiss !== undefined && side !== 'middle';
+  const canBeSwipedOff = onDismiss !== undefined && side !== 'middle';
   const dismissIfBesidePanel = ({ target, currentTarget }: MouseEvent) => {
     if (target === currentTarget) onDismiss?.();
   };
-  const dismissIfPushedOut = (event: UIEvent) => {
-    if (isPushedOut(event)) onDismiss?.();
+  const dismissIfSwipedOff = (event: UIEvent) => {
+    if (isSwipedOff(event)) onDismiss?.();
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: for fingers; keyboards have Escape and the buttons inside
     <div
-      className={`${css.room} ${css[side]} ${modal ? css.modal : ''} ${canBePushedOut ? css.loose : ''}`}
+      className={`${css.dismissArea} ${css[side]} ${modal ? css.modal : ''} ${canBeSwipedOff ? css.swipeable : ''}`}
       onClick={dismissIfBesidePanel}
-      onScrollEnd={dismissIfPushedOut}
+      onScrollEnd={dismissIfSwipedOff}
       onKeyDown={lockScrollingAfterScrollKey}
       onPointerDown={unlockScrollingForFinger}
     >
@@ -96,14 +96,14 @@ const scrollKeys = /^(Arrow|Page|Home|End| )/;
 /**
  * Stops the area around the panel from scrolling while the shopper scrolls the panel's content with the keyboard.
  * Otherwise the keys would push the panel off the screen when the content has reached its end. In the style sheet, an
- * area with `data-by-keys` can't scroll.
+ * area with `data-scroll-locked` can't scroll.
  */
 function lockScrollingAfterScrollKey({ key, currentTarget }: KeyboardEvent): void {
-  currentTarget.toggleAttribute('data-by-keys', scrollKeys.test(key));
+  currentTarget.toggleAttribute('data-scroll-locked', scrollKeys.test(key));
 }
 
 function unlockScrollingForFinger({ currentTarget }: PointerEvent): void {
-  currentTarget.removeAttribute('data-by-keys');
+  currentTarget.removeAttribute('data-scroll-locked');
 }
 
 function takeAndKeepFocus(panel: HTMLElement | null): (() => void) | undefined {
@@ -117,7 +117,7 @@ function takeAndKeepFocus(panel: HTMLElement | null): (() => void) | undefined {
  * Whether the container is scrolled as far as possible, so that the panel is off the screen. Scroll positions are
  * rounded, so up to 3 px may be missing.
  */
-function isPushedOut({ currentTarget: container }: UIEvent): boolean {
+function isSwipedOff({ currentTarget: container }: UIEvent): boolean {
   const { scrollHeight, clientHeight, scrollWidth, clientWidth, scrollTop, scrollLeft } = container;
   const maxScroll = scrollHeight - clientHeight + scrollWidth - clientWidth;
   return Math.abs(scrollTop) + Math.abs(scrollLeft) > maxScroll - 3;

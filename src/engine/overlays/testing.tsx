@@ -34,7 +34,7 @@ export class TestOverlays {
   };
 
   /** Draws the page, with the open overlays above it. */
-  readonly Around = ({ children }: { children: ReactNode }): ReactNode => {
+  readonly PageWithOverlays = ({ children }: { children: ReactNode }): ReactNode => {
     const overlays = useSyncExternalStore(
       (listener) => this.listeners.add(listener),
       () => this.open,

@@ -346,9 +346,9 @@ async function show(render: JsonMap, options: Partial<PageOptions> = {}) {
   const root = createRoot(element);
   root.render(
     <ThemeScope theme={getBuiltInThemeOrDefaultInMode()}>
-      <overlays.Around>
+      <overlays.PageWithOverlays>
         <PageHost controller={all.page} />
-      </overlays.Around>
+      </overlays.PageWithOverlays>
     </ThemeScope>,
   );
   remove = () => {

@@ -112,7 +112,7 @@ function swipe(target: Element, from: number, to: number): void {
 function draw(page: JsonMap, components = boxes()): void {
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
-  const { showOverlay, Around } = new TestOverlays();
+  const { showOverlay, PageWithOverlays } = new TestOverlays();
   const report = ({ error }: { error: unknown }) => {
     throw error;
   };
@@ -124,9 +124,9 @@ function draw(page: JsonMap, components = boxes()): void {
   flushSync(() =>
     root.render(
       <ThemeScope theme={getBuiltInThemeOrDefaultInMode()}>
-        <Around>
+        <PageWithOverlays>
           <StandalonePage document={page} scope={scope} />
-        </Around>
+        </PageWithOverlays>
       </ThemeScope>,
     ),
   );
