@@ -57,8 +57,9 @@ export function UnstyledButton(props: UnstyledButtonProps): ReactNode {
 }
 
 /**
- * Returns attributes that disable a button, but not while it has the focus. Browsers take the focus from a disabled
- * button, and a "minus" button that has just reached the lowest amount must keep it.
+ * Returns attributes that disable a button as soon as it has lost the focus. Browsers take the focus away from a
+ * disabled button. But a "minus" button that has just reached the lowest amount must keep the focus, so that shoppers
+ * with a keyboard don't lose their place on the page.
  */
 function useDisabledAfterBlur(isDisabled: boolean) {
   const [hasFocus, setFocus] = useState(false);
@@ -130,8 +131,8 @@ export function PressArea(props: PressAreaProps): ReactNode {
 }
 
 /**
- * Makes a tap run the action that the button had when the finger came down, even if a response has changed the button
- * since. Without this, shoppers could order for a total that they have not seen.
+ * Makes a tap run the action that the button had when the finger came down, even if a response changes the button
+ * before the finger is lifted. Otherwise, shoppers could place an order for a total that they haven't seen.
  */
 function usePressHandlerFromTouchStart(onPress: (() => void) | undefined) {
   const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);

@@ -6,8 +6,9 @@ export function getRepeatingColor(colors: readonly ColorToken[], index: number):
 }
 
 /**
- * Returns for each amount its part of the total, and the sum of all parts before this one, as numbers from 0 to 1.
- * Negative amounts count as 0.
+ * Returns the part of the total that each amount has, and the sum of all earlier parts (`before`), as numbers from 0 to
+ * 1. Example: the amounts 1 and 3 have the parts 0.25 and 0.75, and the second part begins at 0.25. Negative amounts
+ * count as 0.
  */
 export function fractionsOfTotal(
   amounts: readonly number[],

@@ -1,9 +1,9 @@
 import { isRightToLeft } from '../../platform/isRightToLeft';
 
 /**
- * Lets shoppers drag the knob of a switch. The switch changes if the knob is released beyond the middle. Taps are left
- * to the browser: it sends "touchmove" only when the finger has moved too far for a tap, and then it sends no "click".
- * Returns a function that removes the listeners.
+ * Lets shoppers drag the knob of a switch. The switch changes if the knob is released beyond the middle. Taps still
+ * work as usual: the browser sends a "click" for a tap, and "touchmove" events only if the finger moves too far for a
+ * tap. Returns a function that removes the listeners.
  */
 export function enableSwitchDragging(input: HTMLInputElement): () => void {
   let startX: number | undefined;

@@ -155,7 +155,8 @@ function CheckboxOption({ properties, self }: OptionProps) {
 /** A radio button in an `optionSelectGroup`. */
 function GroupedOption({ group, ...props }: OptionProps & { readonly group: OptionGroup }) {
   const { value, properties } = props;
-  // Adds the option's `formId` to the group, which can't read options from templates before they are drawn.
+  // The group can't read the `formId` of an option from a template before the option is drawn, so each option adds its
+  // own `formId`.
   useLayoutEffect(() => void group.formIds.set(value, properties.formId));
   return <RadioOption {...props} group={group} />;
 }

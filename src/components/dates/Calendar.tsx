@@ -193,7 +193,8 @@ function usePeriodNavigationFollowingDay(
     else navigation.showAtOnce(nextIndex);
   });
   useEffect(() => {
-    // `scrollBy` may call `flushSync`, which React doesn't allow within an effect. The microtask runs right after it.
+    // `scrollBy` may call `flushSync`, which React doesn't allow within an effect. A microtask runs right after the
+    // effect.
     queueMicrotask(() => scrollToPeriodOf(day));
   }, [day]);
   return navigation;

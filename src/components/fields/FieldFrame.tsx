@@ -14,7 +14,7 @@ type TextStyle = Pick<
   'color' | 'fontFamily' | 'fontSize' | 'fontWeight' | 'lineHeight' | 'styleOverrides'
 >;
 
-/** Styles that replace those of the theme, for the texts above a control. */
+/** Styles for the texts above a control. They replace the styles of the theme. */
 export interface FieldTextStyles {
   readonly label?: TextStyle | undefined;
   readonly optional?: TextStyle | undefined;

@@ -23,9 +23,9 @@ const keepDigits: DigitConversion = (text) => text;
 const replaceForeignDigits: DigitConversion = (text) => text.replace(foreignDigitPattern, '\ue000');
 
 /**
- * Whether digits such as "٣" must be converted to Latin digits before a rule of a document is applied to the text. A
- * rule is a regular expression, so it can't be asked which digits it allows. Instead, three versions of the text are
- * tried out: as typed, with Latin digits, and with an unknown character in place of each digit. `convertAndApplyRules`
+ * Whether digits such as "٣" must be converted to Latin digits before a rule of a document is applied to the text. The
+ * digits that a rule allows can't be read from its regular expression. So the rule is tried out with three versions of
+ * the text: as typed, with Latin digits, and with an unknown character in place of each digit. `convertAndApplyRules`
  * converts the text with the given function, and returns the part that the rule allows.
  *
  * | The rule allows        | "٣" | "3" | unknown | Result for "٣"                 |

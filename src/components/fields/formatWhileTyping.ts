@@ -3,7 +3,7 @@ export interface TextWithCaret {
   readonly caret: number;
 }
 
-/** Returns the text that a field shows after an edit. `before` is its text before the edit. */
+/** Formats the text of a field after an edit. `before` is the text of the field before the edit. */
 export type Formatter = (now: TextWithCaret, before: TextWithCaret) => TextWithCaret;
 
 /** The format of a text field. */
@@ -53,7 +53,7 @@ export function formatWhileTyping(input: Input, options: TypingOptions): () => v
 class FormattedInput {
   /** The text before the current edit. */
   private previous: TextWithCaret;
-  /** Whether the browser can still undo edits itself. It can't after a script has changed the text. */
+  /** Whether the browser can still undo edits itself. It no longer can after a script has changed the text. */
   private canBrowserUndo = true;
   private readonly undoSteps: TextWithCaret[] = [];
   private readonly redoSteps: TextWithCaret[] = [];

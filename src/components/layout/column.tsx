@@ -80,6 +80,9 @@ function columnAlignmentClass(properties: ColumnProperties): string {
   })}`;
 }
 
-/** `align-items` has no "left" and "right". In right-to-left languages, the page swaps these two variables. */
+/**
+ * `align-items` has no values "left" and "right", so these two CSS variables stand for them. In right-to-left
+ * languages, the page swaps the variables.
+ */
 const [left, right] = ['var(--left, flex-start)', 'var(--right, flex-end)'];
 const fixedSides = { ltr: { start: left, end: right }, rtl: { start: right, end: left } };

@@ -62,7 +62,8 @@ export const container = component(
     const width = properties.screenWidthSize ? undefined : properties.width;
     const height = properties.screenHeightSize ? '100svh' : properties.height;
     const hasOnlyOneDimension = (width === undefined) !== (height === undefined);
-    // An empty container with a colour and only a width or a height is a line. It fills the other dimension.
+    // An empty container with a colour and only a height is a horizontal line, which takes all the available width.
+    // With only a width, it is a vertical line.
     const isLine = !child && Boolean(color ?? decoration) && hasOnlyOneDimension;
     const fillsSpace = Boolean(alignment) || isLine;
     const fillsWidth = fillsSpace || properties.screenWidthSize;

@@ -109,7 +109,10 @@ export function wrapperClassWithFlexShareOf(child: NodeDefinition | undefined): 
   return `${css.share} ${isLooseFlexible(flexChild) ? css.loose : ''} ${freeSpaceShareClass(readFlex(flexChild))}`;
 }
 
-/** Returns the first node that is not only a wrapper: the node itself, or one of its descendants. */
+/**
+ * Skips nodes that only wrap a child, such as a tap area. Returns the first other node: the node itself, or one of its
+ * descendants.
+ */
 function skipWrappers(node: Child): Child {
   const { child } = node.parameters;
   if (!wrapperTypes.has(node.type) || !isNode(child)) return node;

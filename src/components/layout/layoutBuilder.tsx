@@ -48,8 +48,8 @@ export const layoutBuilder = component(
       const element = box.current;
       if (!element) return;
       const listener = { element, onSize: (size: AvailableSize) => runAsAutomaticAction(() => reportSize(size)) };
-      // All ancestors are observed. The nearest ancestors can be as small as their content, so their size doesn't
-      // change when the available space does.
+      // The nearest ancestors can be as small as their content. Their size then doesn't follow the available space, so
+      // all ancestors are observed.
       const ancestors: Element[] = [];
       for (let ancestor = element.parentElement; ancestor; ancestor = ancestor.parentElement) ancestors.push(ancestor);
       return observeSize(ancestors, () => measureBeforePaint(listener));

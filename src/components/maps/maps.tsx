@@ -249,7 +249,10 @@ function DelayedRetryButton(): ReactNode {
   );
 }
 
-/** The elements in which the pins are drawn, by the index of the pin. The map library moves them. */
+/**
+ * The elements in which the pins are drawn, by the index of the pin. The map library moves these elements together with
+ * the map.
+ */
 class PinElements {
   private readonly elements: HTMLElement[] = [];
 

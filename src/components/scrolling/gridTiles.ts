@@ -26,9 +26,9 @@ export function packTilesByHeight(grid: HTMLElement | null): (() => void) | unde
 }
 
 /**
- * Joins all groups of tiles into one grid as long as a group has an incomplete last row, because that row would leave a
- * hole. Groups are meant to fill whole rows, but some nodes draw no tile, and some templates draw several. Returns a
- * function that stops observing the tiles.
+ * Long grids are split into groups of tiles, which should fill whole rows. But some nodes draw no tile, and some
+ * templates draw several. The last row of a group can then be incomplete, which would leave a hole. As long as there is
+ * such a row, this function joins all groups into one grid. Returns a function that stops observing the tiles.
  */
 export function keepIncompleteTileGroupsJoined(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;

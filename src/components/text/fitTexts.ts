@@ -132,7 +132,10 @@ function countVisibleLines({ maxLines, height, lineHeight }: FittedText): number
   return height === undefined ? maxLines : Math.min(maxLines, Math.floor((height + 0.5) / lineHeight));
 }
 
-/** Sets the CSS variable `--lines`, unless the text shows as many lines as its CSS class says. */
+/**
+ * Tells the style sheet how many lines to show, with the CSS variable `--lines`. If the number is the one from the
+ * document, the CSS class of the text already contains it.
+ */
 function applyVisibleLines(text: FittedText): void {
   const isNormal = text.height === undefined && text.maxLines === text.limits.maxLines;
   const lines = countVisibleLines(text);

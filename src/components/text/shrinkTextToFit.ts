@@ -2,9 +2,11 @@ import { subscribeToRowsLeavingOrNearingScreen } from '../../engine/nodes/RowsRe
 import { type FittedText, fitTexts, type TextLimits, undoFitting } from './fitTexts';
 
 /**
- * Shrinks a text until it fits into its space, and again whenever that space changes. Returns a function that stops
- * this and restores the text. All texts of the app are fitted together, after the layout and before the browser paints.
- * Texts that are far off the screen are fitted when they come nearer.
+ * Shrinks a text until it fits into its space, and again whenever that space changes. Returns a function that restores
+ * the text and stops observing its space.
+ *
+ * All texts of the app are fitted together, after the layout and before the browser paints. Texts that are far off the
+ * screen are fitted when they come nearer.
  */
 export function shrinkTextToFit(element: HTMLElement, limits: TextLimits): () => void {
   const text: ObservedText = { element, limits, maxLines: limits.maxLines, lineHeight: 0 };

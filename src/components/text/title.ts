@@ -18,7 +18,7 @@ export const TitleLegacyProperties = record('TitleLegacyProperties', {
   semanticLabel: text(),
 });
 
-/** The defaults of a title, and how its older properties are converted. */
+/** The defaults of a title, and the rules that convert the properties of older documents. */
 export const titleRules: Readonly<Record<string, OlderFieldRule>> = {
   maxFontSize: { from: 'fontSize', as: convertOlder.fontSize },
   minFontSize: { from: 'fontSize', as: convertOlder.fontSize },

@@ -9,8 +9,8 @@ import type { WebViewScript } from './definitions';
 type EvaluateScript = (script: string) => Promise<string> | undefined;
 
 /**
- * Runs a script of a web view, and then the actions that the document defines for its result. If the script finds the
- * text `toFind`, the script in its `then` property runs next, in the same way.
+ * Runs a script of a web view, and then the actions that the document defines for its result. If the result is the
+ * expected text (`toFind`), the next script (`then`) runs in the same way.
  */
 export async function runScriptChainWhileResultsMatch(
   script: Resolved<WebViewScript>,
