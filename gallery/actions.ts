@@ -1,5 +1,5 @@
 import type { ActionExamples, Examples } from '../sample-backend/nodes';
-import { developerActions } from '../src/developer/actions';
+import { createDeveloperActions } from '../src/developer/actions';
 import { createDeveloperTools } from '../src/developer/developerTools';
 import {
   OpeningParameters,
@@ -56,7 +56,7 @@ const actionTypes: Readonly<Record<string, Omit<ActionDescription, 'examples'>>>
   'type:productProvider': { about: 'Sends a GET request, like "get".', parameterRecord: RequestParameters },
 };
 
-const developerToolActions = developerActions(createDeveloperTools());
+const developerToolActions = createDeveloperActions(createDeveloperTools());
 
 /**
  * The names of all actions in the manual. Names with the prefix "type:" stand for the "type" of an action in a

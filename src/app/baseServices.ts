@@ -63,13 +63,15 @@ export function createBaseServices(logError: (error: unknown) => void): BaseServ
   const session = new Session({ device, sections, settings: build, report });
   // The build replaces this condition with true or false. Builds for shoppers therefore don't contain the tools.
   const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? createDeveloperTools() : undefined;
-  const settings = () => createNetworkSettings(build, sections, tools?.choice);
-  const serviceHeaders = createDeviceAndAnalyticsHeaders({ sections, device, developerChoice: tools?.choice, report });
-  const firstPath = predictFirstPage(device.store);
-  let setTracker: BaseServices['setTracker'] = () => {};
-  const tracker = new Promise<NetworkDependencies['track']>((resolve) => {
-    setTracker = resolve;
+  const settings = () => createNetworkSettings(build, sections, tools?.chosenBackend);
+  const serviceHeaders = createDeviceAndAnalyticsHeaders({
+    sections,
+    device,
+    developerChoice: tools?.chosenBackend,
+    report,
   });
+  const firstPath = predictFirstPage(device.store);
+  const { track, setTracker } = createTrackerThatWaits();
   const network = createNetwork({
     fetch: fetchWithoutFailureDuringUnload,
     device,
@@ -82,27 +84,25 @@ export function createBaseServices(logError: (error: unknown) => void): BaseServ
     settings,
     extraHeaders: async () => ({ ...(await serviceHeaders()), ...(await session.createTokenHeaders()) }),
     renewSession: (refused) => session.renewTokens(refused),
-    track: (...event) => void tracker.then((track) => track(...event)),
+    track,
     addTemplates: (added) => addOrReplaceTemplatesAndNotify(templates, added),
     onNewVersion: () => void loadRoutesUnlessNewerThan(resources).catch(report),
     onExchange(exchange) {
       incidents.recordRequest(exchange);
       tools?.requests.record(exchange);
-      if (!isLocalhost(location)) return;
       // Counts the pages now, because the shopper may open another page before the check begins.
       const hasPageBelow = navigation.pagesInStack.length > 1;
-      setTimeout(warnDeveloperAboutMistakes, adviceDelayMs, exchange, device, hasPageBelow);
+      if (isLocalhost(location)) setTimeout(warnDeveloperAboutMistakes, adviceDelayMs, exchange, device, hasPageBelow);
     },
     report,
   });
   const configurationUrl = () => settings().configurationUrl;
   const resources = { network, device, sections, templates, configurationUrl, report };
   const loadStoredData = async (path: string) => {
-    const route = device.documents.routes.get(path);
     await Promise.all([
+      device.documents.routes.get(path),
       sections.startDueRefreshAndWaitForRestore().then(serviceHeaders),
       session.readStoredTokens(),
-      route,
     ]).catch(report);
     // Lets the browser send the request for the first page before the next script runs.
     await delay(0);
@@ -117,6 +117,18 @@ export function createBaseServices(logError: (error: unknown) => void): BaseServ
     setTracker,
     tools,
   };
+}
+
+/**
+ * Returns a function that tracks analytics events. The events wait until `setTracker` is called with the function that
+ * sends them.
+ */
+function createTrackerThatWaits(): Pick<NetworkDependencies, 'track'> & Pick<BaseServices, 'setTracker'> {
+  let setTracker: BaseServices['setTracker'] = () => {};
+  const tracker = new Promise<NetworkDependencies['track']>((resolve) => {
+    setTracker = resolve;
+  });
+  return { track: (...event) => void tracker.then((track) => track(...event)), setTracker };
 }
 
 /** Warns in the console of a developer's own machine about mistakes in a response of the backend. */

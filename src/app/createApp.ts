@@ -1,5 +1,5 @@
 import { createLazyRegistry } from '../components/lazyRegistry';
-import { developerActions } from '../developer/actions';
+import { createDeveloperActions } from '../developer/actions';
 import { createActionCallFromItem } from '../engine/actions/actionCall';
 import { CallQueue } from '../engine/actions/callQueue';
 import type { ExplainObstacle } from '../engine/actions/queueEntry';
@@ -92,7 +92,7 @@ export function createApp(baseServices: BaseServices): App {
 
   setTracker(app.track);
 
-  const dispatcher = new ActionDispatcher(app, tools && developerActions(tools), tools?.events.record);
+  const dispatcher = new ActionDispatcher(app, tools && createDeveloperActions(tools), tools?.events.record);
   const explainObstacle = isLocalhost(location) ? explainInConsole : undefined;
   const queue = new CallQueue(
     dispatcher.dispatch,

@@ -79,10 +79,10 @@ self.addEventListener('fetch', (event) => {
   const isPage = request.destination === 'document';
   // The browser itself loads other files that the shopper opens, such as "/terms.pdf".
   if (isPage && hasFileExtension(request.url)) return;
-  if (isPage) event.respondWith(cachedAppPageOrFetch(request));
+  if (isPage) event.respondWith(getCachedAppPageOrFetch(request));
   else if (/^(image|font)$/.test(request.destination))
     event.respondWith(getPictureFromRecentCacheOrNetwork(request, event));
-  else if (request.url.startsWith(`${self.location.origin}/assets/`)) event.respondWith(cachedCodeOrFetch(request));
+  else if (request.url.startsWith(`${self.location.origin}/assets/`)) event.respondWith(getCachedCodeOrFetch(request));
 });
 
 self.addEventListener('message', (event) => {
@@ -90,7 +90,7 @@ self.addEventListener('message', (event) => {
   if (!event.data) return;
   const { script, seen }: StartMessage = event.data;
   const pictures = seen.map((url) => getPictureFromRecentCacheOrNetwork(new Request(url, { mode: 'no-cors' }), event));
-  event.waitUntil(Promise.allSettled([markStartedBuild(script), ...pictures]));
+  event.waitUntil(Promise.allSettled([rememberStartedBuild(script), ...pictures]));
 });
 
 self.addEventListener('push', (event) => event.waitUntil(showPushInVisibleAppOrAsNotification(event.data?.text())));
@@ -161,7 +161,7 @@ async function deleteUnusedBuilds(): Promise<void> {
 }
 
 /** Marks the build that has just been started. It may be older than this service worker. */
-async function markStartedBuild(script: string): Promise<void> {
+async function rememberStartedBuild(script: string): Promise<void> {
   const [started] = await findBuildCachesWithFile(script);
   if (!started) return;
   for (const name of await findBuildCachesWithFile(lastStartMarker))
@@ -176,7 +176,7 @@ async function findBuildCachesWithFile(file: string): Promise<readonly string[]>
 }
 
 /** Returns the app's HTML file from the cache, so that the app starts without waiting for the network. */
-async function cachedAppPageOrFetch(request: Request): Promise<Response> {
+async function getCachedAppPageOrFetch(request: Request): Promise<Response> {
   return (await caches.match(appPagePath, { cacheName: buildCacheName })) ?? fetch(request);
 }
 
@@ -184,6 +184,6 @@ async function cachedAppPageOrFetch(request: Request): Promise<Response> {
  * Returns a script or style sheet from the cache of any build. File names contain a hash of the content, so the file is
  * right in any case.
  */
-async function cachedCodeOrFetch(request: Request): Promise<Response> {
+async function getCachedCodeOrFetch(request: Request): Promise<Response> {
   return (await caches.match(request, { ignoreVary: true })) ?? fetch(request);
 }

@@ -27,7 +27,7 @@ const maxResendAgeMs = 60_000;
  */
 const resentOnce: ChangeCallbacks = { neverRetry: true };
 
-/** The state that the app stores when the shopper leaves it, because the phone may close an app in the background. */
+/** What the app stores when it goes to the background, because the phone may close it there. */
 interface UnconfirmedState {
   readonly leftAt: number;
   readonly shopper: string;
@@ -41,8 +41,8 @@ interface UnconfirmedState {
 }
 
 /**
- * Stores unconfirmed changes and unread messages, as long as the app is in the background. Call the returned function
- * when the shopper comes back: the app still has everything in memory then, so the stored copy is deleted.
+ * Stores unconfirmed changes and unread messages when the app goes to the background. Call the returned function when
+ * the shopper comes back. It deletes the stored copy, because the app still has everything in memory.
  */
 export function storeUnconfirmedChangesAndMessagesWhileHidden(
   { device, messages }: AppServices,
@@ -78,7 +78,7 @@ function holdLock(key: string, withLock: Device['withLock']): () => void {
   const released = new Promise<void>((resolve) => {
     release = resolve;
   });
-  // The request for the lock fails if the tab is just closing. The lock isn't needed then, so the error is ignored.
+  // The request for the lock fails if the tab is being closed. A closed tab needs no lock, so the error is ignored.
   withLock(key, () => released).catch(() => {});
   return release;
 }

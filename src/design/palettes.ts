@@ -1,6 +1,9 @@
 import type { Palette } from './tokenSet';
 
-/** The colours in which the built-in light theme differs from the default values of the tokens. */
+/**
+ * The colours in which the built-in light theme differs from the default values of the tokens. The first two digits of
+ * each colour are its alpha value.
+ */
 export const lightPalette: Palette = {
   'qx-color-brand-primary-background': '#ffd8bfff',
   'qx-color-brand-primary-basis': '#ffa47be8',

@@ -25,8 +25,8 @@ export function isBuiltInTheme(name: string): boolean {
 }
 
 /**
- * Returns the built-in theme with this name, or the default theme if there is none. Without a mode, the theme keeps its
- * own.
+ * Returns the built-in theme with this name, or the default theme if there is none. `mode` replaces the mode of the
+ * theme.
  */
 export function getBuiltInThemeOrDefaultInMode(name?: string | undefined, mode?: ThemeMode | undefined): Theme {
   return copyWith(builtInThemes.get(name ?? '') ?? builtInTheme, { mode });
@@ -46,8 +46,8 @@ const builtInStyles = new Map<string, unknown>();
 const appPackage = 'trelliq_zuvo';
 
 /**
- * The background of components: white in light mode, and a colour that differs from the page in dark mode. The default
- * colours are black or the grey of the page in dark mode, so components would hardly be visible.
+ * The background of components. With the default colours, a component in dark mode would be black or have the colour of
+ * the page, so it would hardly be visible.
  */
 const surfaceColor = 'qx-custom-component-surface';
 

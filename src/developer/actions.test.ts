@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testApp } from '../services/testing';
-import { developerActions } from './actions';
+import { createDeveloperActions } from './actions';
 import { createDeveloperTools } from './developerTools';
 
 const newUrl = ' https://mine.example/core ';
@@ -8,12 +8,12 @@ const newUrl = ' https://mine.example/core ';
 test('developers can restart the app with another backend', async () => {
   const app = await testApp();
   const tools = createDeveloperTools();
-  const { choice } = tools;
-  const begin = developerActions(tools)['action:update_base_url'];
+  const { chosenBackend } = tools;
+  const begin = createDeveloperActions(tools)['action:update_base_url'];
   await begin?.run({ parameters: { newUrl: '/core' } }, app);
-  expect(choice).toEqual({});
+  expect(chosenBackend).toEqual({});
   const result = await begin?.run({ parameters: { newUrl, header: 'mine' } }, app);
-  expect(choice).toEqual({ configurationAddress: 'https://mine.example/core', serviceId: 'mine' });
+  expect(chosenBackend).toEqual({ configurationUrl: 'https://mine.example/core', serviceId: 'mine' });
   expect(result?.goTo).toBeDefined();
 });
 

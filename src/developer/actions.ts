@@ -4,11 +4,14 @@ import { type AppAction, appAction } from '../services/actions/appAction';
 import { signOutAndRestart } from '../services/session/signOut';
 import type { DeveloperTools } from './developerTools';
 
-/** How long the developer pages take to close. */
+/** How long to wait for the developer pages to close. */
 const closeDelayMs = 1000;
 
 /** The app actions that exist only in builds with developer tools. */
-export const developerActions = ({ requests, choice }: DeveloperTools): Readonly<Record<string, AppAction>> => ({
+export const createDeveloperActions = ({
+  requests,
+  chosenBackend,
+}: DeveloperTools): Readonly<Record<string, AppAction>> => ({
   /** Clears the list of requests in the developer tools. Only builds with developer tools have this action. */
   'action:clear_log_list': appAction({}, async () => {
     requests.clear();
@@ -31,7 +34,8 @@ export const developerActions = ({ requests, choice }: DeveloperTools): Readonly
         app.messages.showOrPostpone({ type: 'banner', style: 'error', message: `"${address}" is no web address.` });
         return;
       }
-      Object.assign(choice, { configurationAddress: address, serviceId: header });
+      chosenBackend.configurationUrl = address;
+      chosenBackend.serviceId = header;
       return signOutAndRestart(app);
     },
   ),

@@ -297,7 +297,7 @@ export class ResponseChecker {
       ...findMisplacedProperties(node, component),
       ...this.describeReactivePathsMissingInState(parameters),
       ...findImpossibleAmounts(component.definition, parameters, this.findRememberedState(parameters.context)),
-      ...findMissingRadioValue(parameters),
+      ...describeRadioGroupWithoutSelection(parameters),
     ];
     return [
       ...mistakes.map((mistake) => `${name}: ${mistake}`),
@@ -588,7 +588,7 @@ function numberToText(value: unknown): unknown {
  * Finds a group of radio buttons in which none is selected, because no button has the group's value. Skips groups with
  * a single button: several such groups can form one question, so the selected button may be in another group.
  */
-function findMissingRadioValue({ radios, groupValue }: JsonMap): readonly string[] {
+function describeRadioGroupWithoutSelection({ radios, groupValue }: JsonMap): readonly string[] {
   if (!Array.isArray(radios) || radios.length < 2) return [];
   // A value that is bound to a state is an object, and not a text. It can change later, so it isn't checked.
   const chosen = numberToText(groupValue);

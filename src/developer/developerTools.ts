@@ -6,9 +6,9 @@ import { RequestLog } from './requestLog';
 export interface DeveloperTools {
   readonly requests: RequestLog;
   readonly events: EventLog;
-  readonly choice: DeveloperChoice;
+  readonly chosenBackend: DeveloperChoice;
 }
 
 export function createDeveloperTools(): DeveloperTools {
-  return { requests: new RequestLog(), events: new EventLog(), choice: {} };
+  return { requests: new RequestLog(), events: new EventLog(), chosenBackend: {} };
 }

@@ -130,7 +130,7 @@ async function requestWithoutErrors(
     return wasSent && !(error instanceof ReadError) ? unreachedResult : unansweredResult;
   });
   const mayBeChange = wasSent && methodHasBody(call.method);
-  const finalResult = mayBeChange ? markAsLostIfUnanswered(result) : result;
+  const finalResult = mayBeChange ? withLostOutcomeIfUnanswered(result) : result;
   if (mayHaveSucceeded(finalResult)) state.freshCacheKeys = new Set();
   return finalResult;
 }
@@ -139,7 +139,7 @@ async function requestWithoutErrors(
  * Changes the outcome if there is no readable response to a change. Nobody knows then whether the backend has made the
  * change.
  */
-function markAsLostIfUnanswered(result: ActionResult): ActionResult {
+function withLostOutcomeIfUnanswered(result: ActionResult): ActionResult {
   if (!isUnansweredOrUnreadable(result)) return result;
   return { ...result, outcome: isUnreached(result) ? 'lost' : 'garbled' };
 }
@@ -164,14 +164,14 @@ async function loadResultAndRunInterceptors(
     cacheKey,
     dependencies,
   );
-  if (hasFailed(document)) return resultOfFailure(call, document, wasSignedIn, dependencies);
+  if (hasFailed(document)) return createResultOfFailure(call, document, wasSignedIn, dependencies);
 
   const response = ActionResponse.read(document, dependencies.report);
   const result = { ...toActionResult(response), cacheKey };
   // If the shopper has signed out since the request was sent, nothing from the response may be stored or shown on the
   // next page.
   const hasSignedOut = wasSignedIn && !isSignedIn(dependencies);
-  if (hasSignedOut) return reduceResultAfterSignOut(result, call);
+  if (hasSignedOut) return keepOnlyPageOrMessageAfterSignOut(result, call);
   // Reactions are changes to the state of a page. They ran when the response arrived, and must not run again when the
   // response comes from the cache.
   if (cacheState) return { ...result, outdated: cacheState === 'outdated', reactions: [] };
@@ -265,14 +265,14 @@ async function findCachedDocument(
 }
 
 /** Returns the result of a request that was refused or has failed. */
-function resultOfFailure(
+function createResultOfFailure(
   call: BackendCall,
   document: JsonMap,
   wasSignedIn: boolean,
   dependencies: NetworkDependencies,
 ): ActionResult {
   if (isUnauthorized(document))
-    return isSignedIn(dependencies) ? resultOfEndedSession(call) : resultWithoutSession(call, wasSignedIn);
+    return isSignedIn(dependencies) ? createResultOfEndedSession(call) : createResultForGuest(call, wasSignedIn);
   const { responseCode } = document;
   const isChange = methodHasBody(call.method);
   // After an error status, a change must not be sent again, even if the body of the response can't be read.
@@ -285,7 +285,7 @@ function resultOfFailure(
  * Returns a result that signs the shopper out. With an ordinary failure, a part of a page would show an error, and the
  * shopper would stay signed in with an invalid session.
  */
-function resultOfEndedSession({ method, inBackground }: BackendCall): ActionResult {
+function createResultOfEndedSession({ method, inBackground }: BackendCall): ActionResult {
   const isAwaitedChange = methodHasBody(method) && !inBackground;
   return isAwaitedChange ? { ...endedSessionResult, outcome: 'refused' } : endedSessionResult;
 }
@@ -294,7 +294,7 @@ function resultOfEndedSession({ method, inBackground }: BackendCall): ActionResu
  * Returns the result for a shopper who isn't signed in, although the request requires a sign-in. If the request would
  * have opened a page, the result leads to the first page instead.
  */
-function resultWithoutSession({ opensPage }: BackendCall, wasSignedIn: boolean): ActionResult {
+function createResultForGuest({ opensPage }: BackendCall, wasSignedIn: boolean): ActionResult {
   return opensPage && !wasSignedIn ? logoutResult : failedResult;
 }
 
@@ -303,7 +303,7 @@ function resultWithoutSession({ opensPage }: BackendCall, wasSignedIn: boolean):
  * loaded a page, only that page is kept. If the request has changed something, such as an order, only its message is
  * kept.
  */
-function reduceResultAfterSignOut(result: ActionResult, { method }: BackendCall): ActionResult {
+function keepOnlyPageOrMessageAfterSignOut(result: ActionResult, { method }: BackendCall): ActionResult {
   const { outcome, message, overlayMessage, goTo, render } = result;
   const resultWithoutEffects = outcome === 'done' ? emptyResult : failedResult;
   const isChange = methodHasBody(method);
