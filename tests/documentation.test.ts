@@ -11,7 +11,7 @@ const code = ['src', 'scripts', 'sample-backend'].flatMap((folder) =>
 const words = new Set(code.flatMap((text) => text.match(/\w+/g) ?? []));
 
 /** Names in CONTRIBUTING.md that don't exist yet, because its examples tell the reader to create them. */
-const isExample = (mention: string) => /quote|vibrate|supportPhone/.test(mention);
+const isExample = (mention: string) => /quote|vibrate|supportPhone/i.test(mention);
 
 const folderPages = readdirSync(join(root, 'src')).map((folder) => `src/${folder}/README.md`);
 const pages = ['README.md', 'CONTRIBUTING.md', ...folderPages.filter((file) => existsSync(join(root, file)))];
