@@ -17,6 +17,8 @@ import { Edit, type RoundTrip, type Source } from './timeline';
  */
 export type Variables = Map<string, unknown>;
 type Condition = LogicCondition | LogicReaction;
+/** The id of a state, and the name of one of its entries. */
+type EntryPlace = Pick<LogicCondition, 'targetId' | 'path'>;
 
 /** Runs the calculations, conditions and state changes of documents. */
 export class StateEngine {
@@ -84,10 +86,7 @@ export class StateEngine {
     if (state && current !== null) calculateStep(calculation, current, variables, state);
   }
 
-  private findStateWithEntryEvenOfUndrawnNode({
-    targetId,
-    path,
-  }: Pick<LogicCondition, 'targetId' | 'path'>): ContextState | undefined {
+  private findStateWithEntryEvenOfUndrawnNode({ targetId, path }: EntryPlace): ContextState | undefined {
     const state = targetId === undefined ? undefined : this.states.findStateEvenOfUndrawnNode(targetId);
     return path !== undefined && state?.has(path) ? state : undefined;
   }
