@@ -200,7 +200,7 @@ class ActionRun {
   private scrollOrSend(action: ActionDefinition): void {
     const ownParameters = this.createOwnParameters(action);
     if (action.type === 'scrollTo') this.scroll(ownParameters);
-    else if (this.hasRequest(action, ownParameters)) this.showFormErrorsAndSendAnyway(action, ownParameters);
+    else if (this.shouldSend(action, ownParameters)) this.showFormErrorsAndSendAnyway(action, ownParameters);
   }
 
   private createOwnParameters({ parameters }: ActionDefinition): ParameterValues {
@@ -208,8 +208,8 @@ class ActionRun {
     return { ...parameters, ...values, contextId };
   }
 
-  /** Whether the action sends anything. A search needs a minimum number of characters. */
-  private hasRequest({ type }: ActionDefinition, ownParameters: ParameterValues): boolean {
+  /** An "internal" action sends nothing. A search is only sent if its text is long enough. */
+  private shouldSend({ type }: ActionDefinition, ownParameters: ParameterValues): boolean {
     if (type === 'search') return this.isSearchTextLongEnough(ownParameters);
     return type !== 'internal';
   }

@@ -117,21 +117,17 @@ export class ContextDataStore {
     usage.nodeCount++;
     return () => {
       usage.nodeCount--;
-      if (usage.nodeCount === 0) this.endUsage(usage);
+      const isStillUsed = usage.nodeCount > 0;
+      if (isStillUsed) return;
+      if (state.isRemovedWithPage) {
+        this.endedIds.add(state.id);
+        this.rememberEntriesSetByControls(state);
+      }
+      // A reserved state is taken over by another node, for example when a row shows the next product. All start values
+      // of that node count as new.
+      if (this.reservedStates.has(state)) state.treatNextStartValuesAsNew();
+      this.removeUsageUnlessLastOfGlobalState(usage);
     };
-  }
-
-  /** Called when the last node of this page that used the state is unmounted. */
-  private endUsage(usage: Usage): void {
-    const { state } = usage;
-    if (state.isRemovedWithPage) {
-      this.endedIds.add(state.id);
-      this.rememberEntriesSetByControls(state);
-    }
-    // A reserved state is taken over by another node, for example when a row shows the next product. All start values
-    // of that node count as new.
-    if (this.reservedStates.has(state)) state.treatNextStartValuesAsNew();
-    this.removeUsageUnlessLastOfGlobalState(usage);
   }
 
   /**
