@@ -1,4 +1,13 @@
-import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useEffectEvent, useMemo, useRef } from 'react';
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useRef,
+} from 'react';
 import { flushSync } from 'react-dom';
 import { cssClass } from '../../design/cssClass';
 import { CalendarStyle } from '../../design/styles/dates';
@@ -18,7 +27,7 @@ import { clampDay, type DaysSince1970 } from './day';
 import { CalendarDefinition } from './definitions';
 import { findDayFocusedByKey } from './findDayFocusedByKey';
 import { formatDay } from './formatDay';
-import { type CalendarVariant, createPeriods, type Periods, weeksShown } from './periods';
+import { type CalendarVariant, createPeriods, type Period, type Periods, weeksShown } from './periods';
 import { type CalendarState, useCalendarState } from './useCalendarState';
 import { useDayClasses } from './useDayClasses';
 import { usePeriodNavigation } from './usePeriodNavigation';
@@ -101,27 +110,13 @@ function CalendarPeriods({
     const { begin, end } = periods.at(index);
     return begin <= focused && focused <= end ? focused : clampDay(first, last, begin);
   };
-
-  const select = (days: ChosenDays, tappedDay: DaysSince1970) => {
-    // A month also shows some days of its neighbours. Selecting one of them doesn't scroll to the other month.
-    const { begin, end } = periods.at(shownIndex);
-    calendarState.choose(days, clampDay(begin, end, tappedDay));
-  };
-  const handleTap = (day: DaysSince1970) => {
-    const days = getDaysAfterTapIfChanged(calendarState.current(), day, isRange);
-    if (days) select(days, day);
-  };
-  const moveFocus = (event: KeyboardEvent, day: DaysSince1970) => {
-    const nextDay = findDayFocusedByKey(event, day);
-    if (nextDay === undefined) return;
-    event.preventDefault();
-    const allowedDay = clampDay(first, last, nextDay);
+  const focusDay = (day: DaysSince1970) => {
     // The button of the day must exist before it can get the focus.
     flushSync(() => {
-      calendarState.focus(allowedDay);
-      navigation.showAtOnce(periods.indexOf(allowedDay));
+      calendarState.focus(day);
+      navigation.showAtOnce(periods.indexOf(day));
     });
-    scroller.current?.querySelector<HTMLElement>(`:not([inert]) > tbody [data-day="${allowedDay}"]`)?.focus();
+    scroller.current?.querySelector<HTMLElement>(`:not([inert]) > tbody [data-day="${day}"]`)?.focus();
   };
   const neighborPeriod = (offset: 1 | -1) => {
     const index = shownIndex + offset;
@@ -142,19 +137,11 @@ function CalendarPeriods({
         space={variant === 'month' ? style.headerMarginBottomMonth : style.headerMarginBottomTwoWeek}
         name={testId}
       />
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the days inside are buttons */}
       <div
         ref={scroller}
         className={`${css.leaves} ${cssClass({ height: style.rowHeight * weeksShown[variant], '--row': style.rowHeight })}`}
         {...navigation.handlers}
-        onClick={({ target }) => callWithDayAt(target, handleTap)}
-        onKeyDown={(event) => callWithDayAt(event.target, (day) => moveFocus(event, day))}
-        onContextMenu={(event) => {
-          if (!isRange) return;
-          // A long press starts a new range.
-          event.preventDefault();
-          callWithDayAt(event.target, (day) => select({ start: day }, day));
-        }}
+        {...createDayHandlers({ calendarState, shownPeriod: periods.at(shownIndex), isRange, focusDay })}
       >
         {[shownIndex - 1, shownIndex, shownIndex + 1]
           .filter((index) => index >= 0 && index <= lastIndex)
@@ -200,8 +187,43 @@ function usePeriodNavigationFollowingDay(
   return navigation;
 }
 
-/** Calls `handleDay` with the day whose button contains the element, if there is one. */
-function callWithDayAt(target: EventTarget, handleDay: (day: DaysSince1970) => void): void {
+interface DayHandlerOptions extends Pick<PeriodsProps, 'calendarState' | 'isRange'> {
+  readonly shownPeriod: Period;
+  readonly focusDay: (day: DaysSince1970) => void;
+}
+
+/** Returns event handlers for the element around the days. They select days, and move the focus from day to day. */
+function createDayHandlers({ calendarState, shownPeriod, isRange, focusDay }: DayHandlerOptions) {
+  const select = (days: ChosenDays, tappedDay: DaysSince1970) => {
+    // A month also shows some days of its neighbours. Selecting one of them doesn't scroll to the other month.
+    calendarState.choose(days, clampDay(shownPeriod.begin, shownPeriod.end, tappedDay));
+  };
+  return {
+    onClick({ target }: MouseEvent) {
+      const day = findDayAt(target);
+      if (day === undefined) return;
+      const days = getDaysAfterTapIfChanged(calendarState.current(), day, isRange);
+      if (days) select(days, day);
+    },
+    onKeyDown(event: KeyboardEvent) {
+      const day = findDayAt(event.target);
+      const nextDay = day === undefined ? undefined : findDayFocusedByKey(event, day);
+      if (nextDay === undefined) return;
+      event.preventDefault();
+      focusDay(clampDay(calendarState.first, calendarState.last, nextDay));
+    },
+    /** A long press starts a new range. */
+    onContextMenu(event: MouseEvent) {
+      if (!isRange) return;
+      event.preventDefault();
+      const day = findDayAt(event.target);
+      if (day !== undefined) select({ start: day }, day);
+    },
+  };
+}
+
+/** Returns the day whose button contains the element. */
+function findDayAt(target: EventTarget): DaysSince1970 | undefined {
   const day = target instanceof Element && target.closest<HTMLElement>('[data-day]')?.dataset.day;
-  if (day) handleDay(Number(day));
+  return day ? Number(day) : undefined;
 }

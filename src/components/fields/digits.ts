@@ -5,14 +5,20 @@ type DigitConversion = (text: string) => string;
 
 /** Converts the digits of all scripts to Latin digits: "٣" to "3". */
 export const toLatinDigits: DigitConversion = (text) =>
-  text.replace(foreignDigitPattern, (digit) => {
-    const code = digit.codePointAt(0) ?? 0;
-    // In Unicode, the digits 0 to 9 of a script follow one another, so the value of a digit is the number of digits
-    // directly before it. The mathematical digits are several rows of 0 to 9 without a gap, hence the `% 10`.
-    let value = 0;
-    while (digitPattern.test(String.fromCodePoint(code - value - 1))) value++;
-    return String(value % 10);
-  });
+  text.replace(foreignDigitPattern, (digit) => String(findValueOfDigit(digit)));
+
+/**
+ * Returns the value of a digit of any script. In Unicode, the digits 0 to 9 of a script follow one another, so the
+ * value of a digit is the number of digits directly before it.
+ */
+function findValueOfDigit(digit: string): number {
+  const code = digit.codePointAt(0) ?? 0;
+  let digitsBefore = 0;
+  while (digitPattern.test(String.fromCodePoint(code - digitsBefore - 1))) digitsBefore++;
+  // The mathematical digits are several rows of 0 to 9 without a gap, so there can be more than 9 digits before a
+  // digit.
+  return digitsBefore % 10;
+}
 
 const digitPattern = /\p{Nd}/u;
 const foreignDigitPattern = /[^\P{Nd}0-9]/gu;

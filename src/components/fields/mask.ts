@@ -87,10 +87,15 @@ function readUnformattedText(mask: Mask, { text, caret }: TextWithCaret): Masked
 
 /** Returns which part of the old text was replaced, and the text that replaced it. */
 function findTextChange(now: TextWithCaret, before: TextWithCaret): { from: number; to: number; added: string } {
-  const to = Math.max(0, before.text.length - (now.text.length - now.caret));
-  let from = 0;
-  while (from < Math.min(to, now.caret) && now.text[from] === before.text[from]) from++;
+  const lengthAfterCaret = now.text.length - now.caret;
+  const to = Math.max(0, before.text.length - lengthAfterCaret);
+  const from = countEqualCharactersAtStart(now.text.slice(0, now.caret), before.text.slice(0, to));
   return { from, to, added: now.text.slice(from, now.caret) };
+}
+
+function countEqualCharactersAtStart(one: string, other: string): number {
+  const firstDifference = one.split('').findIndex((char, index) => char !== other[index]);
+  return firstDifference < 0 ? one.length : firstDifference;
 }
 
 export class Mask {
