@@ -140,8 +140,8 @@ function determineTypeOfSearch(url: string): ActionType {
  * the same.
  */
 function withCurrentValues(call: ActionCall, newCall: ActionCall): ActionCall {
-  // All controls send their value as "value". In the new call, this parameter may come from another control, so the
-  // parameter of the old call is kept.
+  // All controls send their value under the same names, such as "value". In the new call, such a parameter may come
+  // from another control, so the parameter of the old call is kept.
   const isOwnValue = (name: string) => Object.hasOwn(call.ownParameters, name) || commonNames.has(name);
   const pageValues = Object.entries(newCall.parameters).filter(([name]) => !isOwnValue(name));
   return {

@@ -424,8 +424,8 @@ export class CallQueue {
 
   /** Handles the results of calls that were sent together, and then sends the calls that waited for them. */
   private handleAnswersAndSendNext(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
-    // All answers are stored before the first one is applied. What an answer triggers then counts as newer than all of
-    // them.
+    // All answers are stored before the first one is applied. An answer may cause new edits and requests, which then
+    // count as newer than all answers.
     this.storeAnswersAndNotifyControls(entries, results);
     // Orders that depend on a failed change are dropped before the next calls are sent.
     for (const entry of entries) if (hasFailed(entry)) this.retryOrDropDependentOrders(entry);

@@ -25,8 +25,8 @@ const minDelayMs = 32;
 const shortDelayMs = 250;
 
 /**
- * Actions that a response has postponed: until an event, such as the page closing, or for a given time. Timed actions
- * run once. While the app is in the background, they wait.
+ * Actions that a response has postponed until an event, such as the page closing, or until a given time has passed.
+ * Timed actions run once. While the app is in the background, they wait.
  */
 export class PostponedActions {
   private readonly actionsByEvent = new Map<PageOrAppEvent, ActionItem[]>(pageAndAppEvents.map((event) => [event, []]));

@@ -101,7 +101,7 @@ export class ContextState implements ValueHolder {
     const startValues = readStartValues(context);
     const newerValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
     const olderValues = startValues.filter((startValue) => !newerValues.includes(startValue));
-    // This method needs the current edits, which `setAll` replaces below.
+    // The declared values are compared with the current edits, which `setAll` replaces below.
     this.rememberDeclaredValuesUnlessEditPending(context, startValues);
     for (const [path, value] of olderValues) this.storeForRollBack(path, value, source);
     if (newerValues.length === 0) return;
@@ -113,9 +113,9 @@ export class ContextState implements ValueHolder {
   /** Remembers the values of a document. A later document that only repeats them must not undo the shopper's edits. */
   private rememberDeclaredValuesUnlessEditPending(context: NodeContext, startValues: readonly StartValue[]): void {
     for (const [path, value] of startValues) {
-      // While the shopper's edit is on its way to the backend, documents may still contain the old value, which isn't
-      // remembered. If a later document contains the old value again, the backend hasn't accepted the edit. The value
-      // then counts as new, so that it replaces the edit.
+      // A document that was requested while the shopper's edit was on its way to the backend doesn't count. If a later
+      // document repeats its value, the backend hasn't accepted the edit. The value must then count as new, so that it
+      // replaces the edit.
       const isEditPending = this.timeline.wasRequestedWhileEditPending(context, this.sourceOfEntry(path));
       if (!isEditPending) this.declaredValues.set(path, value);
     }
@@ -265,7 +265,8 @@ export class ContextState implements ValueHolder {
    * changed a price from which the entry was calculated.
    */
   private recalculateIfDifferent(path: string, valueInResponse: unknown): void {
-    // Observers run if an entry differs from its previous value, so the value in the response is passed as such.
+    // Observers only run if an entry differs from its previous value. Here, the value in the response counts as the
+    // previous one.
     const previousValues = new Map([[path, valueInResponse]]);
     this.notify(previousValues);
   }

@@ -32,8 +32,8 @@ function wasSetByUser(current: OptimisticValue | undefined, value: unknown): boo
 }
 
 /**
- * Returns the new value. If an edit has set it, the result also contains the value to restore if the backend refuses
- * the edit.
+ * Returns the new value with its source. If an edit has set the value, the result also contains the value to restore if
+ * the backend refuses the edit.
  */
 export function createOptimisticValue<T>(
   current: OptimisticValue<T> | undefined,
@@ -63,15 +63,16 @@ function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T> | undefin
 }
 
 /**
- * Returns the current value with the value of a late response as the value to restore. Example: a page is requested,
- * and the shopper chooses Tuesday. Then the response arrives and says Friday. Tuesday stays, but if the backend refuses
- * Tuesday, Friday is shown.
+ * Returns the current value with a new value to restore, which comes from a late response. Example: a page is
+ * requested, and the shopper chooses Tuesday. Then the response arrives and says Friday. Tuesday stays, but if the
+ * backend refuses Tuesday, Friday is shown.
  */
 export function withRollBackValue<T>(current: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
   // Only edits can be refused, so any other value needs no value to restore.
   if (!(current.source instanceof Edit)) return current;
   const earlier = current.rollBackTo && findLatestUnrefusedValue(current.rollBackTo);
-  // The value to restore is itself newer than the response. The response's value is only needed if both are refused.
+  // The earlier value is newer than the response, too. The value of the response is only needed if the backend refuses
+  // both.
   if (earlier?.source && !source.reflects(earlier.source))
     return { ...current, rollBackTo: withRollBackValue(earlier, value, source) };
   // The shopper's earlier values stay in the chain, so that they are recognised when a later document repeats them.

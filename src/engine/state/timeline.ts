@@ -24,9 +24,9 @@ export interface ValueHolder {
 }
 
 /**
- * One thing that the shopper has done, such as choosing a day. The edit sets the value of a control, and may also
- * change the page's state. If the backend refuses the edit, all these values are rolled back together. Observers create
- * edits, too, when they recalculate something.
+ * One thing that the shopper has done, such as choosing a day. An edit can set the value of a control and change the
+ * page's state. If the backend refuses the edit, all these values are rolled back together. Observers create edits,
+ * too, when they recalculate something.
  */
 export class Edit {
   readonly createdAt = ++latestLogicalTime;
@@ -171,8 +171,8 @@ const cascadeDepthOfRoundTrip = 5;
 export class RoundTrip {
   readonly createdAt = ++latestLogicalTime;
   /**
-   * Identifies the HTTP request, which may combine several calls. This is a symbol and no reference to the calls. Round
-   * trips are kept for a long time, and would keep the pages of the calls in memory.
+   * Identifies the HTTP request, which may combine several calls. This is a symbol and no reference to the calls,
+   * because round trips are kept for a long time, and would keep the pages of the calls in memory.
    */
   private batch: symbol | undefined;
   sentAt = this.createdAt;
