@@ -173,16 +173,11 @@ export class NodeView extends Component<Props, State> {
     const { node, ...options } = this.props;
     const { fault } = this.state;
     if (!node || isInvalidNodePlaceholder(node)) return null;
-    const { components } = this.context;
-    const type = node.type ?? '';
-    if (fault instanceof ChunkLoadError)
-      return (
-        <MissingPart node={node} error={fault} loaded={components.loadIfMissing(type)} onLoaded={this.drawAgain} />
-      );
-    if (fault !== undefined) return null;
-
-    const isDrawnByType = !node.template && !options.as;
-    const missingCode = isDrawnByType ? components.startLoadingIfMissing(type) : undefined;
+    if (fault !== undefined) return this.drawFault(node, fault);
+    // The component in `as` is already loaded, and a template draws other nodes in place of this one. All other nodes
+    // need the code of their `type`.
+    const needsCodeOfType = !node.template && !options.as;
+    const missingCode = needsCodeOfType ? this.context.components.startLoadingIfMissing(node.type ?? '') : undefined;
     if (!missingCode) {
       this.latestView = drawNode(node, this.context, this.drawAgain, options);
       return this.latestView;
@@ -194,6 +189,13 @@ export class NodeView extends Component<Props, State> {
         <UntilLoaded node={node} code={missingCode} onLoaded={this.drawAgain} />
       </>
     );
+  }
+
+  /** Draws a retry button if the code of the component is missing. After any other error, the place stays empty. */
+  private drawFault(node: NodeDefinition, fault: unknown): ReactNode {
+    if (!(fault instanceof ChunkLoadError)) return null;
+    const loaded = this.context.components.loadIfMissing(node.type ?? '');
+    return <MissingPart node={node} error={fault} loaded={loaded} onLoaded={this.drawAgain} />;
   }
 
   private readonly drawAgain = () => {

@@ -131,6 +131,7 @@ class LiveRecord implements PropertySource {
     return combineCleanups(this.paths.map((path) => this.state?.subscribeToEntry(path, listener)));
   };
 
+  /** Returns the resolved properties. The result is the same object until a value of the state changes. */
   readonly current = (): unknown => {
     const stateValues = this.paths.map((path) => this.readCurrentStateValue(path));
     const hasChanged = stateValues.some((value, index) => value !== this.lastStateValues[index]);

@@ -171,7 +171,8 @@ export function containsTextInDocumentOrFilledTemplates(
   const hasParts = typeof document === 'object' && document !== null;
   // The conversion of arrays and objects to text is slow. So they are converted only if the wanted text begins like an
   // array or object.
-  if ((!hasParts || /^[[{]/.test(text)) && formatWithoutQuotes(document) === text) return true;
+  const mayEqualText = !hasParts || /^[[{]/.test(text);
+  if (mayEqualText && formatWithoutQuotes(document) === text) return true;
   if (!hasParts) return false;
   const copies = getFilledTemplateCopiesOrEmpty(storedTemplates, document);
   return [...Object.values(document), ...copies].some((part) =>
