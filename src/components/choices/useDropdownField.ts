@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
+import type { FormField } from '../../engine/pages/pageForm';
 import type { JsonMap } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
 import { useFormField } from '../fields/useFormField';
@@ -50,7 +51,7 @@ export function useDropdownField<P extends Properties>(
   const isEmpty = () => selectedIndexes().length === 0;
   const isRequiredButEmpty = () => enabled && required && isEmpty();
 
-  useFormField({
+  const formField: FormField = {
     get element() {
       return button.current;
     },
@@ -61,7 +62,8 @@ export function useDropdownField<P extends Properties>(
       isSentWithForm.current = true;
       if (!isEmpty()) inputValues.linkInput(selection);
     },
-  });
+  };
+  useFormField(formField);
   const requiredError = mayShowError && isRequiredButEmpty() ? requiredText : undefined;
   return {
     button,
@@ -77,7 +79,12 @@ export function useDropdownField<P extends Properties>(
      * Selects options and runs the action. On a page with a form, the action only runs if its parameters contain
      * "Galvor:sendEvent": "true".
      */
-    select(indexes: readonly number[], action: Trigger | undefined, input: string, more?: Parameters<Trigger>[2]) {
+    selectAndRunAction(
+      indexes: readonly number[],
+      action: Trigger | undefined,
+      input: string,
+      more?: Parameters<Trigger>[2],
+    ) {
       isSentWithForm.current = false;
       inputValues.addFromAction(action?.parameters ?? {});
       selection.set(indexes.map((index) => ({ index, value: allValues[index] ?? '' })));

@@ -58,7 +58,6 @@ export class TextFieldModel implements FormField {
   setValueAndRules(value: Input<string>, rules: TextRules): void {
     this.value = value;
     this.rules = rules;
-    this.updateInputAndErrorFromValue();
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -146,7 +145,7 @@ export class TextFieldModel implements FormField {
   }
 
   runValidationAndSaveActions(isSaved: boolean): void {
-    this.validateAndNotify();
+    this.findErrorAndNotify();
     if (isSaved) this.rules.onSaved?.(this.text);
   }
 
@@ -189,14 +188,14 @@ export class TextFieldModel implements FormField {
    * once.
    */
   private validateAndDelayNewError(): void {
-    const error = this.validateAndNotify();
+    const error = this.findErrorAndNotify();
     const isErrorShown = this.shownError !== undefined;
     if (error === undefined || isErrorShown) this.setShownError(error);
     else this.showErrorAfter(errorDelayMs);
   }
 
   /** Returns the error message of the text, and tells `onValidated` whether the text is valid. */
-  private validateAndNotify(): string | undefined {
+  private findErrorAndNotify(): string | undefined {
     const error = this.findError();
     this.rules.onValidated?.(error === undefined);
     return error;

@@ -43,8 +43,11 @@ export function useTextFieldConnectedToPage<P>(self: Self<P>, options: Options<P
   const input = useInputWithoutRedraw(self, readText, toRequestValues, { isText: true, isSecret });
   const rules: TextRules = { ...options, ...useFormatAndValidator(self, options) };
   const [textField] = useState(() => new TextFieldModel(input, rules));
-  // A new document may have other rules, or another text.
-  useLayoutEffect(() => textField.setValueAndRules(input, rules));
+  useLayoutEffect(() => {
+    // A new document may have other rules, or another text.
+    textField.setValueAndRules(input, rules);
+    textField.updateInputAndErrorFromValue();
+  });
   useConnectionWithPage(textField, self, property);
   // Renders the component again when the error message changes.
   useSyncExternalStore(textField.subscribe, () => textField.shownError);
