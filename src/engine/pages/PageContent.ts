@@ -4,6 +4,7 @@ import { deepEqual } from '../../records/values';
 import type { NodeReplacement } from '../actions/records';
 import { readDeclaredContext } from '../nodes/node';
 import type { StoredTemplate } from '../nodes/templates';
+import { runOrReport } from '../state/runOrReport';
 import { Edit, type RoundTrip, type Source } from '../state/timeline';
 import { type ContentChange, ContentStore } from './contentStore';
 import { type Content, type InitialScrollPosition, type PageScaffold, readPageOrSingleNode } from './pageScaffold';
@@ -316,11 +317,7 @@ export class PageContent extends ContentStore {
   }
 
   private runAndReportError(type: string, change: () => void): void {
-    try {
-      change();
-    } catch (error) {
-      this.scope.report({ type, error });
-    }
+    runOrReport(change, (error) => this.scope.report({ type, error }));
   }
 }
 

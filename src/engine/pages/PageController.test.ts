@@ -150,7 +150,7 @@ test('shows a placeholder while a response is slow, and never for just a moment'
   expect(placeholderKey()).toBeUndefined();
 });
 
-test('signs the shopper out when the session has ended while the stored page is still shown', async () => {
+test('signs the shopper out when the session has ended while the cached copy of the page is still shown', async () => {
   const { sent, answer } = openPage({ cachedCopy: document('home') });
   await answer('action:load_page', logoutResult);
   await vi.advanceTimersByTimeAsync(100);

@@ -38,6 +38,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   useKeyboardResizing(screen, shown);
 
   useLayoutEffect(() => {
+    // Requests must no longer contain the values of inputs that aren't on the new page.
     const { inputValues, templates } = controller.scope;
     inputValues.removeInputsGoneFromPage((text) => containsTextInDocumentOrFilledTemplates(templates, page, text));
   }, [controller, page]);

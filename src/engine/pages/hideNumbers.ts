@@ -1,5 +1,5 @@
 /**
- * Hides all texts with numbers on the stored page of the last visit, because prices, amounts and points may have
+ * Hides all texts with numbers on the cached copy from the last visit, because prices, amounts and points may have
  * changed since. The texts keep their space, so that nothing moves when the new page arrives. Returns a function that
  * shows the texts again.
  */

@@ -81,10 +81,10 @@ export function createStandaloneScope(parts: Pick<NodeScope, 'components'> & Par
     showOverlay: () => standaloneLayer,
     layer: standaloneLayer,
     createContentUpdatedWithPage() {
-      throw new Error('Only pages take in nodes.');
+      throw new Error('Only a page can update the content above it.');
     },
     openPage() {
-      throw new Error('Only pages open others.');
+      throw new Error('Only a page can open another page.');
     },
     report: () => {},
     ...parts,
