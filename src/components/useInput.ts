@@ -73,7 +73,7 @@ function hasUserChangedState<P>(page: NodeScope, self: Self<P>, properties: read
 function restoreInputs(page: NodeScope): void {
   // Values that the backend has refused while the page was loading aren't restored.
   const findRestoredInputs = () => page.memory.restoredInput?.inputs.filter(({ edit }) => !edit.hasFailed);
-  page.memory.restoreValues('inputs', findRestoredInputs, (input) => restoreInput(input, page));
+  page.memory.getOrRestoreValues('inputs', findRestoredInputs, (input) => restoreInput(input, page));
 }
 
 /**

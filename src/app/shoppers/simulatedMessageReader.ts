@@ -28,10 +28,10 @@ export class SimulatedMessageReader {
   }
 
   startReadingNotices(): void {
-    this.messages.subscribe(this.readNoticeIfNew);
+    this.messages.subscribe(this.startReadingNoticeIfNew);
   }
 
-  private readonly readNoticeIfNew = (): void => {
+  private readonly startReadingNoticeIfNew = (): void => {
     const notice = this.messages.current();
     if (notice === this.shownNotice) return;
     this.shownNotice = notice;

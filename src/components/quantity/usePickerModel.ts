@@ -130,7 +130,7 @@ function useRestoreAmounts(component: IdentifiableComponent, getPickers: () => r
  */
 function takeRestoredAmounts(memory: ComponentMemory, component: IdentifiableComponent): readonly (number | null)[] {
   const readStoredAmounts = () => memory.restoredInput?.amounts;
-  const amountsByName = memory.restoreValues('amounts', readStoredAmounts, ({ value: amounts }) => amounts);
+  const amountsByName = memory.getOrRestoreValues('amounts', readStoredAmounts, ({ value: amounts }) => amounts);
   if (amountsByName.size === 0) return [];
   const name = findComponentName(component, amountFields);
   const [amounts = [], ...others] = amountsByName.get(name) ?? [];

@@ -39,7 +39,7 @@ export class ComponentMemory {
    * Returns the remembered values of one kind, such as the texts in inputs, by component name. The first call fills
    * this map with the restored input: it runs `create` for each of the `parts` that belongs to this page or tray.
    */
-  restoreValues<P extends InputPlace, T>(
+  getOrRestoreValues<P extends InputPlace, T>(
     kind: string,
     parts: () => readonly P[] | undefined,
     create: (part: P) => T,
@@ -66,7 +66,7 @@ export class ComponentMemory {
    * Registers a mounted component. `readValue` returns its current value. Call the returned function when the component
    * is unmounted: the memory then stores the value, unless the value's `name` is empty.
    */
-  addMounted(readValue: () => MountedValue): () => void {
+  rememberAfterUnmount(readValue: () => MountedValue): () => void {
     this.mounted.add(readValue);
     return () => {
       this.mounted.delete(readValue);

@@ -138,7 +138,7 @@ export function getFilledTemplateCopiesOrEmpty(
 ): readonly JsonMap[] {
   if (!('template' in part && isMap(part.template))) return [];
   try {
-    return getFilledTemplateCopiesOrThrow(storedTemplates, definitionOf(part));
+    return getFilledTemplateCopiesOrThrow(storedTemplates, readNodeUnlessRead(part));
   } catch {
     return [];
   }
@@ -158,7 +158,7 @@ export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
   const changedCopies = copies.map(change);
   if (changedCopies.every((copy, index) => copy === copies[index])) return templateNode;
   const changedNode = { ...templateNode };
-  copiesByNode.set(definitionOf(changedNode), changedCopies);
+  copiesByNode.set(readNodeUnlessRead(changedNode), changedCopies);
   return changedNode;
 }
 
@@ -180,7 +180,7 @@ export function containsTextInDocumentOrFilledTemplates(
   );
 }
 
-function definitionOf(documentOrNode: object): NodeDefinition {
+function readNodeUnlessRead(documentOrNode: object): NodeDefinition {
   const isNode = recordTypeOf(documentOrNode) !== undefined;
   return isNode ? (documentOrNode as NodeDefinition) : node.read(documentOrNode);
 }

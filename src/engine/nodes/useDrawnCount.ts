@@ -26,17 +26,15 @@ export const ScreensAhead = createContext<number | undefined>(undefined);
  * last one. Attach `endRef` to an element directly after the last drawn node, so that the hook can find that node.
  */
 export function useDrawnCount(views: readonly ReactElement[]): DrawnCountAndEndRef {
-  const ahead = use(ScreensAhead) ?? 5;
-  const [drawnCount, drawMore] = useGrowingCount(
-    views,
-    ahead === Number.POSITIVE_INFINITY ? views.length : nodesPerScreen,
-  );
+  const screensAhead = use(ScreensAhead) ?? 5;
+  const minCount = screensAhead === Number.POSITIVE_INFINITY ? views.length : nodesPerScreen;
+  const [drawnCount, drawMore] = useGrowingCount(views, minCount);
   const endRef = useRef<HTMLTemplateElement>(null);
   useEffect(() => {
     const isComplete = drawnCount >= views.length;
     if (isComplete || !endRef.current) return;
-    return drawMoreWhenEndIsNear(endRef.current, ahead, drawnCount, drawMore);
-  }, [views, drawnCount, ahead, drawMore]);
+    return drawMoreWhenEndIsNear(endRef.current, screensAhead, drawnCount, drawMore);
+  }, [views, drawnCount, screensAhead, drawMore]);
   return { drawnCount, endRef };
 }
 

@@ -52,7 +52,7 @@ export function useRememberedValue<T>(
     // While the component is mounted, the component holds the value. While the component is unmounted, the memory holds
     // the value.
     takeValue();
-    return memory.addMounted(() => readNamedValue());
+    return memory.rememberAfterUnmount(() => readNamedValue());
   }, [memory]);
   return remembered;
 }

@@ -25,7 +25,7 @@ export class TestOverlays {
     };
     if (this.open.some((overlay) => overlay.id === id)) return layer;
     onOpen?.();
-    this.change([...this.open, { ...rest, id, view: view(layer), chain: new CauseChain() }]);
+    this.setOpenAndNotify([...this.open, { ...rest, id, view: view(layer), chain: new CauseChain() }]);
     return layer;
   };
 
@@ -45,11 +45,11 @@ export class TestOverlays {
   private close(id: string): void {
     const overlay = this.open.find((other) => other.id === id);
     if (!overlay) return;
-    this.change(this.open.filter((other) => other !== overlay));
+    this.setOpenAndNotify(this.open.filter((other) => other !== overlay));
     overlay.onClose?.();
   }
 
-  private change(open: typeof this.open): void {
+  private setOpenAndNotify(open: typeof this.open): void {
     this.open = open;
     this.listeners.notify();
   }

@@ -164,7 +164,7 @@ class OverlayState {
     this.wasMountedAgain = false;
     this.latestLayer = layer;
     // If the overlay opens again during its closing transition, it is still mounted and only needs the new layer.
-    if (this.opened) this.setOpened({ ...this.opened, layer });
+    if (this.opened) this.setOpenedAndNotify({ ...this.opened, layer });
   }
 
   /** Call this when the component is mounted. If the overlay is still open, restores its scroll positions and focus. */
@@ -188,13 +188,13 @@ class OverlayState {
 
   private readonly attachTo = (element: HTMLElement | null) => {
     if (!element || !this.latestLayer) return undefined;
-    this.setOpened({ element, layer: this.latestLayer });
-    return () => this.setOpened(undefined);
+    this.setOpenedAndNotify({ element, layer: this.latestLayer });
+    return () => this.setOpenedAndNotify(undefined);
   };
 
   private readonly container = <div ref={this.attachTo} />;
 
-  private setOpened(opened: OpenedOverlay | undefined): void {
+  private setOpenedAndNotify(opened: OpenedOverlay | undefined): void {
     this.opened = opened;
     this.listeners.notify();
   }

@@ -22,7 +22,7 @@ function pizzaPage() {
 type Pizza = ReturnType<typeof pizzaPage>;
 /** Mounts an input that doesn't reveal its value, such as a password field. */
 const show = ({ memory }: NodeScope, kind: string, value: object) =>
-  memory.addMounted(() => ({ kind, name: 'one', value }));
+  memory.rememberAfterUnmount(() => ({ kind, name: 'one', value }));
 
 test.each<[what: string, happens: (page: Pizza) => void, kept: string]>([
   ['set by buttons', () => {}, 'size price code'],
