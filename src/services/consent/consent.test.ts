@@ -168,7 +168,7 @@ async function startService(respond: (address: string, body: string) => Response
   const domains = { read_preferences_domain: 'read.example', write_preferences_domain: 'write.example' };
   const device = testDevice();
   const receipts: string[] = [];
-  const service = { isDown: false, whileSending: async () => {} };
+  const service = { isDown: false, whileSending: async () => {}, whileFetching: async () => {} };
   vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
     if (service.isDown) throw new TypeError('Failed to fetch');
     const customResponse = respond(address, String(body));
@@ -178,6 +178,7 @@ async function startService(respond: (address: string, body: string) => Response
       receipts.push(`${identifier}: ${purposes[0].TransactionType}`);
       await service.whileSending();
     }
+    if (address.startsWith('https://read.example/')) await service.whileFetching();
     return Response.json({ access_token: 'a', token: 'b', Purposes: [] });
   });
   const config = readConsentServiceConfig({ ...domains, private_key: pem }, device.store);
@@ -262,6 +263,18 @@ test('uses the choices on the phone while the service doesn’t know the latest 
   expect(await fetchAndMergeContactChoicesUnlessJustSent(device, 'ben', known, config)).toMatchObject(known);
   await sendUnsentReceipts(device, currentShopper, config);
   expect(receipts).toEqual(['ana: CONFIRMED', 'ben: OPT_OUT']);
+});
+
+test('keeps a choice that was sent while the choices were being fetched', async () => {
+  const { device, config, service } = await startService();
+  service.whileFetching = async () => {
+    service.whileFetching = async () => {};
+    await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
+    await sendUnsentReceipts(device, currentShopper, config);
+  };
+  const fetchChoices = () => fetchAndMergeContactChoicesUnlessJustSent(device, 'ana', [choice('P', 'C', 'a')], config);
+  expect(await fetchChoices()).toMatchObject([choice('P', 'C', 'a', 1)]);
+  expect(await fetchChoices()).toMatchObject([choice('P', 'C', 'a', 1)]);
 });
 
 test('leaves out purposes without a choice', () => {

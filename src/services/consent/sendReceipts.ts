@@ -172,12 +172,14 @@ export async function fetchAndMergeContactChoicesUnlessJustSent(
   if (Date.now() - onPhone.sentAt < receiptIntervalMs) return onPhone.choices;
 
   const fromService = await fetchContactChoicesAndAddMissing(identifier, onPhone.choices, config);
+  const { at: sentAt } = await readSentContactChoicesAndTime(secrets, identifier);
+  // If a receipt was sent while the request was running, the response may lack its choices.
+  if (sentAt !== onPhone.sentAt)
+    return (await readAllAndUnsentContactChoicesAndSentTime(secrets, identifier, allChoices)).choices;
+
   const undecided = findUndecided(fromService, onPhone.choices);
   if (undecided.length > 0) await queueContactChoices(device, identifier, undecided);
-  // Keep the stored time, at which the app last sent choices to the service. The new choices came from the service
-  // itself.
-  const { at } = await readSentContactChoicesAndTime(secrets, identifier);
-  await storeSentContactChoicesAndForgetOtherShoppers(secrets, identifier, fromService, at);
+  await storeSentContactChoicesAndForgetOtherShoppers(secrets, identifier, fromService, sentAt);
   return updateAndAddChoices(updateAndAddChoices(allChoices, fromService), onPhone.unsent);
 }
 
