@@ -100,7 +100,7 @@ function createConnectedBrowser(...paths: readonly string[]) {
   const phone = testBrowser();
   const navigation = new Navigation();
   for (const path of paths) open(navigation, path);
-  new BrowserHistory(navigation, phone.browser).startSyncing();
+  new BrowserHistory(navigation, phone.browser).startSyncingWithOpenPages();
   return { ...phone, navigation, paths: () => navigation.pagesInStack.map(({ path }) => path) };
 }
 
@@ -144,7 +144,7 @@ test('without the Navigation API, the browser goes back when the entries of a cl
   const { browser, addresses, goOnInFrame, closeFrame } = testBrowser();
   const navigation = new Navigation();
   for (const path of ['/home', '/payment']) open(navigation, path);
-  new BrowserHistory(navigation, { ...browser, navigation: undefined, length: 1 }).startSyncing();
+  new BrowserHistory(navigation, { ...browser, navigation: undefined, length: 1 }).startSyncingWithOpenPages();
   goOnInFrame();
   goOnInFrame();
   navigation.closeTopPageOrOverlayWithoutAskingGuards();
@@ -239,14 +239,14 @@ test.each([
     const browser = hasNavigationApi ? newest : { ...newest, navigation: undefined };
     const before = new Navigation();
     for (const path of ['/home', '/cart']) open(before, path);
-    new BrowserHistory(before, browser).startSyncing();
+    new BrowserHistory(before, browser).startSyncingWithOpenPages();
     if (!opensDuringReload) open(before, '/checkout');
     reload(() => opensDuringReload && open(before, '/checkout'));
 
     const navigation = new Navigation();
     const history = new BrowserHistory(navigation, browser);
     history.restorePagesAfterReloadIfAny();
-    history.startSyncing();
+    history.startSyncingWithOpenPages();
     navigation.openPageUnlessJustOpened(thanks);
     navigation.closePagesBetweenFirstAndTop();
     vi.advanceTimersByTime(100);

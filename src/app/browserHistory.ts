@@ -83,7 +83,7 @@ export class BrowserHistory {
    * Starts to keep the browser's history and the open pages in sync: the history changes when pages open or close, and
    * the pages change when the shopper uses the browser's back and forward buttons.
    */
-  startSyncing(): void {
+  startSyncingWithOpenPages(): void {
     this.browser.history.scrollRestoration = 'manual';
     this.reuseStoredHistoryIdIfFirstPageIsReachable();
     this.browser.addEventListener('popstate', () => {
@@ -100,7 +100,7 @@ export class BrowserHistory {
   private reuseStoredHistoryIdIfFirstPageIsReachable(): void {
     const stepsToFirstPage = this.readPagesOfHistoryEntryOrEmpty().length - 1;
     const firstEntry = this.findEntryIfInSameDocument(stepsToFirstPage);
-    if (firstEntry && this.storedHistoryId) this.historyId = this.storedHistoryId;
+    if (firstEntry && this.historyIdOfCurrentEntry) this.historyId = this.historyIdOfCurrentEntry;
   }
 
   /**
@@ -161,13 +161,13 @@ export class BrowserHistory {
   }
 
   /**
-   * Adds a history entry for each page after the first `existingLength` pages, which already have an entry. Of the
+   * Adds a history entry for each page after the first `existingEntryCount` pages, which already have an entry. Of the
    * existing entries, only the current one is overwritten.
    */
-  private replaceLastAndAddEntries(pages: readonly StoredPage[], existingLength: number): void {
-    this.writePagesAndUrl('replaceState', pages.slice(0, existingLength));
-    for (let length = existingLength + 1; length <= pages.length; length++)
-      this.writePagesAndUrl('pushState', pages.slice(0, length));
+  private replaceLastAndAddEntries(pages: readonly StoredPage[], existingEntryCount: number): void {
+    this.writeHistoryEntry('replaceState', pages.slice(0, existingEntryCount));
+    for (let length = existingEntryCount + 1; length <= pages.length; length++)
+      this.writeHistoryEntry('pushState', pages.slice(0, length));
   }
 
   /**
@@ -231,16 +231,16 @@ export class BrowserHistory {
     return entry?.sameDocument ? entry : undefined;
   }
 
-  private get storedHistoryId(): string | undefined {
+  private get historyIdOfCurrentEntry(): string | undefined {
     return this.browser.history.state?.way;
   }
 
   /** Whether the current entry has the `historyId` of the app. An entry from before a reload may have another one. */
   private get currentEntryBelongsToThisHistory(): boolean {
-    return this.storedHistoryId === this.historyId;
+    return this.historyIdOfCurrentEntry === this.historyId;
   }
 
-  private writePagesAndUrl(method: 'pushState' | 'replaceState', pages: readonly StoredPage[]): void {
+  private writeHistoryEntry(method: 'pushState' | 'replaceState', pages: readonly StoredPage[]): void {
     const { history, location } = this.browser;
     const topPage = pages.findLast(({ path }) => path !== undefined);
     const address = location.origin + (topPage?.address ?? location.pathname);

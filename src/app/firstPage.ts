@@ -20,7 +20,7 @@ import { resendStoredChangesAndShowStoredMessages } from './unconfirmedChanges';
 export async function finishAnySignInAndOpenPages(app: App, resources?: Promise<unknown>): Promise<void> {
   const { store } = app.device;
   allowConsentBannerAfterSignOut(store);
-  if (location.pathname === returnPath) await storeSignInResponseFromUrl(app);
+  if (location.pathname === returnPath) await storeSignInResponseFromUrlAndGoBack(app);
   const openPages = () => restoreOrOpenPagesAndResendChanges(app, resources);
   // The response was stored either by the line above, or before a reload that interrupted the sign-in.
   const hasSignInResponse = store.read(journeyAnswerKey) !== undefined;
@@ -46,7 +46,7 @@ async function restoreOrOpenPagesAndResendChanges(app: App, resources: Promise<u
   );
   const history = new BrowserHistory(app.navigation, window);
   if (!history.restorePagesAfterReloadIfAny()) await openFirstAndLinkedPage(firstPath, app);
-  history.startSyncing();
+  history.startSyncingWithOpenPages();
 }
 
 /**
@@ -84,7 +84,7 @@ function parseFirstPath(firstPath: string, query = ''): AppAddress {
 }
 
 /** Stores the response of the sign-in server, which is part of the browser's URL. */
-async function storeSignInResponseFromUrl(app: App): Promise<void> {
+async function storeSignInResponseFromUrlAndGoBack(app: App): Promise<void> {
   const { storeMatchingResponseAndGoBack } = await import('../services/session/storedJourney');
   const address = new URL(location.href);
   // Removes the authorization code from the URL, because nobody else may read the code.

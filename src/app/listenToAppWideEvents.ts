@@ -52,17 +52,22 @@ function saveStateWhenHiddenAndResumeWhenShown(app: AppServices, pages: OpenPage
   const reloadOrLookForNewVersion = createNewVersionReloader(mayReload);
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) {
-      saveStateAndTrackAppLeft(app, pages, queue);
+      sendChangesAndSaveState(app, pages, queue);
+      sendAppLeftEventUnlessOfflineOrRecent(app);
+      resetSourceOfVisitIfOnlyOnePageOpen(app.navigation);
+      sendCollectedAnalyticsEvents(app);
       return;
     }
     queue.setAppInBackgroundAndSendReady(false);
     // Without a network, the check for a new version fails. It is repeated when the shopper comes back the next time.
     reloadOrLookForNewVersion().catch(() => {});
-    trackReturnAndResumePages(app, pages).catch(app.report);
+    sendAppOpenedEventUnlessOfflineOrBriefReturn(app);
+    sendUnsentContactChoicesIfAny(app).catch(app.report);
+    resumePagesOrReplaceOnlyPageIfWrong(app, pages).catch(app.report);
   });
 }
 
-function saveStateAndTrackAppLeft(app: AppServices, pages: OpenPages, queue: CallQueue): void {
+function sendChangesAndSaveState(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { current: topPage } = app.navigation;
   if (topPage) storeScrollPositionOfTopPage(topPage.id);
   // Typed texts are queued first, so that they replace older texts of the same fields. The next line sends all changes
@@ -70,7 +75,6 @@ function saveStateAndTrackAppLeft(app: AppServices, pages: OpenPages, queue: Cal
   pages.sendChangesAndRunLifecycleActions('onAppPaused');
   queue.setAppInBackgroundAndSendReady(true);
   storeUnconfirmedChangesUntilVisible(app, queue);
-  trackAppLeftAndSendWaitingEvents(app);
 }
 
 /** Stores the changes that the backend hasn't confirmed, so that the next start of the app can send them again. */
@@ -81,14 +85,17 @@ function storeUnconfirmedChangesUntilVisible(app: AppServices, queue: CallQueue)
   runWhenVisible(deleteStoredChanges);
 }
 
-/** Reports to analytics that the shopper has left the app. */
-function trackAppLeftAndSendWaitingEvents(app: AppServices): void {
-  const { navigation } = app;
-  sendAppLeftEventUnlessOfflineOrRecent(app);
-  // The source of the visit, such as a campaign, is reset now, and not when the shopper comes back: the link that brings
-  // the shopper back may set a new source before the app is visible.
+/**
+ * Resets the source of the visit, such as a campaign, unless the shopper has opened further pages. Call this when the
+ * shopper leaves, and not when the shopper comes back: the link that brings the shopper back may set a new source before
+ * the app is visible.
+ */
+function resetSourceOfVisitIfOnlyOnePageOpen(navigation: AppServices['navigation']): void {
   if (navigation.pagesInStack.length === 1) navigation.mediaSource = undefined;
-  // Sends the collected events now, because the phone may end the app in the background.
+}
+
+/** Sends the events that outside services have collected, because the phone may close the app in the background. */
+function sendCollectedAnalyticsEvents(app: AppServices): void {
   app.outsideServices().then((services) => services?.sendAllowedAndDropOthersNow(), app.report);
 }
 
@@ -116,8 +123,6 @@ function startOrStopServicesWhenConsentChanges(app: AppServices): void {
   });
 }
 
-async function trackReturnAndResumePages(app: AppServices, pages: OpenPages): Promise<void> {
-  sendAppOpenedEventUnlessOfflineOrBriefReturn(app);
-  sendUnsentContactChoicesIfAny(app).catch(app.report);
+async function resumePagesOrReplaceOnlyPageIfWrong(app: AppServices, pages: OpenPages): Promise<void> {
   if (!(await replaceOnlyPageIfWrong(app))) pages.sendChangesAndRunLifecycleActions('onAppResumed');
 }

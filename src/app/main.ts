@@ -19,31 +19,31 @@ const serviceWorkerDelayMs = 3000;
  * Returns what to print in the console for an error. The app's own errors explain the problem in one sentence, so they
  * are printed without their stack: ten lines of stack would hide the next error. Other errors keep their stack.
  */
-function omitNeedlessStack(error: unknown): unknown {
+function formatErrorForConsole(error: unknown): unknown {
   // If Chrome prints the `ReadError` itself, it omits where in the document the error is. The stack contains that.
   if (error instanceof ReadError) return error.stack;
   const isFromApp =
-    error instanceof Error && error.name === 'Error' && typeof omitNeedlessStack(error.cause ?? '') === 'string';
+    error instanceof Error && error.name === 'Error' && typeof formatErrorForConsole(error.cause ?? '') === 'string';
   return isFromApp ? String(error) : error;
 }
-const report = (error: unknown) => console.error(omitNeedlessStack(error));
+const report = (error: unknown) => console.error(formatErrorForConsole(error));
 
 // `registerServiceWorker.ts` also runs this file in a worker, so that the browser compiles and caches its code. A
 // worker has no document.
-if ('document' in self) start().catch(reportErrorAndShowErrorPage);
+if ('document' in self) startApp().catch(reportErrorAndShowErrorPage);
 
 /**
  * Starts the app. Its parts are loaded one after the other, and each sends its requests while the next part is still
  * loading.
  */
-async function start(): Promise<void> {
+async function startApp(): Promise<void> {
   // The first script contains only the services that send requests. If they can predict which page opens first, they
   // request that page at once, while the other scripts are still loading.
   const baseServices = createBaseServices(report);
-  const { appCode, firstPageCode, screenCode } = loadPartsAfter(baseServices.storedDataLoaded);
+  const { appCode, firstPageCode, screenCode } = loadOtherScriptsAfter(baseServices.storedDataLoaded);
   // The texts and routes are needed soon. Loading them only takes `baseServices`, so it starts before the app is created.
   switchToStoredLanguage(baseServices.device).catch(report);
-  const resources = loadRoutesUnlessStoredOrSigningIn(baseServices);
+  const resources = loadRoutesAndTextsUnlessStoredOrSigningIn(baseServices);
 
   const app = (await appCode).createApp(baseServices);
   const { finishAnySignInAndOpenPages } = await firstPageCode;
@@ -68,7 +68,7 @@ async function startServicesThatWaitForFirstPage(app: App): Promise<void> {
  * Loads the other parts of the app in the order in which the app needs them, so that a slow connection loads the most
  * urgent part first. Waits for `storedDataLoaded`, because running new code would delay the reading of stored data.
  */
-function loadPartsAfter(storedDataLoaded: Promise<unknown>) {
+function loadOtherScriptsAfter(storedDataLoaded: Promise<unknown>) {
   return {
     appCode: storedDataLoaded.then(() => import('./createApp')),
     firstPageCode: storedDataLoaded.then(() => import('./firstPage')),
@@ -80,7 +80,7 @@ function loadPartsAfter(storedDataLoaded: Promise<unknown>) {
  * Requests the routes and texts of the shop. Returns undefined if the app already has routes, or if the shopper comes
  * back from the sign-in server: the routes then depend on the access tokens, which haven't been fetched yet.
  */
-function loadRoutesUnlessStoredOrSigningIn(baseServices: BaseServices): Promise<unknown> | undefined {
+function loadRoutesAndTextsUnlessStoredOrSigningIn(baseServices: BaseServices): Promise<unknown> | undefined {
   const { store } = baseServices.device;
   const isBackFromSignIn = location.pathname === returnPath || store.read(journeyAnswerKey) !== undefined;
   return isBackFromSignIn || hasStoredAllStartRoutes(store) ? undefined : loadRoutesAndTexts(baseServices);

@@ -4,7 +4,7 @@ import { components } from '../components/firstPage';
 import '../design/fonts.css';
 import type { PageContent } from '../engine/pages/PageContent';
 import type { Content } from '../engine/pages/pageScaffold';
-import { markPageWhileKeyboardIsOpen } from '../platform/browserWindow';
+import { setTypingAttributeWhileKeyboardIsOpen } from '../platform/browserWindow';
 import { keepMiddleOfScreenOnRotation } from '../platform/keepMiddleOfScreenOnRotation';
 import { withTimeout } from '../platform/timeLimits';
 import { waitForChange } from '../services/navigation/navigation';
@@ -35,7 +35,7 @@ export function addLoadedComponents(app: App): void {
 
 export function adaptToTapsKeyboardAndRotation(): void {
   redirectOrBlockTapsOnMovedContent();
-  markPageWhileKeyboardIsOpen();
+  setTypingAttributeWhileKeyboardIsOpen();
   keepMiddleOfScreenOnRotation();
 }
 

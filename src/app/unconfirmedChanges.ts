@@ -116,11 +116,12 @@ export function resendStoredChangesAndShowStoredMessages(
 ): void {
   const { store, withLock } = app.device;
   const keys = store.keys().filter((key) => key.startsWith(storageKeyPrefix));
-  for (const key of keys) withLock(key, () => restoreStateOfSameShopper(key, app, queue, reloadPage)).catch(app.report);
+  for (const key of keys)
+    withLock(key, () => restoreStoredStateIfSameShopper(key, app, queue, reloadPage)).catch(app.report);
 }
 
 /** Restores what was stored under this key, unless another shopper has signed in since. */
-async function restoreStateOfSameShopper(
+async function restoreStoredStateIfSameShopper(
   key: string,
   app: AppServices,
   queue: CallQueue,

@@ -269,7 +269,7 @@ export class ResponseChecker {
       ...(await findActionMistakes(object)),
       // In the parameters of a node, such as a "webView", the "url" is not a route.
       ...this.describeMissingRoutes(isInNode ? { ...object, url: undefined } : object),
-      ...this.checkStateUseOrNodeUpdate(object),
+      ...this.checkNodeUpdateOrUseOfState(object),
       ...findMissingIcon(object),
       ...findTooFrequentPolling(object),
       ...findUnnamedCalculationResults(object),
@@ -426,7 +426,7 @@ export class ResponseChecker {
     return isLost ? [`There is no route "${path}". Add it to the "routes" of the configuration.`] : [];
   }
 
-  private checkStateUseOrNodeUpdate(value: JsonMap): readonly string[] {
+  private checkNodeUpdateOrUseOfState(value: JsonMap): readonly string[] {
     const { fromContext, widget } = value;
     if (typeof fromContext === 'string')
       return fromContext.split(',').flatMap((id) => this.explainIfNoPageHadState(id.trim()));

@@ -50,7 +50,7 @@ async function collectHeaders(
     'x-media-source-attribution': mediaSource,
     'x-poc-id': store.read('poc_id'),
     ...(await dependencies.extraHeaders()),
-    ...headersFromSettings(dependencies),
+    ...readHeadersFromSettings(dependencies),
     'x-dismiss-update-date': store.read('dismiss_update_date'),
   };
 }
@@ -59,7 +59,7 @@ async function collectHeaders(
 export const anonymousHeaders = new Headers({ accept: 'application/json' });
 
 /** Returns the settings that are sent as headers. Their keys begin with "x-" or "persistent:x-". */
-function headersFromSettings({ device: { store } }: NetworkDependencies): Record<string, string | undefined> {
+function readHeadersFromSettings({ device: { store } }: NetworkDependencies): Record<string, string | undefined> {
   const keys = store.keys().filter((key) => /^(persistent:)?x-/.test(key));
   return Object.fromEntries(keys.map((key) => [key.replace('persistent:', ''), store.read(key)]));
 }

@@ -109,19 +109,15 @@ class UniqueKeys {
 
   /** Returns the wanted key if it is free, or else the next free key. */
   private takeFreeKey(wanted: string): string {
-    const usedKeys: string[] = [];
-    let key = wanted;
-    let next = this.nextKeys.get(key);
-    while (next !== undefined) {
-      usedKeys.push(key);
-      key = next;
-      next = this.nextKeys.get(key);
-    }
-    // All keys that were tried above get the same next key to try. Otherwise the loop would try all of them again for
-    // the next node, and a page with thousands of equal keys would load very slowly.
-    const nextKey = nextKeyAfter(key);
-    for (const used of [...usedKeys, key]) this.nextKeys.set(used, nextKey);
-    return key;
+    const triedKeys: string[] = [];
+    for (let key: string | undefined = wanted; key !== undefined; key = this.nextKeys.get(key)) triedKeys.push(key);
+    // `nextKeys` contains all used keys. The loop has ended at a key that isn't in there, so that key is free.
+    const freeKey = triedKeys.at(-1) ?? wanted;
+    // All keys that were tried get the same next key. Otherwise the loop would try all of them again for the next node,
+    // and a page with thousands of equal keys would load very slowly.
+    const nextKey = nextKeyAfter(freeKey);
+    for (const key of triedKeys) this.nextKeys.set(key, nextKey);
+    return freeKey;
   }
 }
 

@@ -2,7 +2,7 @@
 
 /** Colours the phone's status bar, if the app is installed. `color` is any CSS colour. */
 export function setStatusBarColor(color: string): void {
-  setContent(metaTag('theme-color'), color);
+  setContentIfChanged(findOrCreateMetaTag('theme-color'), color);
 }
 
 /** Sets the title in the phone's list of apps and in the browser history. By default, this is the app's own name. */
@@ -50,14 +50,14 @@ let pageResizes = true;
 let openOverlays = 0;
 
 function updateKeyboardMode(): void {
-  const viewport = metaTag('viewport');
+  const viewport = findOrCreateMetaTag('viewport');
   const otherSettings = viewport.content.replace(/,? *interactive-widget=[\w-]*/, '');
   const mode = pageResizes || openOverlays > 0 ? 'resizes-content' : 'overlays-content';
-  setContent(viewport, `${otherSettings}, interactive-widget=${mode}`);
+  setContentIfChanged(viewport, `${otherSettings}, interactive-widget=${mode}`);
 }
 
 /** Setting a meta tag makes the browser lay out the page again, even if the content is the same. */
-function setContent(tag: HTMLMetaElement, content: string): void {
+function setContentIfChanged(tag: HTMLMetaElement, content: string): void {
   if (tag.content !== content) tag.content = content;
 }
 
@@ -65,7 +65,7 @@ function setContent(tag: HTMLMetaElement, content: string): void {
  * Sets `data-typing` on the document while the keyboard is open. A focused field doesn't mean that the keyboard is
  * open: the phone's back button closes the keyboard, but the field keeps the focus.
  */
-export function markPageWhileKeyboardIsOpen(): void {
+export function setTypingAttributeWhileKeyboardIsOpen(): void {
   const root = document.documentElement;
   let width = 0;
   /** The height of the window without a keyboard: the largest one since the phone was rotated. */
@@ -96,7 +96,7 @@ export function blurFocusedFieldUnlessItIs(target: EventTarget): void {
   if (field !== target && field instanceof HTMLElement && field.matches('input, textarea')) field.blur();
 }
 
-function metaTag(name: string): HTMLMetaElement {
+function findOrCreateMetaTag(name: string): HTMLMetaElement {
   const existingTag = document.querySelector<HTMLMetaElement>(`meta[name="${name}"]`);
   if (existingTag) return existingTag;
   const newTag = document.createElement('meta');

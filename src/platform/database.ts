@@ -43,7 +43,7 @@ function openDatabase(name: string, tables: readonly string[], openAgainWhenUsed
       for (const table of tables) request.result.createObjectStore(table);
     };
     request.onsuccess = () => {
-      closeForNewerVersion(request.result, openAgainWhenUsed);
+      closeWhenNewerVersionOpens(request.result, openAgainWhenUsed);
       resolve(request.result);
     };
     request.onerror = () => {
@@ -57,7 +57,7 @@ function openDatabase(name: string, tables: readonly string[], openAgainWhenUsed
 }
 
 /** Closes the database when a newer version of the app opens it in another tab. Otherwise the newer version would wait. */
-function closeForNewerVersion(database: IDBDatabase, onClose: () => void): void {
+function closeWhenNewerVersionOpens(database: IDBDatabase, onClose: () => void): void {
   database.onclose = onClose;
   database.onversionchange = () => {
     database.close();

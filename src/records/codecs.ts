@@ -77,7 +77,7 @@ export function requiredOrNull<T>(field: Field<T>): Field<T | undefined> {
 }
 
 /** Rejects the whole value if one of its parts is invalid. */
-export function allOrNothing<T>(codec: Codec<T>): FieldCodec<T> {
+export function rejectIfAnyPartInvalid<T>(codec: Codec<T>): FieldCodec<T> {
   return withFieldFactory({ ...codec, read: (value) => codec.read(value) });
 }
 
@@ -86,7 +86,7 @@ export function allOrNothing<T>(codec: Codec<T>): FieldCodec<T> {
  * a wrong price.
  */
 export function rejectRecordIfInvalid<T>(field: Field<T>): Field<T> {
-  return { ...field, isEssential: true, codec: allOrNothing(field.codec) };
+  return { ...field, isEssential: true, codec: rejectIfAnyPartInvalid(field.codec) };
 }
 
 /**

@@ -4,14 +4,14 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { allOrNothing, required, requiredOrNull } from '../../records/codecs';
+import { rejectIfAnyPartInvalid, required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { wrapperClassWithFlexShareOf } from '../layout/flex';
 
 const ThemeDefinition = record('ThemeDefinition', {
   ...header,
   /** The design tokens and styles to change, in the format of a theme. If one value is invalid, nothing is changed. */
-  data: requiredOrNull(allOrNothing(ThemeDataOverride)()),
+  data: requiredOrNull(rejectIfAnyPartInvalid(ThemeDataOverride)()),
   child: required(bound.node()),
 });
 
