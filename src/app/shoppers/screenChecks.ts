@@ -44,7 +44,7 @@ function describeReplacedChoice(
   if (removeHouseName(name) === 'wrap') return [];
   // The page may show another value if the chosen one was refused or lost, or replaced on another phone.
   if (value !== expectedChoices.get(name) || shop.changedOnOtherPhone.has(name)) return [];
-  return [`${path} shows ${name} ${shownValue}, and ${value} was chosen`];
+  return [`${path} shows ${name} ${shownValue}, but ${value} was chosen`];
 }
 
 /**
@@ -76,7 +76,7 @@ function describeWrongCartState(
   const stockOnPage = Number(cartState?.get('stock'));
   return Object.entries(calculateCartState(controlValues, stockOnPage, kind, house))
     .filter(([name, value]) => cartState?.get(name) !== value)
-    .map(([name, value]) => `${path} calculates with ${name} ${cartState?.get(name)}, and not ${value}`);
+    .map(([name, value]) => `${path} calculates with ${name} ${cartState?.get(name)} instead of ${value}`);
 }
 
 /** Returns the values that were restored after a new sign-in. They stay on the page until the next order sends them. */
@@ -99,8 +99,9 @@ function describeOutdatedSearchResult(
   const [foundValue = '', wrap = shop.storedValues.wrap] = screen.readControl(`found ${controlName}`).split(' ');
   const faults: string[] = [];
   if (foundValue !== searchValue && !screen.showsRefusalOf(controlName))
-    faults.push(`${path} shows what was found for ${controlName} ${foundValue}, and ${searchValue} in the field`);
-  if (wrap !== shop.storedValues.wrap) faults.push(`${path} has found a ${wrap} of before`);
+    faults.push(`${path} shows results for ${foundValue}, but ${controlName} is set to ${searchValue}`);
+  if (wrap !== shop.storedValues.wrap)
+    faults.push(`${path} shows the outdated value ${wrap} of "wrap" in a search result`);
   return faults;
 }
 
@@ -124,14 +125,14 @@ function describeWrongValue(
   // A refused note stays in its field, so that the shopper can correct it.
   const isRefusedNote = controlName === 'note' && shop.refusedChanges.has(changeId(name, shownValue));
   if (shownValue === expectedValue || isRefusedNote) return [];
-  return [`${prefixOfOpenTray}${path} shows ${name} ${shownValue}, the shop has ${expectedValue}`];
+  return [`${prefixOfOpenTray}${path} shows ${name} ${shownValue}, but the shop has stored ${expectedValue}`];
 }
 
 /** Describes the choices that the shop hasn't stored although there was no reason to refuse or delay them. */
 export function describeChoicesShopShouldHaveStored(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
   return [...shop.memory.expectedChoices]
     .filter(([name, value]) => shop.storedValues[name] !== value && !mayBeMissingInShop(name, value, screen, shop))
-    .map(([name, value]) => `the shop has never heard of ${name} ${value}`);
+    .map(([name, value]) => `the shop hasn't stored ${name} ${value}`);
 }
 
 /** Whether there is a good reason why the shop hasn't stored a choice. */

@@ -127,7 +127,7 @@ export class ShopperMemory {
     const order = this.orders.get(id);
     if (order) this.recordOrderOutcome(id, order, result.outcome);
     if (result.outcome === 'done') return;
-    if (!order) this.log.add(`  hears of ${call.role} ${call.url}: ${result.outcome}`);
+    if (!order) this.log.add('app', `gets "${result.outcome}" for ${call.role} ${call.url}`);
     const isExpectedRefusal = result.outcome === 'refused' && this.unreadRefusals.has(name);
     if (isExpectedRefusal) this.unreadRefusals.set(name, 'received');
     // The shop won't store a value that was refused or lost. But when a session has ended, the app restores the value
@@ -136,10 +136,10 @@ export class ShopperMemory {
   }
 
   private recordOrderOutcome(id: string, order: Order, outcome: ActionResult['outcome']): void {
-    this.log.add(`  hears of ${id}: ${outcome}`);
+    this.log.add('app', `gets "${outcome}" for ${id}`);
     order.outcome = outcome;
     const isStoppedWithoutReason = outcome === 'outdated' && order.mustBeSent?.();
-    if (isStoppedWithoutReason) this.log.addFault(`${id} is stopped for nothing`);
+    if (isStoppedWithoutReason) this.log.addFault(`the app hasn't sent ${id}, although the page hasn't changed`);
   }
 
   /**
@@ -182,11 +182,11 @@ export class ShopperMemory {
 
   /** Describes the refused changes and uncertain orders for which the shopper hasn't read a message. */
   describeUnreportedFailures(): readonly string[] {
-    const refusals = [...this.unreadRefusals.keys()].map((name) => `nobody has said that ${name} was refused`);
+    const refusals = [...this.unreadRefusals.keys()].map((name) => `no message has said that ${name} was refused`);
     const orders = [...this.orders]
       .filter(([, order]) => mayBePlacedAgain(order))
       .map(([id, { arrivalCount, outcome }]) => {
-        return `nobody heard of ${id}, which arrived ${arrivalCount} times: ${outcome}`;
+        return `no message was about ${id}, which arrived ${arrivalCount} times with the outcome "${outcome}"`;
       });
     return [...refusals, ...orders];
   }

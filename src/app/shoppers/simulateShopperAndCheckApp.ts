@@ -100,7 +100,7 @@ class SimulatedShopper {
     const { shop, log } = this;
     // Wait until all requests that were sent on the bad network have ended.
     await advanceTime(30_000);
-    log.add('all is well again');
+    log.add('network', 'is reliable again');
     shop.isReliable = true;
     shop.isOnline = true;
     if (!shop.isSignedIn) {
@@ -121,9 +121,9 @@ class SimulatedShopper {
     const { shop, log, app } = this;
     const { requestCount } = shop;
     await advanceTime(30_000);
-    if (shop.requestCount > requestCount) log.addFault('it asks on and on');
-    if (app.queue.hasUnansweredCalls) log.addFault('still busy');
-    if (app.queue.unconfirmedChanges.length > 0) log.addFault('something still waits');
+    if (shop.requestCount > requestCount) log.addFault('the app keeps sending requests');
+    if (app.queue.hasUnansweredCalls) log.addFault('the app still waits for a response');
+    if (app.queue.unconfirmedChanges.length > 0) log.addFault('the app still has unconfirmed changes');
   }
 
   /**
@@ -139,7 +139,7 @@ class SimulatedShopper {
     log.addFaults(describeChoicesShopShouldHaveStored(app.screen, shop));
     log.addFaults(shop.memory.describeUnreportedFailures());
     while (app.navigation.pagesInStack.length > 1 && log.faults.length === 0) {
-      log.add('all is well, goes back');
+      log.add('shopper', 'goes back to the page below');
       app.closeTopPageOrOverlay();
       await advanceTime(20_000);
       await this.compareTopPageAndTrayWithShop();
@@ -177,7 +177,7 @@ class SimulatedShopper {
     log.addFaults(describeDifferencesFromShop(screen, shop));
     const stock = screen.cartState?.get('stock');
     if (kind.calculates && stock !== shop.stock)
-      log.addFault(`${screen.path} calculates with stock ${stock}, and not ${shop.stock}`);
+      log.addFault(`${screen.path} calculates with stock ${stock} instead of ${shop.stock}`);
   }
 
   /**
@@ -189,7 +189,7 @@ class SimulatedShopper {
     const id = changeId('order', String(this.lastNumber));
     await advanceTime(10_000);
     const { outcome } = this.shop.memory.orders.get(id) ?? {};
-    if (outcome !== 'done') this.log.addFault(`${id} can't be placed: ${outcome}`);
+    if (outcome !== 'done') this.log.addFault(`the shop hasn't accepted ${id}: ${outcome}`);
   }
 
   stopApp(): void {
@@ -242,7 +242,7 @@ class SimulatedShopper {
   private readonly openOrCloseTray = (): Promise<unknown> => {
     const { log, app } = this;
     const { isTrayOpen } = app.screen;
-    log.add(isTrayOpen ? 'closes the tray' : 'opens the tray');
+    log.add('shopper', isTrayOpen ? 'closes the tray' : 'opens the tray');
     if (isTrayOpen) app.navigation.closeTopPageOrOverlayWithoutAskingGuards();
     else app.screen.setOrPressControl('tray', '');
     return advanceTime(0);
@@ -260,7 +260,7 @@ class SimulatedShopper {
     // If the page calculates totals, the amounts are set more often than the other controls.
     const name = random.of(kind.calculates ? [...names, ...productNames, ...productNames] : names);
     const value = isOnOffControl(name) ? this.getOppositeValue(name) : String(++this.lastNumber);
-    log.add(`sets ${name} ${value} on ${screen.prefixOfOpenTray}${screen.path} ${screen.house ?? ''}`);
+    log.add('shopper', `sets ${name} ${value} on ${screen.prefixOfOpenTray}${screen.path} ${screen.house ?? ''}`);
     this.shop.memory.recordChoiceForLaterChecks(name, value, screen);
     screen.setOrPressControl(name, value);
   };
@@ -314,7 +314,7 @@ class SimulatedShopper {
     if (!screen.hasControl('order')) return;
     const orderNumber = String(++this.lastNumber);
     const id = changeId('order', orderNumber);
-    this.log.add(`presses ${id} on ${screen.path}, seeing ${JSON.stringify(shownValues)}`);
+    this.log.add('shopper', `presses ${id} on ${screen.path}, seeing ${JSON.stringify(shownValues)}`);
     this.shop.memory.recordPress(id, 'order', shownValues, screen);
     screen.setOrPressControl('order', orderNumber);
   }
@@ -325,7 +325,7 @@ class SimulatedShopper {
     // The button gets a new idempotency key when the shop has responded. Until then, all presses have the same key, and
     // count as one press.
     const id = changeId('add', screen.getIdempotencyKeyOfNextPress('add'));
-    this.log.add(`presses ${id} on ${screen.path}`);
+    this.log.add('shopper', `presses ${id} on ${screen.path}`);
     const order = this.shop.memory.recordPress(id, 'add', {}, screen);
     const { mustBeSent: mustEarlierPressBeSent = () => true } = order;
     const isPageUnchanged = this.createCheckThatPageIsUnchangedSinceShopperReadIt();
@@ -355,7 +355,7 @@ class SimulatedShopper {
   }
 
   private readonly reloadPage = (): void => {
-    this.log.add('loads the page again');
+    this.log.add('shopper', 'reloads the page');
     this.app.screen.controller.reloadNowOrWhenShopperReturns();
   };
 
@@ -368,7 +368,7 @@ class SimulatedShopper {
       excludedPages.some((page) => page.path === path && page.parameters.house === house);
     const next = random.of(getAllPageLocations(kind).filter((location) => !isExcluded(location)));
     if (!next) return;
-    log.add(`opens ${next.path} ${next.house ?? ''}`);
+    log.add('shopper', `opens ${next.path} ${next.house ?? ''}`);
     app.openPage(next.path, next.house);
   };
 
@@ -380,20 +380,20 @@ class SimulatedShopper {
 
   private readonly goBack = (): void => {
     if (this.app.navigation.pagesInStack.length < 2) return;
-    this.log.add('goes back');
+    this.log.add('shopper', 'goes back');
     this.app.closeTopPageOrOverlay();
   };
 
   private readonly toggleNetwork = (): void => {
     const { shop, log, app } = this;
     shop.isOnline = !shop.isOnline;
-    log.add(shop.isOnline ? 'has network again' : 'has no network');
+    log.add('shopper', shop.isOnline ? 'is online again' : 'is offline');
     if (shop.isOnline) app.pages.resendFailedCallsAndReloadOutdatedPages();
   };
 
   private readonly putPhoneAway = (): void => {
     this.isAway = true;
-    this.log.add('puts the phone away');
+    this.log.add('shopper', 'puts the phone away');
     this.app.moveToBackground();
   };
 
@@ -409,7 +409,7 @@ class SimulatedShopper {
     if (!this.hasAppRunForFiveSeconds || isOrderPending) return;
     app.moveToBackground();
     app.unmountScreensAndIgnoreRequests();
-    log.add('reloads the page in the browser');
+    log.add('shopper', 'reloads the browser page');
     this.startAppAgainWithOpenPages();
     this.runLaterUnlessActive([500, 1000, 2000, 3000], this.pressOrder);
   };
@@ -426,7 +426,7 @@ class SimulatedShopper {
       this.restartAppAfterPause(pauseMs);
       return;
     }
-    log.add('is back');
+    log.add('shopper', 'returns to the app');
     app.returnToForeground();
   }
 
@@ -436,7 +436,7 @@ class SimulatedShopper {
     // The app doesn't resend changes that are older than a minute, because the shopper may have changed the same value
     // on another phone. So the shop needn't store these choices.
     if (pauseMs > 60_000) shop.memory.expectedChoices.clear();
-    log.add('begins the app anew');
+    log.add('shopper', 'starts the app again');
     this.startAppAgainWithOpenPages();
   }
 
@@ -466,7 +466,7 @@ class SimulatedShopper {
     shop.memory.forgetOrdersAndRefusals();
     shop.memory.expectRestoredChoicesInNextOrder(valuesAtSignOut);
     shop.isSignedIn = true;
-    log.add('signs in again');
+    log.add('shopper', 'signs in again');
     this.app = startApp(this.device, shop, log, firstPage && [firstPage], app.formAtSignOut);
     await advanceTime(3000);
   }

@@ -196,7 +196,7 @@ export class SimulatedApp {
   }
 
   private readonly logObstacle: ExplainObstacle = (...obstacle) => {
-    if (this.client.isAlive) this.log.add(`  ${explainWhyOrderIsNotSent(...obstacle)}`);
+    if (this.client.isAlive) this.log.add('app', `says: ${explainWhyOrderIsNotSent(...obstacle)}`);
   };
 
   private createPage({ id, path, parameters }: OpenPage): PageController {
@@ -258,7 +258,7 @@ export class SimulatedApp {
   }
 
   private readonly report = (error: unknown): void => {
-    if (this.client.isAlive) this.log.addFault(`reports ${error}`);
+    if (this.client.isAlive) this.log.addFault(`the app reports ${error}`);
   };
 }
 

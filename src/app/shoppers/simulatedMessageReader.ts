@@ -56,7 +56,7 @@ export class SimulatedMessageReader {
 
   private recordReadingAndShowNextNotice(notice: Notice, possibleOrders: readonly Order[]): void {
     if (!this.client.isAlive) return;
-    this.log.add(`  reads "${notice.message}"`);
+    this.log.add('shopper', `reads "${notice.message}"`);
     this.shop.memory.recordReadMessage(notice.message, possibleOrders);
     this.messages.markReadAndShowNextIfAny(notice);
   }

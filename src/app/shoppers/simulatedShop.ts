@@ -90,7 +90,7 @@ export class SimulatedShop {
   /** Changes a value in the shop, as if somebody had made this choice on another phone. */
   changeRandomChoiceFromOtherPhone(value: string): void {
     const name = this.random.of(Object.keys(this.storedValues).filter((name) => /day|size/.test(name)));
-    this.log.add(`    has ${name} ${value} from another phone`);
+    this.log.add('shop', `gets ${name} ${value} from another phone`);
     this.storedValues = { ...this.storedValues, [name]: value };
     this.memory.expectedChoices.delete(name);
     this.changedOnOtherPhone.add(name);
@@ -128,7 +128,7 @@ export class SimulatedShop {
     // If the response is lost, the app can't know whether the shop has stored the changes.
     if (this.happensByChance('responseLost')) return this.recordLossAndRespondWithError('response', request, 10_000);
     const delayMs = isFastPage ? 100 : this.random.integerUpTo(maxDelayMs);
-    return this.respondLater(request, 'answers', delayMs, response);
+    return this.respondLater(request, 'delivers the response to', delayMs, response);
   }
 
   private happensByChance(mishap: keyof typeof mishapProbabilities): boolean {
@@ -164,7 +164,7 @@ export class SimulatedShop {
     await delay(delayMs);
     // A run of the app that has ended never gets its response.
     if (!client.isAlive) return new Promise(() => {});
-    this.log.add(`    ${event} ${description}`);
+    this.log.add('network', `${event} ${description}`);
     this.lastResponseAt = Date.now();
     if (result.outcome === 'refused') this.onRefusal();
     return { ...emptyResult, ...result };
@@ -182,12 +182,12 @@ export class SimulatedShop {
     for (const { id } of request.changes) this.lostChanges.add(id);
     const possibleOutcomes = lost === 'request' ? [...uncertainOutcomes, 'unreached' as const] : uncertainOutcomes;
     const outcome = request.isChange ? this.random.of(possibleOutcomes) : 'unreached';
-    return this.respondLater(request, 'lost', delayMs, { outcome });
+    return this.respondLater(request, 'has lost', delayMs, { outcome });
   }
 
   private respondThatSessionEnded(request: ShopRequest): Promise<ActionResult> {
     const outcome = request.isChange ? 'refused' : 'done';
-    return this.respondLater(request, 'knows nobody for', 0, { ...endedSessionResult, outcome });
+    return this.respondLater(request, 'delivers that the session has ended for', 0, { ...endedSessionResult, outcome });
   }
 
   private isRefusedByChanceOrForReason(request: ShopRequest): boolean {
@@ -234,14 +234,14 @@ export class SimulatedShop {
     if (url !== '/order' || this.kind.calculates !== 'by observers') return;
     const { price, contextData } = parameters;
     if (price === this.storedValues.price && !this.isSumMissingOrCurrent(contextData))
-      this.log.addFault(`an order has the sum ${readSentSum(contextData)}, and not ${this.sumOfStoredAmounts}`);
+      this.log.addFault(`an order has the sum ${readSentSum(contextData)} instead of ${this.sumOfStoredAmounts}`);
   }
 
   private refuseRequest(request: ShopRequest): Promise<ActionResult> {
     const { call, changes, description } = request;
     // A real shop refuses an amount because the price or the stock has changed, so one of them changes first.
     if (this.kind.changesPrices && call.url === '/amount') this.changePriceOrStockToExplainRefusal(changes);
-    this.log.add(`    refuses ${description}`);
+    this.log.add('shop', `refuses ${description}`);
     for (const { id } of changes) this.refusedChanges.add(id);
     // A shop with totals on its page sometimes sends the whole page with the refusal. The shopper then sees on the page
     // that the value was refused. Without the page, the app must show a message.
@@ -249,7 +249,7 @@ export class SimulatedShop {
     if (!containsPage) this.memory.expectMessageAboutRefusal(changes);
     const page = containsPage ? { render: this.createPage(request) } : {};
     const delayMs = this.random.integerUpTo(maxDelayMs);
-    return this.respondLater(request, 'refusal comes for', delayMs, { ...page, outcome: 'refused' });
+    return this.respondLater(request, 'delivers the refusal of', delayMs, { ...page, outcome: 'refused' });
   }
 
   /**
@@ -266,7 +266,7 @@ export class SimulatedShop {
     const changedValues: Values = sellsOut
       ? { soldOut: productName, [productName]: '0' }
       : { price: String(Number(price) + 1) };
-    this.log.add(`    has news: ${JSON.stringify(changedValues)}`);
+    this.log.add('shop', `changes ${JSON.stringify(changedValues)}`);
     this.storedValues = { ...this.storedValues, ...changedValues };
   }
 
@@ -281,7 +281,8 @@ export class SimulatedShop {
     const mayOthersBuy = this.kind.calculates !== undefined && request.call.url !== '/add';
     if (mayOthersBuy && this.random.chance(0.2)) this.stock--;
     const response = this.createRandomResponseToChange(request);
-    this.log.add(`    takes ${request.description}, says ${Object.keys(response)}`);
+    const content = Object.keys(response).join(', ') || 'nothing new';
+    this.log.add('shop', `accepts ${request.description}, and responds with ${content}`);
     return response;
   }
 
@@ -294,7 +295,7 @@ export class SimulatedShop {
 
   /** Receives an order from the "Order" or "Add" button. */
   private receiveOrder({ id, name, parameters }: Change): void {
-    this.log.add(`    ${id} arrives with ${Object.values(this.storedValues).join(' ')}`);
+    this.log.add('shop', `receives ${id} while it stores ${Object.values(this.storedValues).join(' ')}`);
     const order = this.memory.orders.get(id);
     if (!order) throw new Error(`Nobody has pressed ${id}.`);
     this.countArrivalAndLogFaultIfRepeated(id, name, order);
@@ -320,7 +321,7 @@ export class SimulatedShop {
     for (const [controlName, shownValue] of Object.entries(order.shownValues)) {
       const unseenValue = this.findStoredOrSentValueDifferentFromShown(shownValue, parameters, controlName);
       if (unseenValue === undefined || this.isUnseenValueAllowedInOrder(unseenValue, order, controlName)) continue;
-      this.log.addFault(`${id} has ${controlName} ${unseenValue}, which was shown as ${shownValue}`);
+      this.log.addFault(`${id} contains ${controlName} ${unseenValue}, but the shopper saw ${shownValue}`);
     }
   }
 
