@@ -19,9 +19,9 @@ export function TapShield({ top }: { readonly top: PageOrOverlay | undefined }):
 }
 
 /**
- * Disables the controls of a dialog, tray or menu for a moment after it has come to the top, so that a tap meant for
- * what was there before doesn't press them. Its content can still be scrolled. Pages use a shield instead, which is
- * faster if there are many controls.
+ * Disables the controls of a dialog, tray or menu for a moment after it has come to the top. A tap during this time was
+ * probably meant for what was there before. The content can still be scrolled. For pages, `TapShield` draws an element
+ * over all controls instead, because that is faster if there are many of them.
  */
 function useIgnoreTapsOnNewOverlay(overlayId: string | undefined): void {
   useLayoutEffect(() => {

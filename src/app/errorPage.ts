@@ -18,7 +18,8 @@ export function createErrorPageWithRetryButton(): HTMLElement {
 }
 
 /**
- * Explains that a part of the app is missing. `isRetrying` means that its download has failed and is being repeated.
+ * Returns a text which explains that a part of the app is missing. `isRetrying` is true if the app is trying again to
+ * download that part.
  */
 export function getOfflineOrLoadingFailureText(isRetrying: boolean): string {
   if (!navigator.onLine) return appText('offlineMessageTitle');

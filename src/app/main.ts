@@ -87,8 +87,8 @@ function loadRoutesAndTextsUnlessStoredOrSigningIn(baseServices: BaseServices): 
 }
 
 /**
- * Shows an error page. `reportError` also triggers the listener in `index.html`, which looks for a newer version of the
- * app.
+ * Shows an error page. The error is passed to the browser's `reportError`, because the listener in `index.html` then
+ * looks for a newer version of the app.
  */
 function reportErrorAndShowErrorPage(error: unknown): void {
   reportError(error);

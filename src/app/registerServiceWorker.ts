@@ -10,7 +10,10 @@ export async function unregisterServiceWorkers(): Promise<void> {
   for (const registration of await navigator.serviceWorker.getRegistrations()) await registration.unregister();
 }
 
-/** Registers the service worker, so that the app can start without a network and updates itself. */
+/**
+ * Registers the service worker, so that the app can start without a network and updates itself. When a new service
+ * worker has taken over, the scripts for the next start are compiled in advance.
+ */
 export async function registerServiceWorkerAndPrepareNextStart(): Promise<void> {
   const { serviceWorker } = navigator;
   // If the scripts can't be compiled in advance, the next start is only slower, so the error is ignored.
@@ -55,7 +58,7 @@ function keepServiceWorkerAwakeInOlderBrowsers(): void {
   document.addEventListener('visibilitychange', sendMessage);
 }
 
-/** How long a cheap phone may take to compile the scripts. */
+/** How long to wait for the scripts to compile. This takes several seconds on a cheap phone. */
 const compileTimeoutMs = 10_000;
 
 /**

@@ -42,8 +42,8 @@ export interface StartMessage {
 }
 
 /**
- * `addRoutes` lets newer browsers handle some requests without starting the service worker, which takes long on a cheap
- * phone.
+ * The event with `addRoutes`, which only newer browsers have. For the added routes, the browser handles requests without
+ * starting the service worker. Starting it takes long on a cheap phone.
  */
 interface InstallEvent extends ExtendableEvent {
   addRoutes?(routes: readonly object[]): Promise<void>;
@@ -160,7 +160,10 @@ async function deleteUnusedBuilds(): Promise<void> {
   await Promise.all(unused.map((name) => caches.delete(name)));
 }
 
-/** Marks the build that has just been started. It may be older than this service worker. */
+/**
+ * Remembers which build was started last, so that its files aren't deleted. That build may be older than this service
+ * worker.
+ */
 async function rememberStartedBuild(script: string): Promise<void> {
   const [started] = await findBuildCachesWithFile(script);
   if (!started) return;

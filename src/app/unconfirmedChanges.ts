@@ -169,8 +169,8 @@ async function showMissedMessagesWhenVisible(
 }
 
 /**
- * Sends a change again. The page that made it is closed, so everything in the response that concerns a page is ignored.
- * If the change is refused, the shopper still gets a message.
+ * Sends a change again. The page on which the shopper made the change is closed, so everything in the response that
+ * concerns a page is ignored. If the change is refused, the shopper still gets a message.
  */
 async function resendChangeAndShowRefusal(
   { url, type, parameters, ...otherProperties }: UnconfirmedState['settings'][number],

@@ -7,8 +7,8 @@ import { groupBy } from '../records/groupBy';
  */
 const separatelyShownKeys = ['content', 'contents', 'front', 'back', 'openChild', 'drawer', 'endDrawer'];
 /**
- * The keys to skip when collecting the nodes of a page, because the nodes below them are not on the page, or not yet.
- * Templates are skipped, too, because the app gives each copy of a template its own names.
+ * The keys to skip when collecting the nodes of a page. Most of them contain nodes that are not on the page, or not yet.
+ * A "template" is skipped because the app gives each copy of a template its own names.
  */
 const keysWithoutNodes = ['context', 'expression', 'partialUpdates', 'partialUpdatesFallback', 'template'];
 
@@ -38,7 +38,7 @@ function findObjectsShownTogether(value: unknown): readonly JsonMap[] {
   return [value, ...innerKeys.flatMap((key) => findObjectsShownTogether(value[key]))];
 }
 
-/** Describes form fields with the same name, of which only one is sent. */
+/** Returns a warning for each name that several form fields share, because only one of these fields is sent. */
 export function describeDuplicateFormIds(nodes: readonly JsonMap[]): readonly string[] {
   return findDuplicateValuesWithNodeNames(nodes.filter(isSentWithOthers), 'formId').map(
     ([name, nodes]) => `${nodes} have the same "formId" "${name}". Only one of them is sent.`,

@@ -22,8 +22,8 @@ function findUnknownTokens(theme: JsonMap): readonly string[] {
 }
 
 /**
- * Explains why a theme can't be used. The app ignores a theme with a single wrong value, because half a theme would
- * look worse than none.
+ * Explains why a theme can't be used. A single invalid value is enough: the app then ignores the whole theme, because
+ * half a theme would look worse than none.
  */
 function explainInvalidTheme(theme: JsonMap): readonly string[] {
   try {

@@ -5,7 +5,7 @@ export function setStatusBarColor(color: string): void {
   setContentIfChanged(findOrCreateMetaTag('theme-color'), color);
 }
 
-/** Sets the title in the phone's list of apps and in the browser history. By default, this is the app's own name. */
+/** Sets the title in the phone's list of apps and in the browser history. If `name` is empty, uses the app's own name. */
 export function setWindowTitleOrAppName(name: string): void {
   appName ??= document.title;
   const title = name || appName;
@@ -27,15 +27,15 @@ export function closeWindowOrThrow(): void {
   if (!closed) throw new Error("The browser doesn't let the app close its window.");
 }
 
-/** Sets whether the page becomes smaller when the keyboard opens. Otherwise the keyboard covers its lower part. */
+/** Sets what happens when the keyboard opens: either the page shrinks, or the keyboard covers a part of the page. */
 export function setPageResizesForKeyboard(resizes: boolean): void {
   pageResizes = resizes;
   updateKeyboardMode();
 }
 
 /**
- * While a dialog or tray is open, the page shrinks when the keyboard opens. Returns a function to call when the dialog
- * or tray closes.
+ * Makes the page shrink when the keyboard opens. Call this when a dialog or tray opens, and call the returned function
+ * when it closes.
  */
 export function resizePageForKeyboardDuringOverlay(): () => void {
   openOverlays++;
@@ -56,7 +56,10 @@ function updateKeyboardMode(): void {
   setContentIfChanged(viewport, `${otherSettings}, interactive-widget=${mode}`);
 }
 
-/** Setting a meta tag makes the browser lay out the page again, even if the content is the same. */
+/**
+ * Doesn't touch a meta tag that already has this content, because the browser would lay out the page again even if
+ * nothing changes.
+ */
 function setContentIfChanged(tag: HTMLMetaElement, content: string): void {
   if (tag.content !== content) tag.content = content;
 }
@@ -85,8 +88,8 @@ export function setTypingAttributeWhileKeyboardIsOpen(): void {
 }
 
 /**
- * In pixels. If the window's height changes by less than this, the cause is not the keyboard, but the browser's
- * toolbars, which appear and disappear while scrolling.
+ * The height of the smallest keyboard, in pixels. If the window's height changes by less, the cause is not the keyboard,
+ * but the browser's toolbars, which appear and disappear while scrolling.
  */
 const minKeyboardHeight = 100;
 

@@ -19,8 +19,8 @@ export function reloadAppNowOrOnceOnline(): void {
 }
 
 /**
- * Retries all failed requests at once. They wait for the browser's "online" event, so this function dispatches that
- * event.
+ * Makes the app retry all failed requests now. Failed requests wait for the browser's "online" event, so this function
+ * dispatches that event.
  */
 export function dispatchOnlineEventToRetryFailedRequests(): void {
   dispatchEvent(new Event('online'));

@@ -26,8 +26,8 @@ export interface Device {
   readonly fileCache: FileCache;
   readonly isOnline: typeof isOnline;
   /**
-   * Runs work that must be done before the phone closes the app. This can happen at any moment once the app is in the
-   * background, so the work must be synchronous.
+   * Runs a function that must finish before the phone closes the app. The phone can close an app in the background at any
+   * moment, so the function must be synchronous.
    */
   readonly runNowIfHiddenAndWheneverHidden: typeof runNowIfHiddenAndWheneverHidden;
   /** Runs a task while no other tab runs one with the same name. */

@@ -9,18 +9,18 @@ export function openExternallyOrThrowIfAddressRefused(address: string): void {
   const window = url.protocol.startsWith('http') ? open(url, '_blank') : undefined;
   // Browsers block new windows if the last tap was too long ago. The URL then opens in the app's own window.
   if (!window) location.assign(url);
-  // Prevents the site from controlling the app's window.
+  // Without this, the opened site could control the app's window.
   else window.opener = null;
 }
 
-/** Opens the page of an app in the phone's app store. Default: this app. */
+/** Opens the page of an app in the phone's app store. `appId` is the app's package name. */
 export function openAppStore(appId = appInfo.packageName): void {
   location.assign(readBuildSettings().appStoreUrl.replace('{appId}', encodeURIComponent(appId)));
 }
 
 /**
- * Converts an address from a document to a URL. Without a scheme it is a web address. Schemes such as "javascript:" are
- * refused, because they would run code inside the app.
+ * Converts an address from a document to a URL. An address without a scheme counts as a web address. Schemes such as
+ * "javascript:" are refused, because they would run code inside the app.
  */
 export function parseExternalUrlOrThrow(addressWithOptionalScheme: string): URL {
   if (schemes.test(addressWithOptionalScheme)) return new URL(addressWithOptionalScheme);

@@ -59,11 +59,12 @@ export function withFieldFactory<T>(codec: Codec<T>): FieldCodec<T> {
 }
 
 /**
- * Marks a property as required. If the property is missing, an error is reported. If it has no default either, the
- * whole record is invalid.
+ * Marks a property as required. If a document doesn't set the property, an error is reported, and the property gets its
+ * default. Without a default, the whole record is invalid.
  */
 export function required<T>(field: Field<T>): Field<NonNullable<T>> {
-  return { ...field, required: true, isEssential: field.fallback === undefined } as Field<NonNullable<T>>;
+  const hasDefault = field.fallback !== undefined;
+  return { ...field, required: true, isEssential: !hasDefault } as Field<NonNullable<T>>;
 }
 
 /**
@@ -176,17 +177,17 @@ export function oneOf<const N extends string>(
   return Object.assign(codec, { names: allowedTexts, has });
 }
 
-/** An array. Invalid entries are left out. */
-export function listOf<T>(item: Codec<T>): FieldCodec<readonly T[]> {
-  const listWithGaps = listWithGapsOf(item);
+/** Creates a codec for an array. Invalid items are reported and left out. */
+export function listOf<T>(validItem: Codec<T>): FieldCodec<readonly T[]> {
+  const listWithGaps = listWithGapsOf(validItem);
   return withFieldFactory<readonly T[]>({
     ...listWithGaps,
     read: (value, report) => listWithGaps.read(value, report).filter((entry) => entry !== undefined),
-    structure: ['list', item],
+    structure: ['list', validItem],
   });
 }
 
-/** An array that keeps the positions of its entries: invalid entries become undefined instead of being removed. */
+/** Creates a codec for an array in which invalid items become undefined, so that the other items keep their positions. */
 export function listWithGapsOf<T>(item: Codec<T>): FieldCodec<readonly (T | undefined)[]> {
   return withFieldFactory<readonly (T | undefined)[]>({
     read(value, report) {
@@ -199,20 +200,20 @@ export function listWithGapsOf<T>(item: Codec<T>): FieldCodec<readonly (T | unde
   });
 }
 
-/** An object with any keys and values of one type. Invalid values are left out. */
-export function mapOf<T>(item: Codec<T>): FieldCodec<Readonly<Record<string, T>>> {
+/** Creates a codec for an object with any keys and values of one type. Invalid values are reported and left out. */
+export function mapOf<T>(validValue: Codec<T>): FieldCodec<Readonly<Record<string, T>>> {
   return withFieldFactory<Readonly<Record<string, T>>>({
     read(value, report) {
       if (!isMap(value)) throw wrongTypeError('an object', value);
       const entries = Object.entries(value).flatMap(([key, entry]) => {
-        const read = readNestedAndReportOrThrow(item, entry, key, report);
+        const read = readNestedAndReportOrThrow(validValue, entry, key, report);
         return read === undefined ? [] : [[key, read] as const];
       });
       return Object.fromEntries(entries);
     },
-    write: (value) => Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, item.write(entry)])),
-    format: (value) => formatMap(value, item.format),
-    structure: ['map', item],
+    write: (value) => Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, validValue.write(entry)])),
+    format: (value) => formatMap(value, validValue.format),
+    structure: ['map', validValue],
   });
 }
 
