@@ -24,7 +24,7 @@ export class RenderedComponent<Props = never> {
   constructor(
     private readonly component: (props: Props) => unknown,
     readonly contexts: ReadonlyMap<unknown, unknown>,
-    /** Called when the component's state has changed and it must be rendered again. */
+    /** Called when the component must be rendered again because its state has changed. */
     readonly requestRender: () => void,
   ) {}
 
@@ -34,7 +34,7 @@ export class RenderedComponent<Props = never> {
     return this.component(props);
   }
 
-  /** Returns the state of the next hook in the component's function. The first render creates it. */
+  /** Returns the state of the next hook in the component's function. The first render creates this state. */
   getOrCreateHookState<T>(create: () => T): T {
     const index = this.nextHookIndex++;
     const isFirstRender = index === this.hookStates.length;

@@ -42,7 +42,7 @@ function describeReplacedChoice(
   if (location !== path || value === shownValue) return [];
   // The app remembers only the values of inputs when a page is closed. "wrap" is set by a button, so its value is lost.
   if (removeHouseName(name) === 'wrap') return [];
-  // The page may show another value if the chosen one was refused or lost, or replaced on another phone.
+  // If the chosen value was refused, lost, or replaced on another phone, the page may show another value.
   if (value !== expectedChoices.get(name) || shop.changedOnOtherPhone.has(name)) return [];
   return [`${path} shows ${name} ${shownValue}, but ${value} was chosen`];
 }
@@ -52,8 +52,8 @@ function describeReplacedChoice(
  * totals that were calculated from other values.
  */
 export function describeDifferencesFromShop(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
-  // When a session has ended, the app fills in the shopper's values again after the new sign-in. The shop receives
-  // these restored values only with the next order, so until then the page is right to show them.
+  // After a new sign-in, the app puts the shopper's values back into the inputs. The shop receives these restored
+  // values only with the next order. Until then, the page must show the restored values, and not those of the shop.
   const expectedValues = { ...shop.storedValues, ...findRestoredValues(screen, shop) };
   const describeControlFaults = (controlName: string) => {
     // The shop doesn't store searches, so the value of a search control is compared with the search results on the
@@ -79,7 +79,10 @@ function describeWrongCartState(
     .map(([name, value]) => `${path} calculates with ${name} ${cartState?.get(name)} instead of ${value}`);
 }
 
-/** Returns the values that were restored after a new sign-in. They stay on the page until the next order sends them. */
+/**
+ * Returns the values that were restored after a new sign-in. These values stay on the page until the next order sends
+ * them.
+ */
 function findRestoredValues(screen: SimulatedScreen, shop: SimulatedShop): Values {
   const { unambiguousVisibleValues } = screen;
   return Object.fromEntries(
@@ -122,7 +125,7 @@ function describeWrongValue(
   const name = prependHouseName(controlName, house);
   const expectedValue = expectedValues[name];
   const shownValue = screen.readControl(controlName);
-  // A refused note stays in its field, so that the shopper can correct it.
+  // A refused note stays in its field, so that the shopper can correct the note.
   const isRefusedNote = controlName === 'note' && shop.refusedChanges.has(changeId(name, shownValue));
   if (shownValue === expectedValue || isRefusedNote) return [];
   return [`${prefixOfOpenTray}${path} shows ${name} ${shownValue}, but the shop has stored ${expectedValue}`];

@@ -53,8 +53,8 @@ export class ShopperMemory {
   /** The choices that the page must show: the latest one in each control since the last check. */
   readonly latestChoices = new Map<string, Choice>();
   /**
-   * The values that the shop must store: the latest one in each control. A value is removed when the shopper has been
-   * told that it was refused or lost.
+   * The values that the shop must store: the latest value of each control. A value is removed when the app has learned
+   * that this value was refused or lost.
    */
   readonly expectedChoices = new Map<string, string>();
   /**

@@ -344,7 +344,7 @@ class SimulatedShopper {
     // If a response has changed the page less than half a second ago, the shopper hasn't read the new values.
     const wasTimeToRead = Date.now() - this.shop.lastResponseAt >= reactionTimeMs;
     return () => {
-      // If the page has closed, the shopper can't see whether it has changed.
+      // If another page is open now, the shopper can't see whether this page has changed.
       const isPageVisible = screen === this.app.screen;
       // After a restart, the app no longer knows which control is a search field. So the response to another search may
       // empty the search field.
@@ -450,7 +450,8 @@ class SimulatedShopper {
 
   private startAppAgainWithOpenPages(): void {
     this.appStartedAt = Date.now();
-    // Until the shop responds, the restarted page may show older values, so the latest choices aren't expected on it.
+    // Until the shop responds, the restarted page may show older values. So the checks don't expect the latest choices
+    // on this page.
     this.shop.memory.latestChoices.clear();
     const openPages = this.app.navigation.pagesInStack.map((page) => ({ ...page, valid: true }));
     this.app = startApp(this.device, this.shop, this.log, openPages);

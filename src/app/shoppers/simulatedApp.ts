@@ -190,7 +190,7 @@ export class SimulatedApp {
    */
   private storeFormAndLeaveForSignIn(): Promise<never> {
     const { topPage } = this.pages;
-    // The browser would store the form as JSON, so it is converted here, too.
+    // The real app stores the form as JSON, so the form is converted to JSON and back here.
     this.formAtSignOut ??= topPage && JSON.parse(JSON.stringify(serializeInputToRestoreAfterSignIn(topPage.scope)));
     return new Promise(() => {});
   }

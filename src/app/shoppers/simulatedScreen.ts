@@ -107,8 +107,9 @@ export class SimulatedScreen {
   }
 
   /**
-   * The values that the shopper can read, by the names under which the shop stores them. If the page and its tray show
-   * different values for the same control, the shopper can't know which value is right. Such a control is left out.
+   * The values that the shopper can read. The keys are the names under which the shop stores these values. If the page
+   * and its tray show different values for the same control, the shopper can't know which value is right. Such a
+   * control is left out.
    */
   get unambiguousVisibleValues(): Values {
     const isSameInTray = (name: string) =>

@@ -207,7 +207,7 @@ export class SimulatedShop {
     const isOutdatedOrder = call.url === '/order' && this.isOrderOutdated(call.parameters);
     if (isOutdatedOrder) return true;
     // After a browser reload, the app sends unconfirmed changes again. While the shop is unreliable, it refuses a
-    // change again that it has refused before.
+    // repeated change if it has refused this change before.
     const mayBeSentAgain = this.kind.reloadsBrowser === true && !this.isReliable;
     return mayBeSentAgain && changes.some(({ id }) => this.refusedChanges.has(id));
   }
@@ -301,8 +301,8 @@ export class SimulatedShop {
     this.countArrivalAndLogFaultIfRepeated(id, name, order);
     // The shopper has pressed the button again after a refusal. So the app needn't show a message about the refusal.
     if (order.isRetry) this.memory.unreadRefusals.delete(name);
-    // Before the app sends an order, it compares the page with what the shopper saw. It can't do this if the page has
-    // been closed, so the order isn't checked here either.
+    // Before the app sends an order, the app compares the page with what the shopper saw. This is impossible if the
+    // page has been closed, so the order isn't checked here either.
     if (order.screen.isClosed) return;
     this.storeChoicesSentWithOrder(order, parameters);
     this.logFaultIfOrderedValuesWereNotShown(id, order, parameters);
@@ -353,7 +353,7 @@ export class SimulatedShop {
     return orderedValues.find((value) => value !== undefined && value !== shownValue);
   }
 
-  /** Whether there is a good reason why an order contains this value although the control showed another one. */
+  /** Whether there is a good reason why an order contains this value although the control showed another value. */
   private isUnseenValueAllowedInOrder(value: string, order: Order, storedName: string): boolean {
     // The page can't know what somebody has changed on another phone since the page was loaded.
     if (this.changedOnOtherPhone.has(storedName)) return true;
@@ -364,7 +364,7 @@ export class SimulatedShop {
 
   /**
    * The page and its tray each have a field for the note. A refused note stays in its field, so that the shopper can
-   * correct it. The two fields then show different notes, and the order contains only one of them.
+   * correct the note. The two fields then show different notes, and the order contains only one of them.
    */
   private mayOrderContainNoteOfOtherField(orderedNote: string, { shownValues }: Order, storedName: string): boolean {
     const notes = [orderedNote, shownValues[storedName] ?? ''];
@@ -455,7 +455,7 @@ export class SimulatedShop {
       (name) => this.random.chance(0.5) || mustBeUpdated(name),
     );
     // If a value was changed on another phone, the response updates both the control and the page's state. Otherwise,
-    // they would have different values.
+    // the control and the state would have different values.
     const stateUpdates = this.changedOnOtherPhone.size > 0 ? [builder.buildCartStateUpdate()] : [];
     return { partialUpdates: [...stateUpdates, ...builder.buildControlUpdates(updatedControls)] };
   }

@@ -6,7 +6,7 @@ export class SimulationLog {
   readonly faults: string[] = [];
   private readonly start = Date.now();
 
-  /** Adds a line such as "   3.25 shopper opens the tray". The number is the time in seconds. */
+  /** Adds a line such as " 3.25 shopper opens the tray". The number is the time in seconds. */
   add(actor: Actor, event: string): void {
     this.addLine(`${actor.padEnd(7)} ${event}`);
   }

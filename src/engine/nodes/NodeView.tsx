@@ -228,7 +228,8 @@ function drawNode(
   } catch (error) {
     if (error instanceof MissingTemplateError)
       return <UntilTemplateStored node={node} error={error} onStored={drawAgain} />;
-    // If the node had errors when the document was read, the first of them explains why it can't be drawn.
+    // The node may have had errors when the document was read. Then the first of these errors explains why the node
+    // can't be drawn.
     return <EmptyBox node={node} error={readErrors[0] ?? error} />;
   }
 }

@@ -82,7 +82,7 @@ class StateErrorBoundary extends Component<StateErrorBoundaryProps, StateErrorBo
   override render(): ReactNode {
     const { state, children } = this.props;
     const { fault } = this.state;
-    // `NodeView` shows a retry button for missing code, so this error is passed on to it.
+    // The error says that code is missing. `NodeView` catches this error and shows a retry button.
     if (fault instanceof ChunkLoadError) throw fault;
     return fault === undefined ? children : <UntilStateChange state={state} onChange={this.drawAgain} />;
   }

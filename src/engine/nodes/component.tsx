@@ -155,7 +155,7 @@ class LiveRecord implements PropertySource {
     const run: Trigger = (values, input, options) => {
       const { record, scope, control, cause } = this;
       const contextId = record.context?.id;
-      // The component may also run an action without a tap, for example because it has become visible.
+      // Some components also run actions without a tap, for example as soon as they become visible.
       const isAutomatic = isRunningAutomaticAction();
       return scope.run(action, { ...options, contextId, control, cause, values, input, isAutomatic });
     };

@@ -17,9 +17,9 @@ export interface LoadingCode {
    */
   readonly loaded: Promise<void>;
   /**
-   * New pages wait for this promise before they are drawn. It resolves when the first attempt has ended, or after a
-   * time limit. Undefined when this time is over, so that the next pages are drawn at once, even if the code is still
-   * missing.
+   * New pages wait for this promise before they are drawn. The promise resolves when the first attempt has ended, or
+   * after a time limit. From then on, `pageDelay` is undefined, and the next pages are drawn at once, even if the code
+   * is still missing.
    */
   pageDelay: Promise<void> | undefined;
 }
@@ -36,8 +36,8 @@ export function createSharedLoaderWithRetries(load: () => Promise<void>): () => 
   return () => {
     if (shared) return shared;
     shared = startLoading(load);
-    // The failure is forgotten only after the waiting components have been notified. Some of them ask for the code
-    // again at once. They get the same failure, and don't request a file that the server no longer has.
+    // The failure is forgotten only after the waiting components have been notified. Some components ask for the code
+    // again at once. Those must get the same failure, and not request a file that the server no longer has.
     shared.loaded.catch(() => setTimeout(forgetFailure));
     return shared;
   };

@@ -43,8 +43,8 @@ export const NodeContext = record('NodeContext', {
    */
   contextData: listOf(ContextDataEntry)([]),
   /**
-   * Keeps the state for as long as the app runs, and shares it between all pages. Otherwise the state ends with the
-   * last node that uses it.
+   * Whether all pages share the state, and keep the state as long as the app runs. Otherwise, the state ends with the
+   * last node that uses this state.
    */
   keepState: boolean(false),
 });
@@ -125,8 +125,8 @@ export const header = {
   /** The name of the component to draw. */
   type: text(),
   /**
-   * A name for the node. Tests find the node by it, and the app uses it to recognise the node when the page is
-   * reloaded.
+   * A name for the node. Tests find the node by this name, and the app uses the name to recognise the node when the
+   * page is reloaded.
    */
   key: key(),
   /** The name that an action of the type "scrollTo" gives as `widgetKey` to scroll to this node. */

@@ -66,7 +66,7 @@ export interface NodeScope {
   /** Tells whether a value in a document is newer than the shopper's latest edit. */
   readonly timeline: Timeline;
   readonly templates: readonly StoredTemplate[];
-  /** The values that the shopper has entered on the page. Every request of the page includes them. */
+  /** The values that the shopper has entered on the page. Every request of the page includes these values. */
   readonly inputValues: RequestValues;
   readonly form: PageForm;
   readonly memory: ComponentMemory;
@@ -76,8 +76,8 @@ export interface NodeScope {
    */
   run(action: ActionDefinition, event: ActionEvent): Promise<void> | undefined;
   /**
-   * Runs the state's observers whenever the state changes. `observers` is called each time, because a page update can
-   * replace them. Returns a function that stops the observation.
+   * Runs the state's observers whenever the state changes. A page update can replace the observers, so `observers` is
+   * called each time. Returns a function that stops the observation.
    */
   observe(state: ContextState, observers: () => readonly StateObserver[]): () => void;
   /** Opens an overlay over the page. Components that show their own children in an overlay use `useOverlay` instead. */

@@ -4,7 +4,10 @@ import { deepEqual, formatWithoutQuotes, hashValue } from '../../records/values'
 import { type Listener, Listeners } from '../state/listeners';
 import { type NodeDefinition, node, TemplateIdentity } from './node';
 
-/** A node in the configuration of the app. Pages refer to this node by its name, and don't have to contain it. */
+/**
+ * A node in the configuration of the app. Pages refer to this node by its name, so that they needn't contain the whole
+ * node.
+ */
 export const StoredTemplate = record('StoredTemplate', {
   identity: required(nested(TemplateIdentity)()),
   value: required(map()),

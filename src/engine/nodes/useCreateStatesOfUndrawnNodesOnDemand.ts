@@ -19,8 +19,8 @@ export function useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes: readonly Nod
     if (undrawnNodes.length === 0) return;
     return states.addCreatorOfMissingStates(() => undrawnStates.createStatesFor(undrawnNodes, states, templates));
   }, [undrawnStates, undrawnNodes, states, templates]);
-  // Releases all remaining states when the list is unmounted. The cleanup of the effect above can't do this. It also
-  // runs whenever the list changes, and nodes that aren't drawn yet would then lose their values.
+  // Releases all remaining states when the list is unmounted. The cleanup of the effect above also runs whenever the
+  // list changes. If it released the states, the nodes that aren't drawn yet would lose their values.
   useEffect(() => () => undrawnStates.releaseAllExcept([]), [undrawnStates]);
 }
 

@@ -47,7 +47,7 @@ function findDrawingError(node: NodeDefinition, scope: NodeScope, findContent?: 
   try {
     const content = findContent ? findContent(node, scope) : node;
     if (!content) return undefined;
-    // A template creates several nodes. It isn't rejected as a whole, because some of them may be drawable.
+    // A template creates several nodes. Some of these nodes may be drawable, so the template isn't rejected as a whole.
     if (content.template) return undefined;
     // The properties can only be read with the component's code, which may still be loading.
     const type = content.type ?? '';

@@ -64,8 +64,8 @@ export function useRememberedValue<T>(
 type ValuesByName<T> = Map<string, readonly T[]>;
 
 function findValues<T>(valuesByName: ValuesByName<T>, findName: () => string): readonly T[] {
-  // Usually there are no values. Then `findName` is skipped. It is slow, because the name may contain all properties of
-  // the component.
+  // Usually there are no values. Then `findName` isn't called. The name may contain all properties of the component,
+  // which makes `findName` slow.
   return valuesByName.size > 0 ? (valuesByName.get(findName()) ?? []) : [];
 }
 

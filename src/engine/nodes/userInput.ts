@@ -26,7 +26,7 @@ export interface InputSetByUser<D = Edit> extends SetByUser<D>, InputPlace {
 
 /**
  * The amounts that the shopper has chosen in a component's quantity pickers, in the order of the pickers. An amount is
- * null if the shopper hasn't chosen it, or if the backend has already saved it.
+ * null if the shopper hasn't changed the amount, or if the backend has already saved the new amount.
  */
 export interface AmountsSetByUser extends InputPlace {
   readonly value: readonly (number | null)[];
@@ -39,8 +39,8 @@ export interface EntrySetByUser<D = Edit> extends SetByUser<D> {
 }
 
 /**
- * Everything that the shopper has set on a page. It is stored when the app is closed, and restored when the page is
- * opened again.
+ * Everything that the shopper has set on a page. The user input is stored when the app is closed, and restored when the
+ * page is opened again.
  */
 export interface UserInput<D = Edit> {
   readonly inputs: readonly InputSetByUser<D>[];
@@ -51,7 +51,7 @@ export interface UserInput<D = Edit> {
 /** User input as JSON. Each edit becomes a number. Values with the same number were set by the same edit. */
 export type SerializedUserInput = UserInput<number>;
 
-/** Replaces the edits in the user input by numbers, so that it can be stored as JSON. */
+/** Replaces the edits in the user input by numbers, so that the input can be stored as JSON. */
 export function serializeUserInput(userInput: UserInput): SerializedUserInput {
   const serialize = <P extends SetByUser<Edit>>(part: P) => ({
     ...part,

@@ -54,7 +54,7 @@ function callOnPageChangesUntilNextInput(page: Element, handleChange: () => void
   addEventListener('keydown', stop, { capture: true, signal });
 }
 
-/** Whether no control has the focus. `main` isn't a control: it gets the focus whenever a new page is drawn. */
+/** Whether no control has the focus. `main` isn't a control. The app focuses `main` whenever a new page is drawn. */
 function isFocusLost(): boolean {
   const focused = document.activeElement;
   return !focused || focused.matches('body, main, [inert], [inert] *');
@@ -170,7 +170,8 @@ export function captureScrollAndFocus(part: Element): () => void {
   return () => {
     for (const animation of part.getAnimations({ subtree: true }))
       if (animation instanceof CSSTransition) animation.finish();
-    // All elements are new, so they are recognised by their index.
+    // The part was drawn anew, so its elements are other objects than before. The index of an element is still the
+    // same.
     const now = [...part.querySelectorAll('*')];
     for (const [index, { top, left }] of scrollPositions.entries())
       if (top !== 0 || left !== 0) now[index]?.scrollTo({ top, left, behavior: 'instant' });

@@ -15,8 +15,8 @@ export interface Overlay {
   /** Whether the back button skips the overlay. Used for tooltips, which close by themselves. */
   readonly isIgnoredByBackButton?: boolean | undefined;
   /**
-   * Whether the overlay closes when another page opens above it. Used for menus, so that the shopper doesn't find them
-   * open on return.
+   * Whether the overlay closes when another page opens above the overlay. Used for menus: when the shopper comes back
+   * to the page, no menu should be open.
    */
   readonly closesOnNavigation?: boolean | undefined;
   /** Called just before the overlay appears. */

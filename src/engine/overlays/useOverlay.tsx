@@ -163,7 +163,8 @@ class OverlayState {
   private rememberLayerAndUpdateIfOpen(layer: Layer): void {
     this.wasMountedAgain = false;
     this.latestLayer = layer;
-    // If the overlay opens again during its closing transition, it is still mounted and only needs the new layer.
+    // If the overlay opens again during its closing transition, the content is still mounted, and only needs the new
+    // layer.
     if (this.opened) this.setOpenedAndNotify({ ...this.opened, layer });
   }
 
