@@ -143,7 +143,8 @@ class ActionRun {
     const { report } = this.page;
     const nextActions = runOrReport(() => this.changeStatesAndReturnNextActions(action, variables), report);
     runOrReport(() => this.replaceNodes(action), report);
-    // If an earlier action has replaced the values of controls, that was only meant for its own request.
+    // An earlier action may have replaced the values of controls for its own request. This action's request must
+    // contain the values of the controls again.
     this.inputValues.clearActionValuesThatReplaceInputs();
     runOrReport(() => this.addParametersToLaterRequests(action), report);
     runOrReport(() => this.scrollOrSend(action), report);

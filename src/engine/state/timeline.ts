@@ -71,8 +71,8 @@ export class Edit {
   }
 
   /**
-   * Whether the edit only changes what is shown, such as a search text or a filter. This stays true even if an order
-   * includes the value later.
+   * Whether the edit has started a search, for example by changing a search text or a filter. This stays true even if
+   * an order includes the value later.
    */
   get hasStartedSearch(): boolean {
     return this.search !== undefined;
