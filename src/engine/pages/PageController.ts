@@ -4,7 +4,7 @@ import { deepEqual } from '../../records/values';
 import { type ActionCall, createActionCall, createActionCallFromItem } from '../actions/actionCall';
 import type { ActionEvent } from '../actions/actionEvent';
 import { ActionRunner } from '../actions/actionRunner';
-import type { CallQueue } from '../actions/callQueue';
+
 import { PageOutbox } from '../actions/pageOutbox';
 import { type PageOrAppEvent, PostponedActions } from '../actions/postponedActions';
 import type { Caller, Obstacle, QueueEntry } from '../actions/queueEntry';
@@ -16,23 +16,22 @@ import { createScopeForLayer, type NodeScope, type OpenedPage } from '../nodes/n
 import { deserializeUserInput, type SerializedUserInput, type UserInput } from '../nodes/userInput';
 import { runObserversOnChange, ScheduledObserverRuns } from '../state/observers';
 import { StateEngine } from '../state/stateEngine';
-import { type Edit, type RoundTrip, Timeline } from '../state/timeline';
+import { type Edit, Timeline } from '../state/timeline';
 import { findUnconfirmedInputForNextVisit } from './captureUserInput';
 import { PageContent } from './PageContent';
 import { type AnswerOptions, changesPage, PageAnswers } from './pageAnswers';
 import { PageForm } from './pageForm';
 import { PageLoads, type ReloadMode } from './pageLoads';
+import { PageRequests, type RequestOptions } from './pageRequests';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
 import { isUnsuccessful, Refetcher } from './refetcher';
-import { StaleOrderGuard } from './staleOrderGuard';
 
 export interface PageOptions
   extends PlaceholderOptions,
     AnswerOptions,
+    RequestOptions,
     Pick<NodeScope, 'states' | 'templates' | 'showOverlay' | 'layer'> {
-  readonly id: string;
-  /** The path and the parameters with which the page was opened. */
-  readonly path: string;
+  /** The parameters with which the page was opened. */
   readonly parameters: Readonly<Record<string, string>>;
   /**
    * The page that contains this one, if this page is only a part of another, such as the details of a product in a
@@ -45,18 +44,12 @@ export interface PageOptions
   readonly restoredInput?: SerializedUserInput | undefined;
   /** The scroll position when the browser closed the app, in pixels. */
   readonly restoredScrollTop?: number | undefined;
-  readonly queue: CallQueue;
   /**
    * Called when the shopper returns to a page whose response is cached, so that the cache doesn't count it as unused.
    */
   onCachedPageShownAgain?(cacheKey: string): void;
-  /** Starts a timer for performance monitoring. Returns a function that stops the timer. */
-  measure(call: ActionCall): () => void;
   log?(message: string, name: string): void;
 }
-
-/** Faster responses don't show a placeholder, because it would only flash. */
-const placeholderDelayMs = 150;
 
 /**
  * Controls a page from its opening until it is closed: runs its actions, sends their requests, and reloads the page.
@@ -75,8 +68,8 @@ export class PageController implements Caller {
   private readonly outbox: PageOutbox;
   private readonly runner: ActionRunner;
   private readonly observerRuns = new ScheduledObserverRuns();
+  private readonly requests: PageRequests;
   private readonly answers: PageAnswers;
-  private readonly staleOrderGuards = new WeakMap<QueueEntry, StaleOrderGuard>();
   /**
    * The values that the shopper had set but the backend hadn't confirmed when the shopper left the page. If the shopper
    * opens the page again, the new page takes these values over.
@@ -106,6 +99,7 @@ export class PageController implements Caller {
     );
     this.placeholder = new Placeholder(this.content, () => this.pendingCalls, options);
     this.postponedActions = new PostponedActions((action) => this.runTimedActionAndRetryIfLost(action));
+    this.requests = new PageRequests(this, options);
     this.answers = new PageAnswers(this, options);
     this.scope = this.createScope(states, form, restoredInput);
     this.addRestoredValuesToRequests(restoredInput);
@@ -311,17 +305,6 @@ export class PageController implements Caller {
     return this.nearestPageWithUrl.loads.neededReload === undefined;
   }
 
-  /**
-   * Whether a tap at this moment may be meant for an outdated version of the page: while the page is outdated or
-   * reloading, and for a moment after a reload has changed a value.
-   */
-  private get isPageOutdatedOrJustUpdated(): boolean {
-    const { timeline } = this;
-    const { isOutdatedOrReloading, wasUpdatedTooRecentlyToNotice } = this.nearestPageWithUrl.loads;
-    if (isOutdatedOrReloading) return true;
-    return wasUpdatedTooRecentlyToNotice && timeline.isInOutdatedPeriod(timeline.currentLogicalTime);
-  }
-
   /** Whether the app can restart without losing anything that the shopper has set. */
   get canAppRestartWithoutLoss(): boolean {
     return !this.options.queue.hasUnansweredCalls && this.scope.inputValues.editsBehindInputValues.length === 0;
@@ -375,7 +358,7 @@ export class PageController implements Caller {
     );
     const action = { type: 'get', url: latestPage.updatePageUrl } as const;
     const call = createActionCall(action, { loadMore: 'true' }, this.scope.states, 'page');
-    const entry = pendingEntry ?? this.addToQueueAndSendWhenReady({ ...call, retry });
+    const entry = pendingEntry ?? this.requests.addToQueueAndSendWhenReady({ ...call, retry });
     await entry.done;
     return { willBeRetried: isUnsuccessful(entry) };
   };
@@ -498,87 +481,11 @@ export class PageController implements Caller {
     const { nearestPageWithUrl } = this;
     // A page without a URL of its own can't be loaded alone.
     if (nearestPageWithUrl !== this && roles[call.role].loadsPage) return nearestPageWithUrl.runCallInQueue(call);
-    if (call.url !== '') await this.addToQueueAndSendWhenReady(call).done;
+    if (call.url !== '') await this.requests.addToQueueAndSendWhenReady(call).done;
   }
 
   private createNavigationCall(url: string, origin?: Origin): ActionCall {
     return createActionCall({ type: 'navigation', url }, {}, this.scope.states, origin);
-  }
-
-  /** Adds a request at the end of the queue. It is sent when it no longer has to wait for others. */
-  private addToQueueAndSendWhenReady(call: ActionCall): QueueEntry {
-    const entry = this.options.queue.addAndCancelOrRetryEarlierCalls(this.addRoundTripToCallAndEdits(call), this);
-    this.loads.updateReflectedChangeCount(entry);
-    this.prepareAndSendWhenReady(entry);
-    return entry;
-  }
-
-  /** Adds a request to the queue directly before `next`, so that it is sent earlier. */
-  private insertBeforeAndSendWhenReady(next: QueueEntry, call: ActionCall): QueueEntry {
-    const entry = this.options.queue.insertBefore(next, this.addRoundTripToCallAndEdits(call), this);
-    this.prepareAndSendWhenReady(entry);
-    return entry;
-  }
-
-  /** Prepares the page for the response, and sends the request when it no longer has to wait for others. */
-  private prepareAndSendWhenReady(entry: QueueEntry): void {
-    if (roles[entry.call.role].loadsPage) this.loads.latestLoad = entry;
-    this.refetcher.addSearchAndRepeatUnsuccessfulOnes(entry);
-    this.addStaleOrderGuardIfNeeded(entry);
-    this.startMeasurementAndPlaceholderTimer(entry);
-    this.options.queue.sendWhenReady(entry);
-  }
-
-  /**
-   * If the shopper has pressed "Order" on an outdated page, makes sure that the order is only sent if the reloaded page
-   * still shows the same values and the same button.
-   */
-  private addStaleOrderGuardIfNeeded(entry: QueueEntry): void {
-    const { role, control, edit } = entry.call;
-    if (role !== 'order' || !this.isPageOutdatedOrJustUpdated) return;
-    this.staleOrderGuards.set(entry, new StaleOrderGuard(this, control?.document, edit));
-  }
-
-  /** Measures how long the page waits for the response, and shows a placeholder if that takes long. */
-  private startMeasurementAndPlaceholderTimer(entry: QueueEntry): void {
-    const stopMeasuring = this.options.measure(entry.call);
-    const placeholderTimer = setTimeout(
-      () => this.placeholder.loadAndShowUnlessAnsweredOrTyping(entry),
-      placeholderDelayMs,
-    );
-    entry.onWaitEnd = () => {
-      clearTimeout(placeholderTimer);
-      stopMeasuring();
-    };
-  }
-
-  /**
-   * Returns the call with a new `RoundTrip`, and also stores the `RoundTrip` in the edits that the call sends. When a
-   * response arrives, this tells the page whether the backend had already received an edit.
-   */
-  private addRoundTripToCallAndEdits(call: ActionCall): ActionCall {
-    const { role, edit, editsBefore, callbacks } = call;
-    const roundTrip = roles[role].changeBy
-      ? this.timeline.createRoundTripForChange(editsBefore, edit)
-      : this.createRoundTripForRead(call);
-    // One call sends the new amount after several taps on "+" and "−".
-    for (const tap of callbacks?.edits ?? []) tap.markSentInOwnCall(roundTrip);
-    return { ...call, page: this.options.id, from: this.options.path, roundTrip };
-  }
-
-  /**
-   * Creates the `RoundTrip` of a request that changes nothing at the backend. Notes which of the shopper's searches and
-   * filters the request contains, so that an older response can't replace the results of a newer search.
-   */
-  private createRoundTripForRead({ role, edit }: ActionCall): RoundTrip {
-    const { loadsPage = false, isSearch } = roles[role];
-    const roundTrip = this.timeline.createRoundTripForRead(edit);
-    roundTrip.isPageLoad = loadsPage;
-    if (isSearch) roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
-    // A reload contains the same filters as the previous load of the page.
-    const previousLoad = loadsPage ? this.loads.latestLoad?.roundTrip : undefined;
-    roundTrip.reflectsSearchesUntil = roundTrip.searchedAt ?? previousLoad?.reflectsSearchesUntil ?? 0;
-    return roundTrip;
   }
 
   applyAnswerAndWaitUntilRead(entry: QueueEntry): Promise<void> {
@@ -587,7 +494,7 @@ export class PageController implements Caller {
 
   /** Sends a lost change again, in the same place of the queue. The page stays visible meanwhile. */
   retry(lost: QueueEntry): void {
-    const entry = this.insertBeforeAndSendWhenReady(lost, { ...lost.call.repeat(), skeleton: '' });
+    const entry = this.requests.insertBeforeAndSendWhenReady(lost, { ...lost.call.repeat(), skeleton: '' });
     this.options.queue.removeLostEntryInFavorOfRetry(lost, entry);
   }
 
@@ -612,18 +519,12 @@ export class PageController implements Caller {
     }
   }
 
-  /**
-   * Returns the obstacle that keeps an order from being sent, such as an outdated page or a changed total, or undefined
-   * if there is none. If a reload may help, the obstacle's `reloadPage` puts a reload before the order in the queue.
-   */
+  /** Returns why an order can't be sent, or undefined if it can. An outdated page is reloaded before the order. */
   findObstacleIfPageOutdatedOrChanged(order: QueueEntry): Obstacle | undefined {
-    const { nearestPageWithUrl } = this;
-    const requestPage = () =>
-      nearestPageWithUrl.insertBeforeAndSendWhenReady(order, this.createNavigationCall('action:reload_page', 'page'));
-    // Only orders on a page that may have been outdated have a guard.
-    const obstacle = this.staleOrderGuards.get(order)?.findObstacle(requestPage);
-    // `other` is only there for the console: it tells developers which request the order is waiting for.
-    return obstacle && { ...obstacle, other: nearestPageWithUrl.loads.latestLoad?.call };
+    return this.requests.findObstacleIfPageOutdatedOrChanged(order, () => {
+      const reload = this.createNavigationCall('action:reload_page', 'page');
+      return this.nearestPageWithUrl.requests.insertBeforeAndSendWhenReady(order, reload);
+    });
   }
 }
 

@@ -1,0 +1,146 @@
+import type { ActionCall } from '../actions/actionCall';
+import type { CallQueue } from '../actions/callQueue';
+import type { Caller, Obstacle, QueueEntry } from '../actions/queueEntry';
+import { roles } from '../actions/roles';
+import type { NodeScope } from '../nodes/nodeScope';
+import type { RoundTrip } from '../state/timeline';
+import type { PageContent } from './PageContent';
+import type { PageLoads } from './pageLoads';
+import type { Placeholder } from './placeholder';
+import type { Refetcher } from './refetcher';
+import { StaleOrderGuard } from './staleOrderGuard';
+
+export interface RequestOptions {
+  readonly id: string;
+  /** The path with which the page was opened. */
+  readonly path: string;
+  readonly queue: CallQueue;
+  /** Starts a timer for performance monitoring. Returns a function that stops the timer. */
+  measure(call: ActionCall): () => void;
+}
+
+/** The page that makes the requests. */
+interface RequestingPage extends Caller {
+  readonly scope: NodeScope;
+  readonly content: PageContent;
+  readonly loads: PageLoads;
+  readonly refetcher: Refetcher;
+  readonly placeholder: Placeholder;
+  readonly isClosed: boolean;
+  /** The page that is reloaded if this one is outdated. */
+  readonly nearestPageWithUrl: { readonly loads: PageLoads };
+}
+
+/** Faster responses don't show a placeholder, because it would only flash. */
+const placeholderDelayMs = 150;
+
+/** Adds the requests of a page to the app's queue, and prepares the page for the responses. */
+export class PageRequests {
+  private readonly staleOrderGuards = new WeakMap<QueueEntry, StaleOrderGuard>();
+
+  constructor(
+    private readonly page: RequestingPage,
+    private readonly options: RequestOptions,
+  ) {}
+
+  /** Adds a request at the end of the queue. It is sent when it no longer has to wait for others. */
+  addToQueueAndSendWhenReady(call: ActionCall): QueueEntry {
+    const { page } = this;
+    const entry = this.options.queue.addAndCancelOrRetryEarlierCalls(this.addRoundTripToCallAndEdits(call), page);
+    page.loads.updateReflectedChangeCount(entry);
+    this.prepareAndSendWhenReady(entry);
+    return entry;
+  }
+
+  /** Adds a request to the queue directly before `next`, so that it is sent earlier. */
+  insertBeforeAndSendWhenReady(next: QueueEntry, call: ActionCall): QueueEntry {
+    const entry = this.options.queue.insertBefore(next, this.addRoundTripToCallAndEdits(call), this.page);
+    this.prepareAndSendWhenReady(entry);
+    return entry;
+  }
+
+  /**
+   * Returns the obstacle that keeps an order from being sent, such as an outdated page or a changed total, or undefined
+   * if there is none. If a reload may help, the queue has to call the obstacle's `reloadPage`, which uses `requestPage`.
+   */
+  findObstacleIfPageOutdatedOrChanged(order: QueueEntry, requestPage: () => QueueEntry): Obstacle | undefined {
+    // Only orders on a page that may have been outdated have a guard.
+    const obstacle = this.staleOrderGuards.get(order)?.findObstacle(requestPage);
+    // `other` is only there for the console: it tells developers which request the order is waiting for.
+    return obstacle && { ...obstacle, other: this.page.nearestPageWithUrl.loads.latestLoad?.call };
+  }
+
+  /** Prepares the page for the response, and sends the request when it no longer has to wait for others. */
+  private prepareAndSendWhenReady(entry: QueueEntry): void {
+    const { loads, refetcher } = this.page;
+    if (roles[entry.call.role].loadsPage) loads.latestLoad = entry;
+    refetcher.addSearchAndRepeatUnsuccessfulOnes(entry);
+    this.addStaleOrderGuardIfNeeded(entry);
+    this.startMeasurementAndPlaceholderTimer(entry);
+    this.options.queue.sendWhenReady(entry);
+  }
+
+  /**
+   * If the shopper has pressed "Order" on an outdated page, makes sure that the order is only sent if the reloaded page
+   * still shows the same values and the same button.
+   */
+  private addStaleOrderGuardIfNeeded(entry: QueueEntry): void {
+    const { role, control, edit } = entry.call;
+    if (role !== 'order' || !this.isPageOutdatedOrJustUpdated) return;
+    this.staleOrderGuards.set(entry, new StaleOrderGuard(this.page, control?.document, edit));
+  }
+
+  /**
+   * Whether a tap at this moment may be meant for an outdated version of the page: while the page is outdated or
+   * reloading, and for a moment after a reload has changed a value.
+   */
+  private get isPageOutdatedOrJustUpdated(): boolean {
+    const { nearestPageWithUrl, scope } = this.page;
+    const { isOutdatedOrReloading, wasUpdatedTooRecentlyToNotice } = nearestPageWithUrl.loads;
+    if (isOutdatedOrReloading) return true;
+    return wasUpdatedTooRecentlyToNotice && scope.timeline.isInOutdatedPeriod(scope.timeline.currentLogicalTime);
+  }
+
+  /** Measures how long the page waits for the response, and shows a placeholder if that takes long. */
+  private startMeasurementAndPlaceholderTimer(entry: QueueEntry): void {
+    const stopMeasuring = this.options.measure(entry.call);
+    const placeholderTimer = setTimeout(
+      () => this.page.placeholder.loadAndShowUnlessAnsweredOrTyping(entry),
+      placeholderDelayMs,
+    );
+    entry.onWaitEnd = () => {
+      clearTimeout(placeholderTimer);
+      stopMeasuring();
+    };
+  }
+
+  /**
+   * Returns the call with a new `RoundTrip`, and also stores the `RoundTrip` in the edits that the call sends. When a
+   * response arrives, this tells the page whether the backend had already received an edit.
+   */
+  private addRoundTripToCallAndEdits(call: ActionCall): ActionCall {
+    const { role, edit, editsBefore, callbacks } = call;
+    const roundTrip = roles[role].changeBy
+      ? this.page.scope.timeline.createRoundTripForChange(editsBefore, edit)
+      : this.createRoundTripForRead(call);
+    // One call sends the new amount after several taps on "+" and "−".
+    for (const tap of callbacks?.edits ?? []) tap.markSentInOwnCall(roundTrip);
+    return { ...call, page: this.options.id, from: this.options.path, roundTrip };
+  }
+
+  /**
+   * Creates the `RoundTrip` of a request that changes nothing at the backend. Notes which of the shopper's searches and
+   * filters the request contains, so that an older response can't replace the results of a newer search.
+   */
+  private createRoundTripForRead({ role, edit }: ActionCall): RoundTrip {
+    const { loads, scope } = this.page;
+    const { loadsPage = false, isSearch } = roles[role];
+    const roundTrip = scope.timeline.createRoundTripForRead(edit);
+    roundTrip.isPageLoad = loadsPage;
+    if (isSearch) roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
+    // A reload contains the same filters as the previous load of the page.
+    const previousLoad = loadsPage ? loads.latestLoad?.roundTrip : undefined;
+    roundTrip.reflectsSearchesUntil = roundTrip.searchedAt ?? previousLoad?.reflectsSearchesUntil ?? 0;
+    return roundTrip;
+  }
+}
