@@ -38,40 +38,49 @@ export async function sendWithRetriesUntilTimeout(
   const { timeoutMs = request.file ? timeLimits.file : dependencies.settings().timeoutMs } = request;
   const timer = setTimeout(() => controller.abort(new Error(`No response after ${timeoutMs} ms.`)), timeoutMs);
   try {
-    return await sendWithRetriesUntilAborted(controller.signal, request, client, dependencies);
+    const { isInternal, maxRetries } = clients[client];
+    const firstAttempt = { request, isInternal, retriesLeft: maxRetries, canRenewSession: true };
+    return await sendAndRetryUntilAborted(controller.signal, firstAttempt, dependencies);
   } finally {
     clearTimeout(timer);
   }
 }
 
-async function sendWithRetriesUntilAborted(
+/** An attempt to send a request. Each retry is a new attempt. */
+interface Attempt {
+  readonly request: OutgoingRequest;
+  readonly isInternal: boolean;
+  readonly retriesLeft: number;
+  /** False once the session has been renewed for this request. A second renewal wouldn't help. */
+  readonly canRenewSession: boolean;
+}
+
+async function sendAndRetryUntilAborted(
   signal: AbortSignal,
-  firstRequest: OutgoingRequest,
-  client: ClientName,
+  attempt: Attempt,
   dependencies: NetworkDependencies,
 ): Promise<ServerResponse> {
-  const { isInternal, maxRetries } = clients[client];
-  let request = firstRequest;
-  let wasSessionRenewed = false;
-  for (let retries = 0; ; retries++) {
-    const canRetry = retries < maxRetries;
-    const headers = isInternal ? await createRequestHeaders(request, dependencies) : anonymousHeaders;
-    const response = await sendOnce(request, headers, dependencies, signal).catch((error) => {
-      if (canRetry && !signal.aborted && isSafeToRetry(request, error)) return undefined;
-      throw error;
-    });
-    if (!response) continue;
-    const reason = canRetry ? await findReasonToRetry(response, request, isInternal, dependencies) : undefined;
-    if (!reason) return response;
-    // The redirect was followed without the shopper's headers. Its target belongs to the shop, so the request is sent
-    // there again with these headers.
-    if (reason === 'redirect') request = { ...request, url: response.url };
-    if (reason === 'session') {
-      if (wasSessionRenewed) return response;
-      wasSessionRenewed = await dependencies.renewSession(headers.get('x-token') ?? '');
-      if (!wasSessionRenewed) return { ...response, isSessionLost: true };
-    }
+  const { request, isInternal, retriesLeft, canRenewSession } = attempt;
+  const retry = (changes: Partial<Attempt> = {}) =>
+    sendAndRetryUntilAborted(signal, { ...attempt, retriesLeft: retriesLeft - 1, ...changes }, dependencies);
+
+  const headers = isInternal ? await createRequestHeaders(request, dependencies) : anonymousHeaders;
+  const response = await sendOnce(request, headers, dependencies, signal).catch((error) => {
+    if (retriesLeft > 0 && !signal.aborted && isSafeToRetry(request, error)) return undefined;
+    throw error;
+  });
+  if (!response) return retry();
+
+  const reason = retriesLeft > 0 ? await findReasonToRetry(response, request, isInternal, dependencies) : undefined;
+  if (reason === 'failure') return retry();
+  // The redirect was followed without the shopper's headers. Its target belongs to the shop, so the request is sent
+  // there again with these headers.
+  if (reason === 'redirect') return retry({ request: { ...request, url: response.url } });
+  if (reason === 'session' && canRenewSession) {
+    const isRenewed = await dependencies.renewSession(headers.get('x-token') ?? '');
+    return isRenewed ? retry({ canRenewSession: false }) : { ...response, isSessionLost: true };
   }
+  return response;
 }
 
 /** Returns why a request should be sent again after this response. Undefined if the response is the final one. */

@@ -170,17 +170,24 @@ function setGivenValues(
     const field = index.byKey.get(key);
     const value = source[key];
     // For an optional property, null means "no value". Codecs of required properties decide for themselves.
-    if (!field || value === undefined || (value === null && !field.required)) continue;
+    const isMissing = value === undefined || (value === null && !field?.required);
+    if (!field || isMissing) continue;
     // Errors name the key that the document uses.
     const usedKey = field.aliases?.find((alias) => document[alias] === value) ?? key;
     try {
-      const read = field.codec.read(value, report && createReportWithParentKey(usedKey, report));
+      const read = readFieldOrThrow(field, value, usedKey, report);
       if (read !== undefined) values[key] = read;
-      else if (field.required && field.isEssential) throw missingKeysError([usedKey]);
     } catch (error) {
       onInvalid(key, addParentKeyToReadError(error, usedKey));
     }
   }
+}
+
+/** Reads the value of a property. Returns undefined if the value counts as missing and the record doesn't need it. */
+function readFieldOrThrow(field: Fields[string], value: unknown, key: string, report: Report | undefined): unknown {
+  const read = field.codec.read(value, report && createReportWithParentKey(key, report));
+  if (read === undefined && field.required && field.isEssential) throw missingKeysError([key]);
+  return read;
 }
 
 /**
