@@ -10,31 +10,24 @@ export const controlSelector = `button:not(.${css.keyboardButton}), a, input, se
  * the neighbour. "pointerover" is early enough, because the browser determines the pressed element after this event.
  */
 globalThis.document?.addEventListener('pointerover', ({ clientX: x, clientY: y }) => {
-  const touchAreasAbove: { readonly owner: HTMLElement; readonly side: string }[] = [];
-  for (const element of document.elementsFromPoint(x, y) as HTMLElement[]) {
-    const hasTouchArea = element.classList.contains(touch.touchArea as string);
-    const side = hasTouchArea && findSideOfOutsidePoint(element.getBoundingClientRect(), x, y);
-    if (!side) {
-      const visibleControl = element.closest(controlSelector);
-      if (visibleControl) cutTouchAreasOverControl(visibleControl, touchAreasAbove);
-      return;
-    }
-    touchAreasAbove.push({ owner: element, side });
+  const elements = document.elementsFromPoint(x, y) as HTMLElement[];
+  // The elements above the first visible one only reach the finger with their touch areas.
+  const visibleIndex = elements.findIndex((element) => findSideOfTouchArea(element, x, y) === undefined);
+  const visibleControl = elements[visibleIndex]?.closest(controlSelector);
+  if (!visibleControl) return;
+  for (const element of elements.slice(0, visibleIndex)) {
+    const side = findSideOfTouchArea(element, x, y);
+    if (!visibleControl.contains(element)) element.style.setProperty(`--reach-${side}`, '0');
   }
 });
 
-/** Keeps touch areas from covering a neighbouring control. `side` is the side of `owner` on which the control lies. */
-function cutTouchAreasOverControl(
-  control: Element,
-  touchAreas: readonly { readonly owner: HTMLElement; readonly side: string }[],
-): void {
-  for (const { owner, side } of touchAreas) {
-    if (!control.contains(owner)) owner.style.setProperty(`--reach-${side}`, '0');
-  }
-}
-
-/** Returns the side of a box on which a point lies, or undefined if the point is inside the box. */
-function findSideOfOutsidePoint({ left, top, right, bottom }: DOMRect, x: number, y: number): string | undefined {
+/**
+ * Returns the side on which the touch area of an element reaches a point outside of the element itself. Returns
+ * undefined if the point is inside the element, or if the element has no touch area.
+ */
+function findSideOfTouchArea(element: HTMLElement, x: number, y: number): string | undefined {
+  if (!element.classList.contains(touch.touchArea as string)) return undefined;
+  const { left, top, right, bottom } = element.getBoundingClientRect();
   if (y < top) return 'top';
   if (y > bottom) return 'bottom';
   if (x < left) return 'left';

@@ -57,10 +57,11 @@ function cutAddedCharactersToFit({ keptBefore, added, position, keptAfter }: Mas
   // Autofill and pasted phone numbers often begin with characters that are already part of the format, such as the
   // country code.
   const withoutPrefix = allowed.startsWith(mask.fixedPrefix) ? allowed.slice(mask.fixedPrefix.length) : allowed;
+  const excess = Math.max(0, withoutPrefix.length - room);
   // If there are too many digits after a "+", the first ones are dropped, because they are the country code. Otherwise
   // the last ones are dropped.
-  const excess = Math.max(0, withoutPrefix.length - room);
-  return /^\s*\+/.test(added) ? withoutPrefix.slice(excess) : withoutPrefix.slice(0, room);
+  const beginsWithCountryCode = /^\s*\+/.test(added);
+  return beginsWithCountryCode ? withoutPrefix.slice(excess) : withoutPrefix.slice(0, room);
 }
 
 function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCaret): MaskedEdit {

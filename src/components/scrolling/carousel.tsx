@@ -171,19 +171,7 @@ export const carousel = component(
                 data-away={page !== pages.shown || undefined}
                 style={{ insetInlineStart: `calc(${pages.positionOf(page) - page} * var(--page))` }}
               >
-                {Array.from({ length: perPage }, (_, position) => {
-                  const index = page * perPage + position;
-                  return (
-                    <Slot
-                      key={keys[index] ?? `empty ${position}`}
-                      slide={slides[index]}
-                      index={index}
-                      margins={slideMargins(index, slides.length, perPage, haveInfiniteScroll)}
-                      boxClass={slideClass(properties, style)}
-                      self={self}
-                    />
-                  );
-                })}
+                <SlidesOfPage {...{ page, perPage, slides, keys, properties, style, self }} />
               </div>
             ))}
           </div>
@@ -280,6 +268,27 @@ function slideMargins(index: number, count: number, perPage: number, isEndless: 
   if (page === 0) return [none, full];
   if (page === lastPage) return [full, none];
   return [half, half];
+}
+
+interface SlidesOfPageProps {
+  readonly page: number;
+  readonly perPage: number;
+  /** The slides of all pages. */
+  readonly slides: readonly NodeDefinition[];
+  readonly keys: readonly string[];
+  readonly properties: CarouselProperties;
+  readonly style: CarouselStyle;
+  readonly self: Self;
+}
+
+function SlidesOfPage({ page, perPage, slides, keys, properties, style, self }: SlidesOfPageProps): ReactNode {
+  const boxClass = slideClass(properties, style);
+  return Array.from({ length: perPage }, (_, position) => {
+    const index = page * perPage + position;
+    const margins = slideMargins(index, slides.length, perPage, properties.haveInfiniteScroll);
+    const key = keys[index] ?? `empty ${position}`;
+    return <Slot key={key} slide={slides[index]} index={index} margins={margins} boxClass={boxClass} self={self} />;
+  });
 }
 
 interface SlotProps {

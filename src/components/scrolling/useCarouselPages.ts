@@ -42,7 +42,7 @@ export function useCarouselPages(
   const [centeredPage, setCenteredPage] = useState(0);
   const shown = Math.min(centeredPage, count - 1);
   const isSwiping = useRef(false);
-  const { positionOf, arrangeAround } = usePageArrangement(count, isEndless);
+  const { positionOf, arrangeAround, arrangeAroundFinalPage } = usePageArrangement(count, isEndless);
   const turns = usePageTurns(scroller, arrangeAround);
   useKeepPageInView(scroller, shown, count === 0);
 
@@ -86,7 +86,7 @@ export function useCarouselPages(
   const onScrollEnd = () => {
     const hasTurned = turns.isRunning();
     turns.forget();
-    arrangeAround(shown);
+    arrangeAroundFinalPage(shown);
     if (scroller.current && !hasTurned) moveFocusToPage(scroller.current, shown);
   };
   return { shown, positionOf, turn, handlers: { onScroll, onScrollEnd, onTouchStart, onFocus } };
@@ -101,19 +101,22 @@ function usePageArrangement(count: number, isEndless: boolean) {
   /**
    * The page around which the others are arranged, and its position on the strip. `isMovingBack` matters for a page
    * that is equally far in both directions. With 2 pages, for example, the other page is both the next and the previous
-   * one. It is placed before this page if the shopper moves back, and after it otherwise.
+   * one. The other page is placed before this one if the shopper moves back, and after it otherwise.
    */
   const [center, setCenter] = useState({ page: 0, position: 0, isMovingBack: false });
   /** Returns where a page is on the strip. The unit is the width of a page. */
   const positionOf = (page: number) =>
     isEndless ? center.position + distanceInCircle(center.page, page, count, center.isMovingBack) : page;
-  // When a scroll ends, the caller passes no direction. Keep the previous direction then. Otherwise the neighbouring
-  // page could jump to the other side of the visible page.
-  const arrangeAround = (page: number, isMovingBack = center.isMovingBack) => {
+  const arrangeAround = (page: number, isMovingBack: boolean) => {
     if (page === center.page && isMovingBack === center.isMovingBack) return;
     setCenter({ page, position: positionOf(page), isMovingBack });
   };
-  return { positionOf, arrangeAround };
+  /**
+   * Called when a scroll ends, which has no direction. The previous direction is kept, because the neighbouring page
+   * could otherwise jump to the other side of the visible page.
+   */
+  const arrangeAroundFinalPage = (page: number) => arrangeAround(page, center.isMovingBack);
+  return { positionOf, arrangeAround, arrangeAroundFinalPage };
 }
 
 /** Turns pages one after the other, even if the shopper taps an arrow several times in a row. */
