@@ -92,11 +92,9 @@ export class PageController implements Caller {
     this.runner = this.createActionRunner(form);
     this.outbox = new PageOutbox(queue);
     this.loads = new PageLoads(queue);
-    this.refetcher = new Refetcher(
-      this.content,
-      this.runner.inputValues,
-      (call) => this.isClosed || void this.runCallInQueue(call),
-    );
+    this.refetcher = new Refetcher(this.content, this.runner.inputValues, (call) => {
+      if (!this.isClosed) void this.runCallInQueue(call);
+    });
     this.placeholder = new Placeholder(this.content, () => this.pendingCalls, options);
     this.postponedActions = new PostponedActions((action) => this.runTimedActionAndRetryIfLost(action));
     this.requests = new PageRequests(this, options);
