@@ -87,13 +87,18 @@ class SimulatedShopper {
   async actRandomlyOnBadNetwork(): Promise<void> {
     const { random, shop } = this;
     shop.isReliable = false;
-    for (let step = random.integerUpTo(14); step >= 0; step--) {
-      if (this.app.formAtSignOut) await this.signInAgainAndRestorePageAndForm();
-      else if (!this.isAway) this.doRandomActionUnlessJustStarted();
-      else if (random.chance(0.7)) await this.returnToAppOrRestartIt();
+    const stepCount = 1 + random.integerUpTo(14);
+    for (let step = 0; step < stepCount; step++) {
+      await this.doRandomStep();
       await this.checkChoicesWhileWaiting(random.of([0, 0, 50, 400, 1500, 6000]));
     }
     if (this.isAway) await this.returnToAppOrRestartIt();
+  }
+
+  private async doRandomStep(): Promise<void> {
+    if (this.app.formAtSignOut) await this.signInAgainAndRestorePageAndForm();
+    else if (!this.isAway) this.doRandomActionUnlessJustStarted();
+    else if (this.random.chance(0.7)) await this.returnToAppOrRestartIt();
   }
 
   async restoreNetworkAndSessionAndRetry(): Promise<void> {

@@ -272,11 +272,7 @@ export class SimulatedShop {
 
   private storeChangesAndCreateResponse(request: ShopRequest): Partial<ActionResult> {
     if (!request.isChange) return this.createPageOrSearchResultsIfRequested(request);
-    for (const change of request.changes) {
-      const isOrder = change.name === 'order' || change.name === 'add';
-      if (isOrder) this.receiveOrder(change);
-      else this.storeChoiceAndForgetRefusal(change, request.client);
-    }
+    for (const change of request.changes) this.receiveOrderOrChoice(change, request.client);
     // Other customers also buy products, so the stock gets smaller.
     const mayOthersBuy = this.kind.calculates !== undefined && request.call.url !== '/add';
     if (mayOthersBuy && this.random.chance(0.2)) this.stock--;
@@ -284,6 +280,12 @@ export class SimulatedShop {
     const content = Object.keys(response).join(', ') || 'nothing new';
     this.log.add('shop', `accepts ${request.description}, and responds with ${content}`);
     return response;
+  }
+
+  private receiveOrderOrChoice(change: Change, client: Client): void {
+    const isOrder = change.name === 'order' || change.name === 'add';
+    if (isOrder) this.receiveOrder(change);
+    else this.storeChoiceAndForgetRefusal(change, client);
   }
 
   private storeChoiceAndForgetRefusal({ id, name, value }: Change, client: Client): void {

@@ -67,14 +67,14 @@ export function readMergedWithOlderForm<F extends Fields>(
 
   for (const [key, error] of errors) {
     const isMissing = parameters[key] === undefined;
-    const isRequired = type.fields[key]?.isEssential;
-    const hasValue = merged[key] !== undefined;
-    // The document may give the required value in the older format, but invalid. This error is more helpful than
-    // "missing".
-    if (isRequired && !hasValue) throw isMissing && older.errors.length > 0 ? older.errors[0] : error;
     // A missing property isn't an error if the document gives its value in the older format.
     const isGivenInOlderFormat = isMissing && merged[key] !== type.defaults[key];
-    if (!isGivenInOlderFormat) report(error);
+    if (isGivenInOlderFormat) continue;
+    const lacksRequiredValue = type.fields[key]?.isEssential && merged[key] === undefined;
+    // The document may give the required value in the older format, but invalid. This error is more helpful than
+    // "missing".
+    if (lacksRequiredValue) throw (isMissing && older.errors[0]) || error;
+    report(error);
   }
   return merged as RecordOf<RecordType<F>>;
 }
@@ -117,20 +117,34 @@ function mergeOlderValues(
   const merged: Record<string, unknown> = { ...type.defaults, ...given };
   for (const [path, rule] of Object.entries(rules)) {
     if (rule.when && !rule.when(older, given)) continue;
-    const [key = '', innerKey] = path.split('.');
+    const [key = '', styleKey] = path.split('.');
     const codec = type.fields[key]?.codec;
-    if (innerKey === undefined) {
+    if (styleKey === undefined) {
       // If the document has neither a current nor an older value, the field keeps its default.
       merged[key] = chooseValue(rule, given[key], readOlderValue(rule, codec, older, report)) ?? merged[key];
       continue;
     }
     if (!mayChangeStyles(style, given[key] !== undefined)) continue;
     const styles = (merged[key] ?? codec?.read({})) as Values;
-    const innerCodec = recordTypeOf(styles)?.fields[innerKey]?.codec;
-    const value = chooseValue(rule, styles[innerKey], readOlderValue(rule, innerCodec, older, report));
-    if (value !== undefined) merged[key] = copyWith(styles, { [innerKey]: value });
+    const changedStyles = applyRuleToStyle(rule, styleKey, styles, older, report);
+    if (changedStyles !== styles) merged[key] = changedStyles;
   }
   return merged;
+}
+
+/**
+ * Returns a copy of the styles with the value that a rule gives for one of them, or the same object without a value.
+ */
+function applyRuleToStyle(
+  rule: OlderFieldRule,
+  styleKey: string,
+  styles: Values,
+  older: Values,
+  report: Report,
+): Values {
+  const codec = recordTypeOf(styles)?.fields[styleKey]?.codec;
+  const value = chooseValue(rule, styles[styleKey], readOlderValue(rule, codec, older, report));
+  return value === undefined ? styles : copyWith(styles, { [styleKey]: value });
 }
 
 function mayChangeStyles(condition: OlderForm['style'], hasStyles: boolean): boolean {
