@@ -1,6 +1,6 @@
 import { createLazyRegistry } from '../components/lazyRegistry';
 import { createDeveloperActions } from '../developer/actions';
-import { createActionCallFromItem } from '../engine/actions/actionCall';
+import { type ActionCall, createActionCallFromItem } from '../engine/actions/actionCall';
 import { CallQueue } from '../engine/actions/callQueue';
 import type { ExplainObstacle } from '../engine/actions/queueEntry';
 import { type ActionItem, isRefused } from '../engine/actions/response';
@@ -63,11 +63,12 @@ export function createApp(baseServices: BaseServices): App {
   const runOnPage = (action: ActionItem, layer?: Layer) => {
     const call = { ...createActionCallFromItem(action, states), layer };
     if (pages.topPage) void pages.topPage.runCallInQueue(call);
-    else
-      void queue.enqueueWithoutPage(call).then((result) => {
-        engine.applyEachBindingOrReport(result.reactions);
-        return applyCallResult({ result, call, page: '' }, app);
-      });
+    else void runWithoutPage(call);
+  };
+  const runWithoutPage = async (call: ActionCall) => {
+    const result = await queue.enqueueWithoutPage(call);
+    engine.applyEachBindingOrReport(result.reactions);
+    await applyCallResult({ result, call, page: '' }, app);
   };
   /** Links in campaign messages may only open pages of the app. */
   const openPage = (link: string) => {

@@ -31,26 +31,31 @@ export async function openAppFromNotification(message: PushMessage): Promise<voi
   if (newWindow && link && !linkedPage) sendToWindow(newWindow, { message, isTapped: true });
 }
 
-/**
- * Reads a push message in either of the two formats that shops use. Returns undefined if it has no title, or if a value
- * is not a text.
- */
+/** Returns undefined if the message can't be read, has no title, or contains a value that is not a text. */
 function parsePushMessage(content: string): PushMessage | undefined {
   try {
-    const { notification, data, ...flat } = JSON.parse(content);
-    // A push message has one of two formats: { notification: { title, body }, data: { ab_uri } } or { t, a, uri }.
-    const isNested = notification || data;
-    const values: readonly unknown[] = isNested
-      ? [notification?.title, notification?.body, data?.ab_uri]
-      : [flat.t, flat.a, flat.uri || flat.open_url];
-    // Shops may send null for a missing text.
-    const texts = values.map((value) => value ?? '');
-    if (!texts.every((text) => typeof text === 'string')) return undefined;
-    const [title, body, link] = texts;
-    return title ? { title, body: body || undefined, link: link || undefined } : undefined;
+    const [title, body, link] = readTitleBodyAndLink(content).map(toTextOrThrow);
+    return title ? { title, body, link } : undefined;
   } catch {
     return undefined;
   }
+}
+
+/**
+ * Reads a push message in one of the two formats that shops use: {"notification": {"title", "body"}, "data": {"ab_uri"}}
+ * or {"t", "a", "uri"}.
+ */
+function readTitleBodyAndLink(content: string): readonly unknown[] {
+  const { notification, data, t: title, a: body, uri, open_url: olderUri } = JSON.parse(content);
+  if (notification || data) return [notification?.title, notification?.body, data?.ab_uri];
+  return [title, body, uri || olderUri];
+}
+
+/** Shops may send null or an empty text if there is none. The result is undefined then. */
+function toTextOrThrow(value: unknown): string | undefined {
+  const text = value ?? '';
+  if (typeof text !== 'string') throw new TypeError('A value of the push message is not a text.');
+  return text || undefined;
 }
 
 /** Returns the open windows of the app, beginning with the one that was used last. */
