@@ -48,7 +48,7 @@ function AllPages({ pages }: { pages: OpenPages }): ReactNode {
 
 /** A request as the backend receives it. */
 export interface TestRequest {
-  /** Such as "/cart/add". */
+  /** The path of the URL, such as "/cart/add". */
   readonly path: string;
   /** The route of the page that has sent the request, as named in the request's header. */
   readonly page: string;
@@ -57,7 +57,7 @@ export interface TestRequest {
 
 export interface TestResponse {
   readonly status?: number;
-  /** The status in the response's JSON, which can differ from that of HTTP. 200 when not given. */
+  /** The status in the JSON of the response. It can differ from the HTTP status, which is the default. */
   readonly responseCode?: number;
   readonly render?: readonly object[];
   readonly action?: object;
@@ -99,14 +99,14 @@ export async function openTestShopBehindNetwork(serve: (visit: TestRequest) => P
 
 class LostResponse extends Error {}
 
-/** Creates a response that can be read without delay. A browser's own one takes real time. */
+/** Creates a response that can be read at once. Reading a `Response` of the browser takes real time. */
 function createResponse({ status = 200, ...document }: TestResponse): Response {
   const headers = new Headers({ 'content-type': 'application/json' });
   const arrayBuffer = async () => new TextEncoder().encode(JSON.stringify(document)).buffer;
   return { url: '', type: 'basic', status, headers, arrayBuffer } as Response;
 }
 
-/** Opens a shop without the app's frame. Its pages and overlays are drawn, and `request` plays the backend. */
+/** Opens a shop in which `request` plays the backend. Only the pages, dialogs and trays of the app are drawn. */
 export async function openTestShop(request: Network['request']) {
   return renderShop(await testApp(), request);
 }
@@ -181,8 +181,8 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
 export type Screen = Awaited<ReturnType<typeof openTestShop>>;
 
 /**
- * Lets time pass, and React draw. Time passes in steps of half the time limit for loading code, so that code arrives
- * before the limit.
+ * Advances the fake timers, and waits until React has rendered. The time advances in steps of half the time limit for
+ * loading code, so that the code arrives before that limit.
  */
 export async function advanceTimeAndRender(milliseconds: number): Promise<void> {
   for (let left = milliseconds; left >= 0; left -= timeLimits.code / 2) {

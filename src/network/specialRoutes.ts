@@ -70,7 +70,7 @@ export function readSpecialRoutesOrDefaults(store: KeyValueStore) {
     onboarding: path('onboarding') ?? offline,
     userDeleted: path('userDeleted') ?? '/delete',
     offlineData: path('offlineData') ?? '/core_offline',
-    /** This page and the next two are undefined if the shop doesn't have them. */
+    // A shop may do without the following pages. Their paths are undefined then.
     onboardingValidation: path('onboardingValidation'),
     notificationPreference: path('notificationPreference'),
     analyticsIdentify: path('analyticsIdentify'),

@@ -1,4 +1,4 @@
-/** What only newer browsers have: code that uses it does without it in others. */
+/** Properties that only newer browsers have. Code that uses them must also work without them. */
 interface Window {
   readonly navigation?: Navigation;
 }
