@@ -112,28 +112,17 @@ interface CodeProps {
 
 /** The panel of a tray, which slides up from the bottom of the screen. `useTray` opens it. */
 export function TrayPanel(props: TrayPanelProps): ReactNode {
-  const { trayType = 'pulldown', modal = true, title, semanticClose = appText('dismiss'), testId } = props;
+  const { trayType = 'pulldown', modal = true, title, testId } = props;
   const { close } = useNodeScope().layer;
   const style = useStyle(TrayStyle, props.styleOverrides ?? {});
-  const padding = style.contentPadding;
   const content = useKeepOpenOnBack(props.avoidCloseByNavigation ?? false);
   const id = useId();
-  const isPulldown = trayType === 'pulldown';
   const header = trayType === 'fixedHeader' && (props.header ?? (title && <Title>{title}</Title>));
   const [opener] = useState(() => readButtonLabel(findOpener(props.openerTestId)));
   // A tray without a header is named after the button that opened the tray. If no button opened the tray, screen
   // readers read the tray's content as its name.
   const label = props.label || (header ? undefined : opener);
-  const closeButton = (
-    <IconButton
-      icon={{ name: style.closeIcon }}
-      variant={style.closeIconVariant}
-      size="small"
-      label={semanticClose}
-      onTap={close}
-      testId={partName(testId, 'close_button')}
-    />
-  );
+  const hasNothingAboveContent = trayType === 'static' || trayType === 'top';
   return (
     <OverlayPanel
       side="bottom"
@@ -141,39 +130,81 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
       dimmer={props.dimmer}
       label={label}
       labelledBy={label ? undefined : id}
-      onDismiss={isPulldown ? close : undefined}
+      onDismiss={trayType === 'pulldown' ? close : undefined}
       className={`${css.tray} ${trayClass(props, style)}`}
       testId={testId}
     >
-      {isPulldown && <Handle style={style} padding={padding} label={semanticClose} onPress={close} />}
-      {trayType === 'criticalityHigh' && (
-        <div className={cssClass({ paddingInline: padding, paddingBottom: padding })}>
-          <DecorativeWarningStripe />
-        </div>
-      )}
-      {trayType === 'fixedHeader' && (
-        <div className={`${css.header} ${cssClass({ padding: style.headerPadding })}`}>
-          <div id={header ? id : undefined} className={css.title}>
-            {header}
-          </div>
-          {closeButton}
-        </div>
-      )}
-      {trayType === 'closable' && (
-        <div className={`${css.closing} ${cssClass({ padding, paddingBottom: 0 })}`}>{closeButton}</div>
-      )}
+      <TrayTop
+        trayType={trayType}
+        style={style}
+        header={header}
+        headerId={header ? id : undefined}
+        closeLabel={props.semanticClose ?? appText('dismiss')}
+        testId={testId}
+      />
       <div
         ref={content}
         id={header ? undefined : id}
         className={`${css.content} ${cssClass({
-          paddingTop: trayType === 'static' || trayType === 'top' ? padding : undefined,
-          '--padding': props.list ? 0 : padding,
+          paddingTop: hasNothingAboveContent ? style.contentPadding : undefined,
+          '--padding': props.list ? 0 : style.contentPadding,
         })}`}
       >
         <HeightLimit value="none">{props.children}</HeightLimit>
       </div>
     </OverlayPanel>
   );
+}
+
+interface TrayTopProps {
+  readonly trayType: NonNullable<TrayPanelProps['trayType']>;
+  readonly style: TrayStyle;
+  readonly header: ReactNode;
+  /** The element id by which the header names the tray. Undefined if there is no header. */
+  readonly headerId: string | undefined;
+  /** The text of the close button or handle for screen readers. */
+  readonly closeLabel: string;
+  readonly testId: string | undefined;
+}
+
+/** The part of a tray above its content: a handle, a close button, a header with a close button, or a warning stripe. */
+function TrayTop({ trayType, style, header, headerId, closeLabel, testId }: TrayTopProps): ReactNode {
+  const { close } = useNodeScope().layer;
+  const padding = style.contentPadding;
+  const closeButton = (
+    <IconButton
+      icon={{ name: style.closeIcon }}
+      variant={style.closeIconVariant}
+      size="small"
+      label={closeLabel}
+      onTap={close}
+      testId={partName(testId, 'close_button')}
+    />
+  );
+  switch (trayType) {
+    case 'pulldown':
+      return <Handle style={style} padding={padding} label={closeLabel} onPress={close} />;
+    case 'closable':
+      return <div className={`${css.closing} ${cssClass({ padding, paddingBottom: 0 })}`}>{closeButton}</div>;
+    case 'fixedHeader':
+      return (
+        <div className={`${css.header} ${cssClass({ padding: style.headerPadding })}`}>
+          <div id={headerId} className={css.title}>
+            {header}
+          </div>
+          {closeButton}
+        </div>
+      );
+    case 'criticalityHigh':
+      return (
+        <div className={cssClass({ paddingInline: padding, paddingBottom: padding })}>
+          <DecorativeWarningStripe />
+        </div>
+      );
+    case 'static':
+    case 'top':
+      return null;
+  }
 }
 
 /**
