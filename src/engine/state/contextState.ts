@@ -1,3 +1,4 @@
+import { deepEqual } from '../../records/values';
 import type { NodeContext } from '../nodes/node';
 import type { EntrySetByUser } from '../nodes/userInput';
 import { findDesignTokenFamily } from './findDesignTokenFamily';
@@ -6,6 +7,7 @@ import {
   createOptimisticValue,
   findLatestUnrefusedValue,
   isDeclaredValueOrEarlierUserInput,
+  mapWithRollBackValues,
   type OptimisticValue,
   withRollBackValue,
 } from './optimisticValue';
@@ -258,6 +260,19 @@ export class ContextState implements ValueHolder {
     this.entriesWithHiddenNewValue.add(path);
     const isCalculated = current.source instanceof Edit && current.source.cascadeDepth > 0;
     if (isCalculated) this.recalculateIfDifferent(path, value);
+  }
+
+  /**
+   * Changes an entry as an older response says, for example by inserting into a list. The shopper has edited the entry
+   * since, so the change is also made in the values to which the edit may be rolled back. Returns whether the current
+   * value is different now.
+   */
+  changeWithRollBackValues(path: string, change: (value: unknown) => unknown): boolean {
+    const current = this.shared.entries.get(path);
+    if (!current) return false;
+    const changed = mapWithRollBackValues(current, change);
+    this.storeAndNotify([[path, changed]]);
+    return !deepEqual(changed.value, current.value);
   }
 
   /**

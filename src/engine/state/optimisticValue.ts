@@ -80,6 +80,12 @@ export function withRollBackValue<T>(current: OptimisticValue<T>, value: T, sour
   return { ...current, rollBackTo: { value, source, rollBackTo: valuesOfShopper } };
 }
 
+/** Changes the current value, and in the same way all values that a rollback could restore. */
+export function mapWithRollBackValues<T>(current: OptimisticValue<T>, change: (value: T) => T): OptimisticValue<T> {
+  const { value, source, rollBackTo } = current;
+  return { value: change(value), source, rollBackTo: rollBackTo && mapWithRollBackValues(rollBackTo, change) };
+}
+
 /**
  * Returns the current value, unless the backend has refused it. In that case, returns the latest earlier value that can
  * be restored. If there is none, returns the oldest value.

@@ -3,7 +3,7 @@ import { Calculation, ExpressionBinding, LogicReaction } from '../actions/record
 import { NodeContext } from '../nodes/node';
 import { ContextDataStore } from './contextDataStore';
 import { StateEngine, type Variables } from './stateEngine';
-import { RoundTrip } from './timeline';
+import { Edit, RoundTrip } from './timeline';
 
 function page(values: Record<string, unknown>) {
   const store = new ContextDataStore();
@@ -65,6 +65,20 @@ describe('assignments', () => {
     older.recordResult('accepted');
     engine.applyBindingAndCheckIfChanged(binding('fault', 'set', 'No such street'), new Map(), older);
     expect(state.get('fault')).toBe('');
+  });
+
+  test('of an older response stay when the shopper’s newer edit of the same list is refused', () => {
+    const { engine, state } = page({ favourites: ['tea'] });
+    const [older, refused] = [new RoundTrip(true), new RoundTrip(true)];
+    const edit = new Edit();
+    edit.markSentInOwnCall(refused);
+    engine.applyBindingAndCheckIfChanged(binding('favourites', 'insert', 'cola'), new Map(), edit);
+    older.recordResult('accepted');
+    engine.applyBindingAndCheckIfChanged(binding('favourites', 'insert', 'beer'), new Map(), older);
+    expect(state.get('favourites')).toEqual(['tea', 'cola', 'beer']);
+    refused.recordResult('refused');
+    edit.rollBack();
+    expect(state.get('favourites')).toEqual(['tea', 'beer']);
   });
 
   test('use other entries and variables, and create no entries', () => {

@@ -29,7 +29,8 @@ export class StateEngine {
 
   /**
    * Changes one entry and returns whether its value is different now. A missing entry isn't created. If a response
-   * doesn't reflect the shopper's latest edit, its value isn't shown, but kept in case the edit is rolled back.
+   * doesn't reflect the shopper's latest edit, a value that it sets isn't shown, but kept in case the edit is rolled
+   * back. Other operations, such as "insert", change the value in both cases.
    */
   applyBindingAndCheckIfChanged(
     { targetId, path, expression }: ExpressionBinding,
@@ -45,9 +46,11 @@ export class StateEngine {
       state.storeForRollBack(path, operand, source);
       return false;
     }
-    const newValue = assignments[expression.operation]?.(state.get(path), operand, expression.args);
+    const assign = (value: unknown) => assignments[expression.operation]?.(value, operand, expression.args);
+    const newValue = assign(state.get(path));
     // The operation doesn't exist, or can't be applied to this value, such as adding a number to a list.
     if (newValue === undefined) return false;
+    if (isOutdated) return state.changeWithRollBackValues(path, (value) => assign(value) ?? value);
     return storeAndCheckIfChanged(state, path, newValue, source);
   }
 
