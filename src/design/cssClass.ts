@@ -57,8 +57,8 @@ function addRule(declarations: CssDeclarations): string {
   const { style } = sheet.cssRules[index] as CSSStyleRule;
   for (const [key, value] of Object.entries(declarations)) {
     const property = key.startsWith('--') ? key : key.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
-    // Values may come from documents. `setProperty` ignores a value that would end its declaration and begin another
-    // one.
+    // A value may come from a document. `setProperty` ignores a value such as "red; display: none", which would add
+    // another declaration to the rule.
     if (value !== undefined) style.setProperty(property, cssValue(property, value));
   }
   return name;

@@ -39,7 +39,7 @@ export function iconNameForScreenReaders(name: string): string {
   return name.replace(/_\d+$/, '').replaceAll('_', ' ');
 }
 
-/** Calls `onMissing` if an icon's file can't be loaded. Returns a function that cancels this. */
+/** Calls `onMissing` if an icon's file can't be loaded. Returns a function that ends the check. */
 export function detectMissingIcon(url: string, onMissing: () => void): () => void {
   const image = new Image();
   image.onerror = onMissing;

@@ -23,7 +23,7 @@ export type BorderToken = TokenOf<'border'>;
 export type ElevationToken = TokenOf<'elevation'>;
 export type FontSizeToken = TokenOf<'fontSize'>;
 
-/** Converts "qx-space-4" to "qxSpace4". Themes store the token's value under this name. */
+/** Converts "qx-space-4" to "qxSpace4". Themes contain the value of the token under the second name. */
 export function tokenToCamelCase(token: string): string {
   return token.replace(/-(.)/g, (_, letter: string) => letter.toUpperCase());
 }

@@ -431,7 +431,7 @@ export class ResponseChecker {
     if (typeof fromContext === 'string')
       return fromContext.split(',').flatMap((id) => this.explainIfNoPageHadState(id.trim()));
     const updateMistakes = isMap(widget) ? this.checkExactlyOneUpdateTarget(widget, targetNodeIdOf(value)) : [];
-    return updateMistakes.length > 0 ? updateMistakes : this.checkUseOfState(value);
+    return updateMistakes.length > 0 ? updateMistakes : this.findMistakesInStateUse(value);
   }
 
   private checkExactlyOneUpdateTarget(newNode: JsonMap, nodeId: unknown): readonly string[] {
@@ -453,7 +453,7 @@ export class ResponseChecker {
    * the state in "targetId" and the name of the entry in "path", and only a change has an "expression". Other objects
    * have no "targetId".
    */
-  private checkUseOfState(use: JsonMap): readonly string[] {
+  private findMistakesInStateUse(use: JsonMap): readonly string[] {
     const [stateId, path] = [numberToText(use.targetId), numberToText(use.path)];
     // Objects without a `targetId` don't use a state. If the path isn't a text, the app itself reports that.
     if (typeof stateId !== 'string' || typeof path !== 'string') return [];

@@ -87,7 +87,7 @@ function kindOfToken(token: string): TokenKind {
   return token.length > 1 || /\d/.test(token) ? 'value' : 'invalid';
 }
 
-/** Whether a token may follow the previous one. Doesn't check whether a separator is the right one. */
+/** Whether a token may follow the previous one. "," and ":" are treated alike, so mixing them up isn't noticed. */
 function canFollow(previous: TokenKind | undefined, next: TokenKind): boolean {
   const isAfterValue = previous === 'value' || previous === 'closing';
   if (next === 'invalid') return false;

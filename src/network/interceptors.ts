@@ -81,12 +81,13 @@ async function clearCacheOnNewVersion({
   const isNew = knownVersions.size > 0 && !knownVersions.has(version);
   knownVersions.add(version);
   if (!isNew) return;
-  await device.fileCache.deleteAndRefuseOlderThan(cacheValidSince ?? Date.now());
+  await device.fileCache.deleteAndRefuseResponsesOlderThan(cacheValidSince ?? Date.now());
   onNewVersion();
 }
 
 async function clearCacheIfRequested({ response, cacheValidSince, device }: Interception): Promise<void> {
-  if (response.action?.cleanAllCache) await device.fileCache.deleteAndRefuseOlderThan(cacheValidSince ?? Date.now());
+  if (response.action?.cleanAllCache)
+    await device.fileCache.deleteAndRefuseResponsesOlderThan(cacheValidSince ?? Date.now());
 }
 
 function cacheResponse({ document, response, cacheKey, cacheValidSince, device, report }: Interception): void {

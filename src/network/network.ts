@@ -47,10 +47,11 @@ export interface BackendCall {
   /** The HTTP method: "get", "post", "put", "patch" or "delete". */
   readonly method: string;
   readonly parameters: Texts;
-  /** Ignores a cached response. */
+  /** Whether to ignore a cached response. */
   readonly skipCache: boolean;
   /**
-   * Sends the request even if a response is cached. The cached response is only used if the backend is slow or fails.
+   * Whether to send the request even if a response is cached. The cached response is then only used if the backend is
+   * slow or fails.
    */
   readonly preferFresh?: boolean | undefined;
   /**
@@ -69,7 +70,7 @@ export interface BackendCall {
    * deleted. Default: the time of the request.
    */
   readonly cacheValidSince?: number | undefined;
-  /** Replaces the default timeout. */
+  /** A timeout that replaces the default one. */
   readonly timeoutMs?: number | undefined;
 }
 

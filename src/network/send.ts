@@ -123,7 +123,7 @@ async function sendOnce(
     onExchange?.({ request, headers, response: undefined, text: String(error), startedAt });
     throw error;
   });
-  const text = decoderFor(response).decode(await response.arrayBuffer());
+  const text = createDecoderForCharset(response).decode(await response.arrayBuffer());
   onExchange?.({ request, headers, response, text, startedAt });
   return {
     url: new URL(response.url || request.url),
@@ -142,7 +142,7 @@ export function mediaTypeOf({ headers }: Response): string {
  * Returns a decoder for the charset of the response. The default is UTF-8, also for a charset that the browser doesn't
  * know.
  */
-function decoderFor({ headers }: Response): TextDecoder {
+function createDecoderForCharset({ headers }: Response): TextDecoder {
   try {
     return new TextDecoder(/charset="?([^\s;"]+)/i.exec(headers.get('content-type') ?? '')?.[1]);
   } catch {

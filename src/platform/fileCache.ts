@@ -11,12 +11,12 @@ export interface FileCache {
    */
   write(key: string, text: string, lifetimeSeconds: number, requestedAt?: number): Promise<void>;
   /** Deletes all texts. A response that was requested before the deletion isn't stored when it arrives. */
-  deleteAllAndRefuseOlder(): Promise<void>;
+  deleteAllAndRefuseEarlierResponses(): Promise<void>;
   /**
    * Deletes the texts that were stored before `time` (milliseconds since 1970). A response that was requested before
    * `time` isn't stored when it arrives.
    */
-  deleteAndRefuseOlderThan(time: number): Promise<void>;
+  deleteAndRefuseResponsesOlderThan(time: number): Promise<void>;
 }
 
 const cacheName = 'file_cache';
@@ -57,13 +57,13 @@ export const browserFileCache: FileCache = {
     await deleteFiles([...files.keys()].slice(0, -maxFiles), files);
   },
 
-  async deleteAllAndRefuseOlder() {
+  async deleteAllAndRefuseEarlierResponses() {
     deletedUntil = Date.now();
     await caches.delete(cacheName);
     fileList = undefined;
   },
 
-  async deleteAndRefuseOlderThan(time) {
+  async deleteAndRefuseResponsesOlderThan(time) {
     deletedUntil = Math.max(deletedUntil, time);
     const files = await listFiles();
     const paths = [...files.keys()].filter((path) => wasWrittenBefore(time, files.get(path) ?? 0));
@@ -116,11 +116,11 @@ export function memoryFileCache(): FileCache {
       if (isOlderThanDeletion(requestedAt, deletedUntil)) return;
       files.set(key, { text, writtenAt: Date.now(), seconds });
     },
-    async deleteAllAndRefuseOlder() {
+    async deleteAllAndRefuseEarlierResponses() {
       deletedUntil = Date.now();
       files.clear();
     },
-    async deleteAndRefuseOlderThan(time) {
+    async deleteAndRefuseResponsesOlderThan(time) {
       deletedUntil = Math.max(deletedUntil, time);
       for (const [key, { writtenAt }] of files) if (wasWrittenBefore(time, writtenAt)) files.delete(key);
     },

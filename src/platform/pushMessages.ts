@@ -5,7 +5,7 @@ export interface PushMessage {
   readonly link?: string | undefined;
 }
 
-/** Sent by the service worker to the app. */
+/** The message that the service worker sends to the app when a push message has arrived, or was tapped. */
 export interface PushEvent {
   readonly message: PushMessage;
   /** Whether the shopper has tapped the notification. Otherwise the message arrived while the app was open. */

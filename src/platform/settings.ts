@@ -49,7 +49,7 @@ export const accountKey = 'x-poc-id';
 /** The key under which the shopper's ID at the sign-in server is stored. */
 export const shopperKey = 'shopper';
 
-/** The key of the setting with the id of the store or account that the shopper has chosen. */
+/** The key under which the id of the chosen store or account is stored. */
 const chosenStoreKey = 'poc_id';
 
 /**

@@ -8,7 +8,7 @@ import { createEncryptedOrMemorySecretStore } from './secretStore';
 beforeEach(async () => {
   localStorage.clear();
   sessionStorage.clear();
-  await cache.deleteAllAndRefuseOlder();
+  await cache.deleteAllAndRefuseEarlierResponses();
 });
 afterEach(() => void vi.restoreAllMocks());
 
@@ -155,16 +155,16 @@ test('cached texts expire, and those that were not used for the longest time are
   expect(left).toEqual(['again', 'text', undefined, 'text']);
   vi.spyOn(Date, 'now').mockReturnValue(now + 61_001);
   await cache.write('new', 'text', 60);
-  await cache.deleteAndRefuseOlderThan(now + 61_000);
+  await cache.deleteAndRefuseResponsesOlderThan(now + 61_000);
   expect([await cache.readUnlessExpired('file 0'), await cache.readUnlessExpired('new')]).toEqual([undefined, 'text']);
-  await cache.deleteAllAndRefuseOlder();
+  await cache.deleteAllAndRefuseEarlierResponses();
   await cache.write('late', 'text', 60, now);
   expect([await cache.readUnlessExpired('new'), await cache.readUnlessExpired('late')]).toEqual([undefined, undefined]);
 });
 
 test('a text isn’t cached if all texts are deleted while it is being written', async () => {
   const writing = cache.write('cart', 'Ana’s cart', 60, Date.now() - 1);
-  await cache.deleteAllAndRefuseOlder();
+  await cache.deleteAllAndRefuseEarlierResponses();
   await writing;
   expect(await cache.readUnlessExpired('cart')).toBeUndefined();
 });
@@ -175,7 +175,7 @@ test.each([
 ])('texts that were cached %s with a date in the future are ignored', async (_, files) => {
   const now = Date.now();
   const clock = vi.spyOn(Date, 'now').mockReturnValue(now + 86_400_000);
-  await files.deleteAllAndRefuseOlder();
+  await files.deleteAllAndRefuseEarlierResponses();
   await files.write('prices', 'old', 60);
   clock.mockReturnValue(now);
   expect(await files.readUnlessExpired('prices')).toBeUndefined();

@@ -213,6 +213,6 @@ function isBlockedPage(page: Window | null): boolean {
 /** Returns what a frame shows. `page` is the window of the frame, or null if the content has another origin. */
 function identifyContent(page: Window | null): 'page' | 'empty page' | 'error page' {
   if (isBlockedPage(page)) return 'empty page';
-  // Without a network, browsers show an error page, which has an origin of its own.
+  // Without a network, the browser shows an error page. That page has an origin of its own, so `page` is null.
   return page || navigator.onLine ? 'page' : 'error page';
 }

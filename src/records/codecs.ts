@@ -16,7 +16,7 @@ export interface Codec<T> {
   read(value: unknown, report?: Report): T;
   write(value: T): unknown;
   format(value: T): string;
-  /** The structure of the type, which the manual shows. */
+  /** Describes the type for the manual, for example as a list of other values. */
   readonly structure?: Structure;
 }
 

@@ -4,7 +4,7 @@ import { saveToDownloads } from './saveToDownloads';
 
 interface CalendarEvent {
   readonly title: string;
-  /** Such as "2027-01-04T18:00". Without a time zone, it is the shopper's local time. */
+  /** The start, such as "2027-01-04T18:00". A time without a time zone is the shopper's local time. */
   readonly start: string;
   readonly end: string;
   readonly allDay: boolean;

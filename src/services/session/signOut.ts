@@ -67,7 +67,7 @@ function deleteFilesAndDocuments(device: Device, keepConfiguration: boolean): re
   const deletedDocuments = keepConfiguration ? [themes, templates] : [themes, templates, routes, skeletons];
   return [
     ...deletedDocuments.map((documentStore) => documentStore.replace(new Map())),
-    device.fileCache.deleteAllAndRefuseOlder(),
+    device.fileCache.deleteAllAndRefuseEarlierResponses(),
     clearPictureAndTileCaches(),
     device.loadPhone().then(({ files }) => files.abortDownloadsAndDeleteAll()),
   ];

@@ -60,7 +60,7 @@ test('a sign-out reports tokens that can’t be deleted, even if another step ta
   const { app, signIn } = await createPhone();
   await signIn('ana');
   vi.spyOn(app.device.secrets, 'remove').mockRejectedValue(new Error('The storage is locked.'));
-  vi.spyOn(app.device.fileCache, 'deleteAllAndRefuseOlder').mockReturnValue(delay(50));
+  vi.spyOn(app.device.fileCache, 'deleteAllAndRefuseEarlierResponses').mockReturnValue(delay(50));
   await deleteShopperData(app);
   expect(app.report).toHaveBeenCalledWith(new Error('The tokens can’t be deleted.'));
 });

@@ -47,7 +47,7 @@ async function replaceSession(tokens: TokenRecord, { session, device }: AppServi
   }
   await saveTokensAndSignedInShopper(device, tokens);
   // The cached responses were meant for somebody who was not signed in, or for another shopper.
-  await device.fileCache.deleteAllAndRefuseOlder();
+  await device.fileCache.deleteAllAndRefuseEarlierResponses();
 }
 
 /** Renews the tokens if `isForced` is set, or if an earlier renewal was postponed. */
