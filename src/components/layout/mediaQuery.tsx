@@ -75,8 +75,9 @@ export function LimitedFontScale({
 const FontScaleContext = createContext<number | undefined>(undefined);
 
 /**
- * Scales all font sizes in an element. Those from design tokens are multiplied by `tokenFactor`: each token gets a new
- * value. Those that documents set in pixels are multiplied by `pixelFactor`, through the CSS variable `--letters`.
+ * Scales all font sizes in an element. Font sizes from design tokens are multiplied by `tokenFactor`: each token gets a
+ * new value. Font sizes that documents set in pixels are multiplied by `pixelFactor`, through the CSS variable
+ * `--letters`.
  */
 function scaleFontSizes(
   element: HTMLElement,

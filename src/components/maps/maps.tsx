@@ -24,7 +24,7 @@ import { getSettingsOfMapProvider, type MapSettings } from './mapSettings';
 import css from './maps.module.css';
 import type { MapLayers } from './parseValidGeoJsonFeatures';
 import { isValidPosition, type Position } from './positions';
-import type { TileMap } from './tileMap';
+import type { MapContent, TileMap } from './tileMap';
 import { useMapLayers } from './useMapLayers';
 
 /** A map. Its frame is drawn immediately, and the map appears in it when the map library has loaded. */
@@ -101,31 +101,16 @@ interface ViewProps extends Props {
 }
 
 function MapView({ properties, settings, self, layers, isPositionPicker = false }: ViewProps): ReactNode {
-  const { zoom, minZoom, maxZoom, pinPoint, locationRadius, semanticLabel } = properties;
-  const { tiles, gestures } = settings;
   const center = properties.center ?? layers.pins[0]?.point ?? MapsCenter.defaults;
   const box = useRef<HTMLDivElement>(null);
   const [pinElements] = useState(() => new PinElements());
   const [error, setError] = useState<string>();
   const { map, tileState } = useTileMap(box, isPositionPicker, pinElements, setError);
-  const pins = pinPoint === 'on' ? layers.pins : [];
+  const pins = properties.pinPoint === 'on' ? layers.pins : [];
 
   useReportFaultOfDocument(self, error);
   useReportFaultOfDocument(self, describeInvalidPositions(center, layers));
-  useEffect(() => {
-    map?.showChangedContent({
-      view: { center, zoom, minZoom, maxZoom },
-      tiles,
-      gestures,
-      shapes: {
-        positions: layers.pins.map(({ point }) => point),
-        hasPins: pinPoint === 'on',
-        lines: layers.lines,
-        areas: layers.areas,
-        radius: locationRadius === 'on' ? settings.radius : undefined,
-      },
-    });
-  });
+  useEffect(() => map?.showChangedContent(createMapContent(center, properties, settings, layers)));
   const { centerSpacing } = useStyle(MapsStyle);
   const centerMap = () => {
     if (isPositionPicker) return map?.returnToInitialView();
@@ -138,10 +123,10 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys move the map, as a finger does */}
       <div
-        {...ariaRoleAndLabel(semanticLabel)}
+        {...ariaRoleAndLabel(properties.semanticLabel)}
         ref={box}
         className={css.map}
-        tabIndex={gestures.drag ? 0 : undefined}
+        tabIndex={settings.gestures.drag ? 0 : undefined}
         onKeyDown={(event) => {
           if (event.target === event.currentTarget && map?.panOrZoomByKeyIfGestureAllowed(event.key))
             event.preventDefault();
@@ -164,6 +149,26 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
       )}
     </>
   );
+}
+
+function createMapContent(
+  center: Position,
+  { zoom, minZoom, maxZoom, pinPoint, locationRadius }: Properties,
+  { tiles, gestures, radius }: MapSettings,
+  { pins, lines, areas }: MapLayers,
+): MapContent {
+  return {
+    view: { center, zoom, minZoom, maxZoom },
+    tiles,
+    gestures,
+    shapes: {
+      positions: pins.map(({ point }) => point),
+      hasPins: pinPoint === 'on',
+      lines,
+      areas,
+      radius: locationRadius === 'on' ? radius : undefined,
+    },
+  };
 }
 
 /** Returns an error message if some of the positions on a map don't exist. */

@@ -22,7 +22,7 @@ import { normalizePosition, type Position } from './positions';
 import { TileLayer } from './tileLayer';
 
 /** Everything that a map shows. */
-interface MapContent {
+export interface MapContent {
   readonly view: {
     readonly center: Position;
     readonly zoom: number;
