@@ -139,7 +139,7 @@ async function warnDeveloperAboutMistakes(
 ): Promise<void> {
   const advice = await import('../developer/advice').catch(() => undefined);
   // If the response isn't a JSON document, this check fails, too. The app has already reported that error.
-  await advice?.warnAboutMistakes(exchange, await documents.routes.getAll(), hasPageBelow).catch(() => {});
+  await advice?.warnAboutNewMistakes(exchange, await documents.routes.getAll(), hasPageBelow).catch(() => {});
 }
 
 /**

@@ -89,7 +89,10 @@ export class OpenPages {
     return [...firstPages, ...this.pages.slice(1)];
   }
 
-  /** Called when the shopper or the app has opened or closed pages. */
+  /**
+   * Called when the shopper or the app has opened or closed pages. Closed pages send their changes and end, the covered
+   * page pauses, and the new top page loads or resumes.
+   */
   private closePauseAndResumePagesAfterNavigation(): void {
     const previousPages = this.pages;
     this.pages = this.navigation.pagesInStack;

@@ -160,7 +160,7 @@ function blockOrRedirectIfMisplaced(event: MouseEvent): void {
 }
 
 function isMeantForTarget({ detail, timeStamp, target }: MouseEvent, aim: Aim): boolean {
-  // Keyboards and screen readers press a control without a finger.
+  // Keyboards and screen readers press a control without a finger, so they never press the wrong one.
   const isByFinger = detail > 0 && timeStamp - aim.tappedAt < maxTapMs;
   if (!isByFinger || isStillUnderFinger(aim)) return true;
   const pressed = closestControlOrElement(target as Element);

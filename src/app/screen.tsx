@@ -61,7 +61,7 @@ export async function renderAppWhenFirstPageOrPlaceholderReady(
 function createAppRoot(onUncaughtError: (error: unknown) => void): Root {
   return createRoot(document.getElementById('app') as HTMLElement, {
     onUncaughtError,
-    // Without this function, React would print the error a second time: the failed page reports it itself.
+    // The failed page itself reports the error. Without this function, React would print the error a second time.
     onCaughtError: () => {},
   });
 }

@@ -269,7 +269,7 @@ export class ResponseChecker {
       ...(await findActionMistakes(object)),
       // In the parameters of a node, such as a "webView", the "url" is not a route.
       ...this.describeMissingRoutes(isInNode ? { ...object, url: undefined } : object),
-      ...this.checkNodeUpdateOrUseOfState(object),
+      ...this.findMistakesInNodeUpdateOrStateUse(object),
       ...findMissingIcon(object),
       ...findTooFrequentPolling(object),
       ...findUnnamedCalculationResults(object),
@@ -426,15 +426,17 @@ export class ResponseChecker {
     return isLost ? [`There is no route "${path}". Add it to the "routes" of the configuration.`] : [];
   }
 
-  private checkNodeUpdateOrUseOfState(value: JsonMap): readonly string[] {
+  private findMistakesInNodeUpdateOrStateUse(value: JsonMap): readonly string[] {
     const { fromContext, widget } = value;
     if (typeof fromContext === 'string')
       return fromContext.split(',').flatMap((id) => this.explainIfNoPageHadState(id.trim()));
-    const updateMistakes = isMap(widget) ? this.checkExactlyOneUpdateTarget(widget, targetNodeIdOf(value)) : [];
+    const updateMistakes = isMap(widget)
+      ? this.describeMissingOrDuplicateUpdateTarget(widget, targetNodeIdOf(value))
+      : [];
     return updateMistakes.length > 0 ? updateMistakes : this.findMistakesInStateUse(value);
   }
 
-  private checkExactlyOneUpdateTarget(newNode: JsonMap, nodeId: unknown): readonly string[] {
+  private describeMissingOrDuplicateUpdateTarget(newNode: JsonMap, nodeId: unknown): readonly string[] {
     if (nodeId === undefined)
       return [`${describeNode(newNode)}: The update has no "targetNodeId". Add the "nodeId" of the node to replace.`];
     // An id that is not a text is skipped, because the app itself reports it.
@@ -690,7 +692,7 @@ const checker = new ResponseChecker();
 const lastWarnings = new Map<string, string>();
 
 /** Prints the mistakes in a response to the console, or the reason why it can't be read. */
-export async function warnAboutMistakes(
+export async function warnAboutNewMistakes(
   exchange: Exchange,
   knownRoutes: readonly JsonMap[],
   hasPageBelow: boolean,

@@ -161,11 +161,13 @@ export function createEventsPage(events: readonly AnsweredAction[]): JsonMap {
 
 function eventRow(event: AnsweredAction): JsonMap {
   const { name, url, elapsed, time, detail } = event;
-  const what = `${url === name ? '' : url} ${detail.replace(/\s+/g, ' ')}`.trim();
+  const urlAndDetail = `${url === name ? '' : url} ${detail.replace(/\s+/g, ' ')}`.trim();
+  // "2026-12-30T16:28:05.123Z" becomes "16:28:05.123".
+  const timeOfDay = time.slice(11, 23);
   const texts = [
     heading(name),
-    node('text', { text: what, maxLines: 2 }),
-    node('text', { text: `${time.slice(11, 23)}, ${elapsed}` }),
+    node('text', { text: urlAndDetail, maxLines: 2 }),
+    node('text', { text: `${timeOfDay}, ${elapsed}` }),
   ];
   return node('openContainer', {
     transitionType: 'fade',

@@ -375,7 +375,7 @@ function parseDocument(
 
 const backendKeys = ['responseCode', 'render', 'action'];
 
-/** Whether the backend has refused the session without sending a page that explains it. */
+/** Whether the backend has refused the session, and has sent no page that explains the refusal. */
 function isUnauthorized({ responseCode, render }: JsonMap): boolean {
   const page = Array.isArray(render) ? render[0] : undefined;
   return responseCode === 401 && !(isMap(page) && Object.keys(page).length > 0);

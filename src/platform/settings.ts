@@ -95,7 +95,7 @@ export const unsentConsentKey = 'persistent:unsent_choices';
 export const pushKey = 'persistent:push_messages';
 
 /** Whether a setting or an action's parameter is "true", in upper or lower case. */
-export function isTrue(text: string | undefined): boolean {
+export function isTrueIgnoringCase(text: string | undefined): boolean {
   return text?.toLowerCase() === 'true';
 }
 

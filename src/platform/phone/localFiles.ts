@@ -52,7 +52,7 @@ export const localFiles = {
     if (!address || !open(address, '_blank')) saveToDownloads(file, name);
   },
 
-  async abortDownloadsAndDeleteAll(): Promise<void> {
+  async abortDownloadsAndDeleteAllFiles(): Promise<void> {
     signOutController.abort();
     signOutController = new AbortController();
     const documents = await openFolder();

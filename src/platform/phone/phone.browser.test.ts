@@ -21,8 +21,8 @@ test('a file is saved completely or not at all, and its name can’t lead to ano
   for (const name of ['../invoice.pdf', 'a/b.pdf', 'a\\b.pdf', '..', '', 'a\n.pdf']) {
     await expect(localFiles.saveOrThrowIfInvalid(name, content('whole')), name).rejects.toThrow();
   }
-  await localFiles.abortDownloadsAndDeleteAll();
-  await localFiles.abortDownloadsAndDeleteAll();
+  await localFiles.abortDownloadsAndDeleteAllFiles();
+  await localFiles.abortDownloadsAndDeleteAllFiles();
   expect(await localFiles.hasFile('invoice.pdf')).toBe(false);
 });
 
@@ -34,7 +34,7 @@ test.each([
 ])('%s can have the content types %j, but not those of JSON errors or HTML pages', async (name, types, others) => {
   for (const type of types) {
     await localFiles.saveOrThrowIfInvalid(name, content('whole'), type);
-    await localFiles.abortDownloadsAndDeleteAll();
+    await localFiles.abortDownloadsAndDeleteAllFiles();
   }
   for (const type of ['application/json', 'text/html; charset=utf-8', ...others]) {
     await expect(localFiles.saveOrThrowIfInvalid(name, content('{"responseCode": 404}'), type), type).rejects.toThrow();
@@ -59,7 +59,7 @@ test('signing out deletes all files, also those that are still being downloaded'
   const writer = writable.getWriter();
   await writer.write(new TextEncoder().encode('half'));
   const earlier = localFiles.getSignOutSignal();
-  await localFiles.abortDownloadsAndDeleteAll();
+  await localFiles.abortDownloadsAndDeleteAllFiles();
   writer.close().catch(() => {});
   await broken;
   await expect(localFiles.saveOrThrowIfInvalid('late.pdf', content('whole'), '', earlier)).rejects.toThrow();

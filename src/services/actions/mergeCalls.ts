@@ -3,7 +3,7 @@ import { RequestParameters } from '../../engine/actions/callParameters';
 import type { Texts } from '../../network/dependencies';
 import { methodHasBody } from '../../network/network';
 import { omitSecrets, parseParameterSets } from '../../network/parameters';
-import { isTrue } from '../../platform/settings';
+import { isTrueIgnoringCase } from '../../platform/settings';
 import type { ActionRequest } from './actionHandler';
 import { omitAppParameters } from './loadPage';
 
@@ -33,7 +33,7 @@ function removeSecrets(call: ActionCall): ActionCall {
  * applies to the whole request.
  */
 function collectControlParameters(calls: readonly ActionCall[]): Texts {
-  const isSetInAnyCall = (key: string) => calls.some(({ parameters }) => isTrue(parameters[key]));
+  const isSetInAnyCall = (key: string) => calls.some(({ parameters }) => isTrueIgnoringCase(parameters[key]));
   const keys = Object.keys(RequestParameters.fields).filter(isSetInAnyCall);
   return Object.fromEntries(keys.map((key) => [key, 'true']));
 }

@@ -1,6 +1,6 @@
 import { isHomeOrEntrancePage, readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
-import { endedSessionKey, isTrue } from '../../platform/settings';
+import { endedSessionKey, isTrueIgnoringCase } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { bannerPausedKey, isBannerDue, preferencesKey, readTrackingAnswer } from '../consent/permissions';
 import { openPostponedLinkIfAllowed } from '../links/links';
@@ -71,7 +71,7 @@ async function askForContactPreferencesOnceOnHomePage(path: string, app: AppServ
   const { home, offline } = readSpecialRoutesOrDefaults(store);
   // Until the configuration is loaded, the offline page stands in for the home page.
   const isHomePage = path === home && path !== offline;
-  const isDue = isHomePage && !isTrue(store.read(preferencesKey)) && (await app.session.isSignedIn());
+  const isDue = isHomePage && !isTrueIgnoringCase(store.read(preferencesKey)) && (await app.session.isSignedIn());
   if (!isDue) return;
   const { askForContactPreferences, isConsentRequiredInCountry } = await import('../consent/consent');
   if (!(await isConsentRequiredInCountry(app))) return;

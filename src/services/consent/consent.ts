@@ -2,7 +2,7 @@ import { createElement, type ReactNode } from 'react';
 import type { Layer } from '../../engine/overlays/layer';
 import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import { isRecent } from '../../platform/isRecent';
-import { isTrue, readStoredLocale } from '../../platform/settings';
+import { isTrueIgnoringCase, readStoredLocale } from '../../platform/settings';
 import { withTimeout } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import type { AppServices } from '../appServices';
@@ -138,7 +138,7 @@ export async function askForContactPreferences(app: AppServices): Promise<void> 
  * page is closed.
  */
 async function openPreferencesPageOnceIfStillDue(path: string, app: AppServices): Promise<void> {
-  const isDue = async () => !isTrue(app.device.store.read(preferencesKey)) && app.session.isSignedIn();
+  const isDue = async () => !isTrueIgnoringCase(app.device.store.read(preferencesKey)) && app.session.isSignedIn();
   const show = () => app.runOnPage({ action: path, type: 'navigation', parameters: {} });
   await askOnStartPageAfterOtherQuestionsIfDue({ id: 'preferences', isDue, show }, app);
 }
@@ -152,7 +152,7 @@ export async function showContactPreferences(
   if (identifier === undefined) return;
   const view = createPreferencesView(app, identifier);
   const isDue = async () =>
-    !isTrue(app.device.store.read(preferencesKey)) && (await shopperIdentifier(app)) === identifier;
+    !isTrueIgnoringCase(app.device.store.read(preferencesKey)) && (await shopperIdentifier(app)) === identifier;
   if (isCausedByShopper) await showSheetWhenLoadedOrWithAnimation(app, 'preferences', view);
   else await askInSheetOnStartPage(app, { id: 'preferences', isDue, isClosable: true }, view);
 }

@@ -69,7 +69,7 @@ function deleteFilesAndDocuments(device: Device, keepConfiguration: boolean): re
     ...deletedDocuments.map((documentStore) => documentStore.replace(new Map())),
     device.fileCache.deleteAllAndRefuseEarlierResponses(),
     clearPictureAndTileCaches(),
-    device.loadPhone().then(({ files }) => files.abortDownloadsAndDeleteAll()),
+    device.loadPhone().then(({ files }) => files.abortDownloadsAndDeleteAllFiles()),
   ];
 }
 

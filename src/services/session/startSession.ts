@@ -1,6 +1,6 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
-import { isTrue, sessionKey } from '../../platform/settings';
+import { isTrueIgnoringCase, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import {
   fetchDeliveryAddressOrOpenPage,
@@ -57,7 +57,7 @@ export async function renewSessionAndChooseNextPageIfDue(
   app: AppServices,
 ): Promise<ActionResult> {
   const { session, device, report } = app;
-  const isDue = isForced || isTrue(device.store.read(sessionKey));
+  const isDue = isForced || isTrueIgnoringCase(device.store.read(sessionKey));
   if (!isDue || !(await session.isSignedIn())) return emptyResult;
   const isRenewed = await session.renewTokens().catch(report);
   return startSessionFetchAddressAndChooseNextPage(

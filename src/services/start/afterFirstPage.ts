@@ -1,5 +1,5 @@
 import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
-import { isTrue, pushKey, sessionKey } from '../../platform/settings';
+import { isTrueIgnoringCase, pushKey, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { sendUnsentContactChoicesIfAny } from '../consent/sendUnsentContactChoicesIfAny';
 import { trackInstallationUpdateAndStart } from './lifecycleEvents';
@@ -37,7 +37,7 @@ async function renewAgingTokens({ session, device }: AppServices): Promise<void>
   const tokens = await session.readStoredTokens();
   if (!tokens || session.wasRenewalTriedRecently(tokens)) return;
   const { isPastHalfOfLifetime } = await import('../session/tokens');
-  const wasPostponed = isTrue(device.store.read(sessionKey));
+  const wasPostponed = isTrueIgnoringCase(device.store.read(sessionKey));
   if (isPastHalfOfLifetime(tokens, device) || wasPostponed) await session.renewTokens(tokens.token);
 }
 

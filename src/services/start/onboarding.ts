@@ -1,18 +1,18 @@
 import { findRoute } from '../../network/routes';
 import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
-import { isTrue } from '../../platform/settings';
+import { isTrueIgnoringCase } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import type { AppServices } from '../appServices';
 
 /** Whether the shop knows where to deliver, or lets the shopper look around without an address. */
 export function isOnboarded(app: AppServices): boolean {
-  return hasAddress(app) || isTrue(app.device.store.read('bypass_onboarding'));
+  return hasAddress(app) || isTrueIgnoringCase(app.device.store.read('bypass_onboarding'));
 }
 
 /** Fetches the address of a signed-in shopper, unless the backend has already answered this request earlier. */
 export async function fetchDeliveryAddressOrOpenPageOnce(app: AppServices): Promise<void> {
-  const isDue = !isTrue(app.device.store.read('addressSynced')) && (await app.session.isSignedIn());
+  const isDue = !isTrueIgnoringCase(app.device.store.read('addressSynced')) && (await app.session.isSignedIn());
   if (isDue) await (latestChecks.get(app.device) ?? fetchDeliveryAddressOrOpenPage(app));
 }
 

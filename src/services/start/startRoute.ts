@@ -1,6 +1,6 @@
 import { hasStoredAllStartRoutes, readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { isTrue, parseJsonArrayOrEmpty, readStoredLocale } from '../../platform/settings';
+import { isTrueIgnoringCase, parseJsonArrayOrEmpty, readStoredLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { fetchDeliveryAddressOrOpenPageOnce, isOnboarded } from './onboarding';
 
@@ -12,8 +12,8 @@ export async function chooseFirstPagePathForShopper(app: AppServices): Promise<s
   const { store } = app.device;
   const paths = readSpecialRoutesOrDefaults(store);
   if (!isLocaleSupported(store)) return paths.config;
-  if (isTrue(store.read('bypass_onboarding'))) return paths.home;
-  if (isTrue(store.read('bypass_login'))) return paths.onboarding;
+  if (isTrueIgnoringCase(store.read('bypass_onboarding'))) return paths.home;
+  if (isTrueIgnoringCase(store.read('bypass_login'))) return paths.onboarding;
   if (!(await app.session.isSignedIn())) return paths.entrance;
   await fetchDeliveryAddressOrOpenPageOnce(app);
   return isOnboarded(app) ? paths.home : paths.onboarding;
