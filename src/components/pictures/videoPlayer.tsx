@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useRef, useState, type VideoHTMLAttributes } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { iconNameForScreenReaders } from '../../design/icons';
 import { VideoPlayerStyle } from '../../design/styles/media';
@@ -74,27 +74,11 @@ function VideoWithControls({ properties, self }: VideoProps): ReactNode {
   const scope = useNodeScope();
   const frame = useRef<HTMLDivElement>(null);
   const video = useRef<HTMLVideoElement>(null);
-  const [state, setState] = useState<PlaybackState>('paused');
-  const [isCovered, setIsCovered] = useState(true);
-  const hasFailed = useRef(false);
-  const isRunning = isPlayingOrWaiting(state);
-
-  useEffect(() => (isRunning ? pauseWhenHiddenOrOtherPlays(video.current) : undefined), [isRunning]);
-
-  const playOrPause = () => {
-    if (isRunning) return video.current?.pause();
-    if (state === 'failed') video.current?.load();
-    // Errors are ignored here, because `onError` handles them.
-    video.current?.play().catch(() => {});
-  };
-  const handleError = () => {
-    setState('failed');
-    if (hasFailed.current) return;
-    hasFailed.current = true;
+  const reportFailure = () => {
     const error = new Error(`The video ${quoteUrlWithoutQuery(url)} can't be played.`);
     scope.report({ type: 'videoPlayer', key: self.root['data-testid'], error });
   };
-
+  const { state, isRunning, isCovered, playOrPause, handlers } = useVideoPlayback(video, reportFailure);
   return (
     <div
       {...self.root}
@@ -105,22 +89,13 @@ function VideoWithControls({ properties, self }: VideoProps): ReactNode {
         if (event.detail > 1) event.stopPropagation();
       }}
     >
-      {/* biome-ignore lint/a11y/useMediaCaption: documents contain no captions for a video */}
       <video
         ref={video}
         className={css.film}
         src={url ? (resolveVideoUrl(url) ?? unplayableUrl) : undefined}
         preload="metadata"
         playsInline
-        onPlay={() => setState('waiting')}
-        onWaiting={() => setState('waiting')}
-        onPlaying={() => {
-          setState('playing');
-          setIsCovered(false);
-        }}
-        onPause={({ currentTarget: { error } }) => setState(error ? 'failed' : 'paused')}
-        onEnded={({ currentTarget: { duration } }) => setIsCovered(duration > 0)}
-        onError={handleError}
+        {...handlers}
       />
       {cover && isCovered && <Picture path={cover} fill="fill" fallback={null} className={css.cover} />}
       {/* A video looks the same in dark mode, so the buttons on it keep the colours of the light theme. */}
@@ -131,6 +106,41 @@ function VideoWithControls({ properties, self }: VideoProps): ReactNode {
       </ThemeModeOverride>
     </div>
   );
+}
+
+/**
+ * Returns the state of a video, a function that plays or pauses the video, and the event handlers for the `<video>`.
+ * `onFirstFailure` is called when the video can't be played, but not again after further attempts.
+ */
+function useVideoPlayback(video: RefObject<HTMLVideoElement | null>, onFirstFailure: () => void) {
+  const [state, setState] = useState<PlaybackState>('paused');
+  /** Whether the cover image is shown: before the video starts, and after it has ended. */
+  const [isCovered, setIsCovered] = useState(true);
+  const hasFailed = useRef(false);
+  const isRunning = isPlayingOrWaiting(state);
+  useEffect(() => (isRunning ? pauseWhenHiddenOrOtherPlays(video.current) : undefined), [isRunning, video]);
+  const playOrPause = () => {
+    if (isRunning) return video.current?.pause();
+    if (state === 'failed') video.current?.load();
+    // Errors are ignored here, because `onError` handles them.
+    video.current?.play().catch(() => {});
+  };
+  const handlers: VideoHTMLAttributes<HTMLVideoElement> = {
+    onPlay: () => setState('waiting'),
+    onWaiting: () => setState('waiting'),
+    onPlaying() {
+      setState('playing');
+      setIsCovered(false);
+    },
+    onPause: ({ currentTarget: { error } }) => setState(error ? 'failed' : 'paused'),
+    onEnded: ({ currentTarget: { duration } }) => setIsCovered(duration > 0),
+    onError() {
+      setState('failed');
+      if (!hasFailed.current) onFirstFailure();
+      hasFailed.current = true;
+    },
+  };
+  return { state, isRunning, isCovered, playOrPause, handlers };
 }
 
 /** Darkens a part of the video, so that the buttons on it are visible. */
