@@ -25,29 +25,17 @@ export function useDropdownField<P extends Properties>(
   kind: 'single' | 'multiple',
   readInitialSelection: (properties: P) => readonly PickedOption[],
 ) {
-  const { children: options, enabled, formId, required, requiredText = '' } = properties;
+  const { enabled, required, requiredText = '' } = properties;
   const { form, inputValues } = useNodeScope();
   const button = useRef<HTMLButtonElement>(null);
-  const isSentWithForm = useRef(false);
   const [mayShowError, setMayShowError] = useState(false);
   const backendError = useDismissibleError(self, properties.errorText);
-  const allValues = options.map((option) => option?.value ?? '');
-
-  const findIndexes = (pickedOptions: readonly PickedOption[]) => {
-    // If a dropdown has only one option, that one is always selected.
-    if (kind === 'single' && options.length === 1) return [0];
-    return pickedOptions.map((option) => findCurrentIndexOfOption(option, allValues)).filter((index) => options[index]);
-  };
-  const toRequestValues = (pickedOptions: readonly PickedOption[]): SentValues => {
-    const indexes = findIndexes(pickedOptions);
-    const values = indexes.map((index) => allValues[index]).join(', ');
-    if (kind === 'multiple') return { [formId]: `[${values}]`, [indexKey]: `[${indexes.join(', ')}]` };
-    if (indexes.length === 0) return { [formId]: null, [indexKey]: null };
-    // The backend expects the value without brackets from a form, and with brackets from an action of the dropdown.
-    return { [formId]: isSentWithForm.current ? values : `[${values}]`, [indexKey]: String(indexes[0]) };
-  };
-  const selection = useInput(self, readInitialSelection, toRequestValues);
-  const selectedIndexes = () => findIndexes(selection.current());
+  const { selection, selectedIndexes, selectIndexes, isSentWithForm } = useSelectedOptions(
+    self,
+    properties,
+    kind,
+    readInitialSelection,
+  );
   const isEmpty = () => selectedIndexes().length === 0;
   const isRequiredButEmpty = () => enabled && required && isEmpty();
 
@@ -87,7 +75,7 @@ export function useDropdownField<P extends Properties>(
     ) {
       isSentWithForm.current = false;
       inputValues.addFromAction(action?.parameters ?? {});
-      selection.set(indexes.map((index) => ({ index, value: allValues[index] ?? '' })));
+      selectIndexes(indexes);
       const mayRunAction = !form.hasMountedForm || inputValues.getValueToSend('Galvor:sendEvent') === 'true';
       if (mayRunAction) selection.run(action, input, selection.sent(), more);
     },
@@ -95,6 +83,43 @@ export function useDropdownField<P extends Properties>(
 }
 
 const indexKey = 'Galvor:index';
+
+/**
+ * Returns the selected options of a dropdown as an input of the page. Options are selected by their position in the
+ * list. If the backend changes the list, the selected options are found again by their values.
+ */
+function useSelectedOptions<P extends Properties>(
+  self: Self<P>,
+  { children: options, formId }: Properties,
+  kind: 'single' | 'multiple',
+  readInitialSelection: (properties: P) => readonly PickedOption[],
+) {
+  const isSentWithForm = useRef(false);
+  const allValues = options.map((option) => option?.value ?? '');
+  const findIndexes = (pickedOptions: readonly PickedOption[]) => {
+    // If a dropdown has only one option, that one is always selected.
+    if (kind === 'single' && options.length === 1) return [0];
+    return pickedOptions.map((option) => findCurrentIndexOfOption(option, allValues)).filter((index) => options[index]);
+  };
+  const toRequestValues = (pickedOptions: readonly PickedOption[]): SentValues => {
+    const indexes = findIndexes(pickedOptions);
+    const values = indexes.map((index) => allValues[index]).join(', ');
+    if (kind === 'multiple') return { [formId]: `[${values}]`, [indexKey]: `[${indexes.join(', ')}]` };
+    if (indexes.length === 0) return { [formId]: null, [indexKey]: null };
+    // The backend expects the value without brackets from a form, and with brackets from an action of the dropdown.
+    return { [formId]: isSentWithForm.current ? values : `[${values}]`, [indexKey]: String(indexes[0]) };
+  };
+  const selection = useInput(self, readInitialSelection, toRequestValues);
+  return {
+    selection,
+    selectedIndexes: () => findIndexes(selection.current()),
+    selectIndexes(indexes: readonly number[]) {
+      selection.set(indexes.map((index) => ({ index, value: allValues[index] ?? '' })));
+    },
+    /** Whether the values are sent with a form, and not with an action of the dropdown. */
+    isSentWithForm,
+  };
+}
 
 /**
  * Returns the backend's error message until `dismiss` is called. A new document or state can show the message again.
