@@ -38,7 +38,8 @@ export class TextFieldModel implements FormField {
   shownError: string | undefined;
   /** The text of the `<input>` when this model last read or wrote it. */
   private text: string;
-  private isTyped = false;
+  /** Whether the shopper has ever changed the text. A field that was only visited shows no error. */
+  private hasBeenEdited = false;
   private hasFocus = false;
   /** Whether the text has changed since the field got the focus. */
   private hasChangedSinceFocus = false;
@@ -91,7 +92,7 @@ export class TextFieldModel implements FormField {
 
   /**
    * Connects the field with an entry of the page's state: a change of the text also changes the entry, and the other
-   * way round. Returns a function that ends the connection.
+   * way round. Returns a function that removes the listener for changes of the entry.
    */
   connectToStateEntry(state: ContextState, path: string): () => void {
     // Typing must not draw other components again for each letter, so they aren't notified. Conditions in the document
@@ -176,7 +177,7 @@ export class TextFieldModel implements FormField {
 
   private storeTypedTextInFieldAndPage(text: string): void {
     this.text = text;
-    this.isTyped = true;
+    this.hasBeenEdited = true;
     // The input and the page's state share one edit, so that both are rolled back if the backend refuses the text.
     const edit = new Edit();
     this.storeInPageState?.(text, edit);
@@ -227,7 +228,7 @@ export class TextFieldModel implements FormField {
     // the focus.
     if (hasFocus === this.hasFocus) return;
     this.hasFocus = hasFocus;
-    if (!hasFocus && this.isTyped) {
+    if (!hasFocus && this.hasBeenEdited) {
       this.applyFinalFormat();
       this.showErrorAfter(errorDelayAfterBlurMs);
     }
