@@ -96,7 +96,9 @@ export class BrowserHistory {
     this.updateHistoryToMatchOpenPages();
   }
 
-  /** After a reload, reuses the earlier history entries if the browser still has all of them, back to the first page. */
+  /**
+   * After a reload, reuses the earlier history entries if the browser still has all of them, back to the first page.
+   */
   private reuseStoredHistoryIdIfFirstPageIsReachable(): void {
     const stepsToFirstPage = this.readPagesOfHistoryEntryOrEmpty().length - 1;
     const firstEntry = this.findEntryIfInSameDocument(stepsToFirstPage);
@@ -206,8 +208,8 @@ export class BrowserHistory {
   }
 
   /**
-   * Goes back one step. `back()` also stops at the entries of frames in the closed page, so this waits until the browser
-   * has removed these entries together with the frames.
+   * Goes back one step. `back()` also stops at the entries of frames in the closed page, so this waits until the
+   * browser has removed these entries together with the frames.
    */
   private async goBackAfterFramesAreRemovedUnlessEnded(backNavigation: BackNavigation): Promise<void> {
     if (this.hasFrames) await delay(frameRemovalMs);

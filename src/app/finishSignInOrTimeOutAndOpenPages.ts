@@ -11,8 +11,8 @@ import {
 import { skipDeliveryAddressChecksForNow } from '../services/start/onboarding';
 
 /**
- * Finishes the sign-in of a shopper who returns from the sign-in server, and then opens the pages, so that they load for
- * the signed-in shopper. If the sign-in takes too long, the pages open earlier, and load again when the sign-in is
+ * Finishes the sign-in of a shopper who returns from the sign-in server, and then opens the pages, so that they load
+ * for the signed-in shopper. If the sign-in takes too long, the pages open earlier, and load again when the sign-in is
  * finished.
  */
 export async function finishSignInOrTimeOutAndOpenPages(

@@ -18,8 +18,8 @@ export function followSignInSignOutAndLocaleOfOtherTabs(app: AppServices, pendin
 }
 
 /**
- * Signs out and leaves the page, but only after the backend has answered all pending changes, such as an order. Messages
- * in these responses appear on the next page.
+ * Signs out and leaves the page, but only after the backend has answered all pending changes, such as an order.
+ * Messages in these responses appear on the next page.
  */
 async function endSessionAfterPendingCalls(app: AppServices, pendingCalls: CallQueue): Promise<void> {
   const { signOutAfterOtherTabAndKeepPageIfSessionExpired } = await import('../services/session/endedSession');

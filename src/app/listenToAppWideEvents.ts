@@ -25,7 +25,7 @@ import { storeUnconfirmedChangesAndMessagesWhileHidden } from './unconfirmedChan
  */
 export function listenToAppWideEvents(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { messages, report } = app;
-  saveStateWhenHiddenAndResumeWhenShown(app, pages, queue);
+  pauseAppWhenHiddenAndResumeWhenShown(app, pages, queue);
   finishSignInAfterGoingForward(app);
   startOrStopServicesWhenConsentChanges(app);
   addEventListener('online', () => {
@@ -41,33 +41,19 @@ export function listenToAppWideEvents(app: AppServices, pages: OpenPages, queue:
   });
 }
 
-/**
- * Saves the app's state each time the app goes to the background, because the phone may close it there without notice.
- * When the shopper comes back, updates the pages and looks for a new version of the app.
- */
-function saveStateWhenHiddenAndResumeWhenShown(app: AppServices, pages: OpenPages, queue: CallQueue): void {
+function pauseAppWhenHiddenAndResumeWhenShown(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   // A reload closes dialogs, and only the top page keeps its scroll position. So the app only reloads if a single page
   // is open.
   const mayReload = () => app.navigation.stack.length === 1 && pages.canReloadWithoutLoss;
   const reloadOrLookForNewVersion = createNewVersionReloader(mayReload);
   document.addEventListener('visibilitychange', () => {
-    if (document.hidden) {
-      sendChangesAndSaveState(app, pages, queue);
-      sendAppLeftEventUnlessOfflineOrRecent(app);
-      resetSourceOfVisitIfOnlyOnePageOpen(app.navigation);
-      sendCollectedAnalyticsEvents(app);
-      return;
-    }
-    queue.setAppInBackgroundAndSendReady(false);
-    // Without a network, the check for a new version fails. It is repeated when the shopper comes back the next time.
-    reloadOrLookForNewVersion().catch(() => {});
-    sendAppOpenedEventUnlessOfflineOrBriefReturn(app);
-    sendUnsentContactChoicesIfAny(app).catch(app.report);
-    resumePagesOrReplaceOnlyPageIfWrong(app, pages).catch(app.report);
+    if (document.hidden) pauseApp(app, pages, queue);
+    else resumeApp(app, pages, queue, reloadOrLookForNewVersion);
   });
 }
 
-function sendChangesAndSaveState(app: AppServices, pages: OpenPages, queue: CallQueue): void {
+/** Saves the app's state when the app goes to the background, because the phone may close it there without notice. */
+function pauseApp(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { current: topPage } = app.navigation;
   if (topPage) storeScrollPositionOfTopPage(topPage.id);
   // Typed texts are queued first, so that they replace older texts of the same fields. The next line sends all changes
@@ -75,6 +61,24 @@ function sendChangesAndSaveState(app: AppServices, pages: OpenPages, queue: Call
   pages.sendChangesAndRunLifecycleActions('onAppPaused');
   queue.setAppInBackgroundAndSendReady(true);
   storeUnconfirmedChangesUntilVisible(app, queue);
+  sendAppLeftEventUnlessOfflineOrRecent(app);
+  resetSourceOfVisitIfOnlyOnePageOpen(app.navigation);
+  sendCollectedAnalyticsEvents(app);
+}
+
+/** Updates the pages and looks for a new version of the app when the shopper comes back. */
+function resumeApp(
+  app: AppServices,
+  pages: OpenPages,
+  queue: CallQueue,
+  reloadOrLookForNewVersion: () => Promise<void>,
+): void {
+  queue.setAppInBackgroundAndSendReady(false);
+  // Without a network, the check for a new version fails. It is repeated when the shopper comes back the next time.
+  reloadOrLookForNewVersion().catch(() => {});
+  sendAppOpenedEventUnlessOfflineOrBriefReturn(app);
+  sendUnsentContactChoicesIfAny(app).catch(app.report);
+  resumePagesOrReplaceOnlyPageIfWrong(app, pages).catch(app.report);
 }
 
 /** Stores the changes that the backend hasn't confirmed, so that the next start of the app can send them again. */
@@ -87,8 +91,8 @@ function storeUnconfirmedChangesUntilVisible(app: AppServices, queue: CallQueue)
 
 /**
  * Resets the source of the visit, such as a campaign, unless the shopper has opened further pages. Call this when the
- * shopper leaves, and not when the shopper comes back: the link that brings the shopper back may set a new source before
- * the app is visible.
+ * shopper leaves, and not when the shopper comes back: the link that brings the shopper back may set a new source
+ * before the app is visible.
  */
 function resetSourceOfVisitIfOnlyOnePageOpen(navigation: AppServices['navigation']): void {
   if (navigation.pagesInStack.length === 1) navigation.mediaSource = undefined;

@@ -41,8 +41,8 @@ async function startApp(): Promise<void> {
   // request that page at once, while the other scripts are still loading.
   const baseServices = createBaseServices(report);
   const { appCode, firstPageCode, screenCode } = loadOtherScriptsAfter(baseServices.storedDataLoaded);
-  // The texts and routes are needed soon. `baseServices` is enough to load them, so the loading starts before the app is
-  // created.
+  // The texts and routes are needed soon. `baseServices` is enough to load them, so the loading starts before the app
+  // is created.
   switchToStoredLanguage(baseServices.device).catch(report);
   const resources = loadRoutesAndTextsUnlessStoredOrSigningIn(baseServices);
 

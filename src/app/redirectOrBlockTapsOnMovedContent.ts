@@ -86,8 +86,8 @@ function createReplacedPage(): ReplacedPage {
 }
 
 /**
- * Returns the names and positions of all controls on the cached page. The controls of bars come last, because bars cover
- * the scrolled content.
+ * Returns the names and positions of all controls on the cached page. The controls of bars come last, because bars
+ * cover the scrolled content.
  */
 function findControlsOfCachedPage(): ReplacedPage['controls'] {
   const controlsInBody = document.querySelectorAll(`[data-cached-copy] main :is(${controlSelector})`);

@@ -40,8 +40,8 @@ export function adaptToTapsKeyboardAndRotation(): void {
 }
 
 /**
- * Draws the app as soon as its first page, the cached copy of this page or a placeholder can be drawn. Resolves when the
- * logo, which covers the app during the start, can be removed.
+ * Draws the app as soon as its first page, the cached copy of this page or a placeholder can be drawn. Resolves when
+ * the logo, which covers the app during the start, can be removed.
  */
 export async function renderAppWhenFirstPageOrPlaceholderReady(
   app: App,

@@ -42,8 +42,8 @@ export interface StartMessage {
 }
 
 /**
- * The event with `addRoutes`, which only newer browsers have. For the added routes, the browser handles requests without
- * starting the service worker. Starting it takes long on a cheap phone.
+ * The event with `addRoutes`, which only newer browsers have. For the added routes, the browser handles requests
+ * without starting the service worker. Starting it takes long on a cheap phone.
  */
 interface InstallEvent extends ExtendableEvent {
   addRoutes?(routes: readonly object[]): Promise<void>;

@@ -1,6 +1,6 @@
 /**
- * Whether the URL leads to the manual at "/gallery" or to the sign-in pages. They may have the same host as the app, but
- * don't belong to it.
+ * Whether the URL leads to the manual at "/gallery" or to the sign-in pages. They may have the same host as the app,
+ * but don't belong to it.
  */
 export function isGalleryOrSignIn(url: string): boolean {
   const { href, origin, pathname } = new URL(url);

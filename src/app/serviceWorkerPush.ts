@@ -42,8 +42,8 @@ function parsePushMessage(content: string): PushMessage | undefined {
 }
 
 /**
- * Reads a push message in one of the two formats that shops use: {"notification": {"title", "body"}, "data": {"ab_uri"}}
- * or {"t", "a", "uri"}.
+ * Reads a push message in one of the two formats that shops use: {"notification": {"title", "body"}, "data":
+ * {"ab_uri"}} or {"t", "a", "uri"}.
  */
 function readTitleBodyAndLink(content: string): readonly unknown[] {
   const { notification, data, t: title, a: body, uri, open_url: olderUri } = JSON.parse(content);

@@ -4,8 +4,8 @@ import { tabKeyValueStore } from '../platform/keyValueStore';
 const scrollPositionKey = 'place';
 
 /**
- * Stores how far the page on top is scrolled, in pixels. When a phone runs out of memory, the browser closes pages in the
- * background, and loads them again when the shopper comes back. Only the position of one page is stored.
+ * Stores how far the page on top is scrolled, in pixels. When a phone runs out of memory, the browser closes pages in
+ * the background, and loads them again when the shopper comes back. Only the position of one page is stored.
  */
 export function storeScrollPositionOfTopPage(pageId: string): void {
   const body = document.querySelector('[data-state=shown] main');

@@ -85,8 +85,8 @@ type WithOverrides<S, O> = Omit<S, keyof O> & {
 };
 
 /**
- * Returns the CSS class that defines the current design tokens, for elements that are drawn outside their page: dialogs,
- * trays and tooltips.
+ * Returns the CSS class that defines the current design tokens, for elements that are drawn outside their page:
+ * dialogs, trays and tooltips.
  */
 export function useThemeClassForOverlays(): string {
   return useContext(OverlayClassContext);

@@ -102,8 +102,8 @@ export class ResponseChecker {
     const { save, ...otherActions } = isMap(action) ? action : {};
     const reactions = mapsInList(otherActions.reactions);
     const updates = mapsInList(otherActions.partialUpdates);
-    // The parts of a response can refer to each other in any order. So all nodes, states and routes are remembered before
-    // the checks begin.
+    // The parts of a response can refer to each other in any order. So all nodes, states and routes are remembered
+    // before the checks begin.
     this.rememberNodesAndStates(response);
     this.rememberRoutes([...knownRoutes, ...mapsInList(isMap(save) && save.routes)]);
     if (render) this.rememberSharedStateIds(reactions);
@@ -161,8 +161,8 @@ export class ResponseChecker {
     return changes.filter(({ targetId, path }) => {
       const state = this.findRememberedState({ id: targetId });
       if (!state) return !this.sharedStateIds.has(numberToText(targetId));
-      // A response can contain a page, and also change a state entry that doesn't exist. Such a change is probably meant
-      // for a page that opens later and has a state with the same id.
+      // A response can contain a page, and also change a state entry that doesn't exist. Such a change is probably
+      // meant for a page that opens later and has a state with the same id.
       return !isSentWithPage || state.has(numberToText(path));
     });
   }
@@ -624,8 +624,8 @@ function findHiddenBackButton(page: JsonMap): readonly string[] {
 }
 
 /**
- * Matches the actions that close a page, and the bottom bar of main pages, which need no back button. The actions can be
- * in any property, such as the answers of a dialog, so the whole text of the page is searched.
+ * Matches the actions that close a page, and the bottom bar of main pages, which need no back button. The actions can
+ * be in any property, such as the answers of a dialog, so the whole text of the page is searched.
  */
 const wayBackPattern = /closePage|close_page|popScreen|navBottomBar/;
 

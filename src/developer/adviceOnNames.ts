@@ -7,8 +7,8 @@ import { groupBy } from '../records/groupBy';
  */
 const separatelyShownKeys = ['content', 'contents', 'front', 'back', 'openChild', 'drawer', 'endDrawer'];
 /**
- * The keys to skip when collecting the nodes of a page. Most of them contain nodes that are not on the page, or not yet.
- * A "template" is skipped because the app gives each copy of a template its own names.
+ * The keys to skip when collecting the nodes of a page. Most of them contain nodes that are not on the page, or not
+ * yet. A "template" is skipped because the app gives each copy of a template its own names.
  */
 const keysWithoutNodes = ['context', 'expression', 'partialUpdates', 'partialUpdatesFallback', 'template'];
 

@@ -15,8 +15,8 @@ interface FreshResponse {
   /** The key under which the response is cached. */
   readonly cacheKey: string;
   /**
-   * If this response clears the cache, only responses that were stored before this time (in milliseconds since 1970) are
-   * deleted. Undefined if the request may have changed data on the backend: then all responses are deleted.
+   * If this response clears the cache, only responses that were stored before this time (in milliseconds since 1970)
+   * are deleted. Undefined if the request may have changed data on the backend: then all responses are deleted.
    */
   readonly cacheValidSince: number | undefined;
   /** The versions of the app's resources that earlier responses contained. */

@@ -79,8 +79,8 @@ const actions: ReadonlySet<unknown> = new Set(actionTypes);
 const olderSettingKeys = ['subdomains', 'gestures', 'headers', 'urlTemplate', 'darkModeUrlTemplate'];
 
 /**
- * Converts the parameters of a map to today's format. The settings of the map provider, such as `urlTemplate`, move into
- * `generalMapsProviderConfig`. A map without a `provider` gets the provider "generic".
+ * Converts the parameters of a map to today's format. The settings of the map provider, such as `urlTemplate`, move
+ * into `generalMapsProviderConfig`. A map without a `provider` gets the provider "generic".
  */
 function convertMapParameters(parameters: JsonMap): JsonMap {
   const entries = Object.entries(parameters);

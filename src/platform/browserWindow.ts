@@ -5,7 +5,9 @@ export function setStatusBarColor(color: string): void {
   setContentIfChanged(findOrCreateMetaTag('theme-color'), color);
 }
 
-/** Sets the title in the phone's list of apps and in the browser history. If `name` is empty, uses the app's own name. */
+/**
+ * Sets the title in the phone's list of apps and in the browser history. If `name` is empty, uses the app's own name.
+ */
 export function setWindowTitleOrAppName(name: string): void {
   appName ??= document.title;
   const title = name || appName;
@@ -88,8 +90,8 @@ export function setTypingAttributeWhileKeyboardIsOpen(): void {
 }
 
 /**
- * The height of the smallest keyboard, in pixels. If the window's height changes by less, the cause is not the keyboard,
- * but the browser's toolbars, which appear and disappear while scrolling.
+ * The height of the smallest keyboard, in pixels. If the window's height changes by less, the cause is not the
+ * keyboard, but the browser's toolbars, which appear and disappear while scrolling.
  */
 const minKeyboardHeight = 100;
 

@@ -56,7 +56,9 @@ function openDatabase(name: string, tables: readonly string[], openAgainWhenUsed
   });
 }
 
-/** Closes the database when a newer version of the app opens it in another tab. Otherwise the newer version would wait. */
+/**
+ * Closes the database when a newer version of the app opens it in another tab. Otherwise the newer version would wait.
+ */
 function closeWhenNewerVersionOpens(database: IDBDatabase, onClose: () => void): void {
   database.onclose = onClose;
   database.onversionchange = () => {

@@ -26,8 +26,8 @@ export interface Device {
   readonly fileCache: FileCache;
   readonly isOnline: typeof isOnline;
   /**
-   * Runs a function that must finish before the phone closes the app. The phone can close an app in the background at any
-   * moment, so the function must be synchronous.
+   * Runs a function that must finish before the phone closes the app. The phone can close an app in the background at
+   * any moment, so the function must be synchronous.
    */
   readonly runNowIfHiddenAndWheneverHidden: typeof runNowIfHiddenAndWheneverHidden;
   /** Runs a task while no other tab runs one with the same name. */

@@ -9,11 +9,12 @@ interface LaunchQueue {
  */
 export function onLinkWhileAppIsOpen(handleLink: (link: string) => void): void {
   const { launchQueue } = window as Window & { launchQueue?: LaunchQueue };
-  // The first link may be the URL that the app was started with, which is open already.
-  let [start] = performance.getEntriesByType('navigation').map(({ name }) => name);
+  const [startUrl] = performance.getEntriesByType('navigation').map(({ name }) => name);
+  let isFirstLink = true;
   launchQueue?.setConsumer(({ targetURL }) => {
-    const isStart = targetURL === start;
-    start = undefined;
-    if (targetURL && !isStart) handleLink(targetURL);
+    // The first link may be the URL with which the app was started. That page is already open.
+    const isAlreadyOpen = isFirstLink && targetURL === startUrl;
+    isFirstLink = false;
+    if (targetURL && !isAlreadyOpen) handleLink(targetURL);
   });
 }

@@ -43,8 +43,8 @@ function withFallback(find: () => Storage, fallback: KeyValueStore): KeyValueSto
       try {
         storage.setItem(key, text);
       } catch {
-        // The old text is removed from `storage`. Otherwise it would come back when the tab is closed, because `fallback`
-        // loses the new text then.
+        // The old text is removed from `storage`. Otherwise it would come back when the tab is closed, because
+        // `fallback` loses the new text then.
         storage.removeItem(key);
         fallback.write(key, text);
       }

@@ -41,8 +41,8 @@ const styleRequests = new Map<string, Promise<void>>();
 
 /**
  * Loads a part of the app's code. In the built app, each `import()` runs through this function, because
- * `scripts/builtPage.ts` inserts a call. In Chrome up to version 150, an `import()` that has failed can't be repeated. So all needed files are
- * fetched first, and the `import()` finds them in the browser's cache.
+ * `scripts/builtPage.ts` inserts a call. In Chrome up to version 150, an `import()` that has failed can't be repeated.
+ * So all needed files are fetched first, and the `import()` finds them in the browser's cache.
  */
 export async function loadChunkOrThrowWithRetryIfPossible<T>(
   importChunk: () => Promise<T>,
@@ -79,6 +79,10 @@ async function preloadStartFilesAndFetchOthers(files: readonly string[]): Promis
   );
 }
 
+/** The pause before a retry doubles from the first value to the second. */
+const firstRetryPauseMs = 3000;
+const maxRetryPauseMs = 60_000;
+
 /**
  * Loads code in the background, and retries as long as the download fails. Any other error is thrown at once. Use this
  * for code that isn't loaded by a tap: after a failed tap, the shopper can simply tap again. If the first attempt is
@@ -86,7 +90,7 @@ async function preloadStartFilesAndFetchOthers(files: readonly string[]): Promis
  */
 export async function retryWhileCodeFailsToLoad<T>(load: () => Promise<T>, firstAttempt = load()): Promise<T> {
   let attempt = firstAttempt;
-  for (let pauseMs = 3000; ; pauseMs = Math.min(2 * pauseMs, 60_000)) {
+  for (let pauseMs = firstRetryPauseMs; ; pauseMs = Math.min(2 * pauseMs, maxRetryPauseMs)) {
     try {
       return await attempt;
     } catch (error) {

@@ -10,8 +10,8 @@ export const tileUrlSuffix = '#tile';
 export const assetCacheName = 'looks';
 
 /**
- * Deletes pictures and map tiles. Call this when the shopper signs out, because these files reveal the shopper's address
- * and taste.
+ * Deletes pictures and map tiles. Call this when the shopper signs out, because these files reveal the shopper's
+ * address and taste.
  */
 export async function clearPictureAndTileCaches(): Promise<void> {
   if (!('caches' in globalThis)) return;

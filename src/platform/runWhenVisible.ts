@@ -1,4 +1,7 @@
-/** Calls `run` after the app has been visible for `visibleForMs` without a break. Returns a function that cancels the call. */
+/**
+ * Calls `run` after the app has been visible for `visibleForMs` without a break. Returns a function that cancels the
+ * call.
+ */
 export function runWhenVisible(run: () => void, visibleForMs = 0): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const check = () => {

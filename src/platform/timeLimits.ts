@@ -26,7 +26,9 @@ export const timeLimits = {
   firstSettings: 1000,
   /** Timeout for asking the backend whether the shopper has an address. */
   address: 5000,
-  /** How long pages wait for a sign-in to finish. If it takes longer, the pages open before the shopper is signed in. */
+  /**
+   * How long pages wait for a sign-in to finish. If it takes longer, the pages open before the shopper is signed in.
+   */
   signIn: 5000,
   /** Timeout for requesting the first tokens after a sign-in. If the request fails, the shopper can sign in again. */
   firstTokens: 10_000,
@@ -48,8 +50,8 @@ export const timeLimits = {
 } as const;
 
 /**
- * How long shoppers take to notice that the layout has changed, in milliseconds. Until then, a tap is probably meant for
- * the old layout.
+ * How long shoppers take to notice that the layout has changed, in milliseconds. Until then, a tap is probably meant
+ * for the old layout.
  */
 export const reactionTimeMs = 500;
 /** The longest time between the beginning and the end of a tap, in milliseconds. */

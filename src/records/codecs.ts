@@ -34,8 +34,8 @@ export interface Field<T> {
   /** Whether an invalid value makes the whole record invalid. */
   readonly isEssential?: boolean;
   /**
-   * The keys that documents may use for this property, in order of preference. The property's own key is only read if it
-   * is in the list.
+   * The keys that documents may use for this property, in order of preference. The property's own key is only read if
+   * it is in the list.
    */
   readonly aliases?: readonly string[];
 }
@@ -156,8 +156,8 @@ export interface EnumerationCodec<N extends string> extends FieldCodec<N> {
 }
 
 /**
- * Creates a codec that accepts only these strings. `typeNameInLogs` appears before the value in logs, such as "Color" in
- * "Color.red".
+ * Creates a codec that accepts only these strings. `typeNameInLogs` appears before the value in logs, such as "Color"
+ * in "Color.red".
  */
 export function oneOf<const N extends string>(
   allowedTexts: readonly N[],
@@ -187,7 +187,9 @@ export function listOf<T>(validItem: Codec<T>): FieldCodec<readonly T[]> {
   });
 }
 
-/** Creates a codec for an array in which invalid items become undefined, so that the other items keep their positions. */
+/**
+ * Creates a codec for an array in which invalid items become undefined, so that the other items keep their positions.
+ */
 export function listWithGapsOf<T>(item: Codec<T>): FieldCodec<readonly (T | undefined)[]> {
   return withFieldFactory<readonly (T | undefined)[]>({
     read(value, report) {

@@ -36,7 +36,9 @@ export interface RecordType<F extends Fields> extends Codec<Values<F>> {
   readGiven(document: unknown, onInvalid?: OnInvalidField, report?: Report): Partial<Values<F>>;
 }
 
-/** Called for an invalid property. If the callback throws, reading stops. Otherwise the other properties are still read. */
+/**
+ * Called for an invalid property. If the callback throws, reading stops. Otherwise the other properties are still read.
+ */
 type OnInvalidField = (key: string, error: unknown) => void;
 
 interface Options {

@@ -1,8 +1,8 @@
 import type { Translations } from './english';
 
 /**
- * The app's own texts by language. "pt_BR" only has the texts that differ from "pt". Each language addresses the shopper
- * in the same way throughout, formally or informally.
+ * The app's own texts by language. "pt_BR" only has the texts that differ from "pt". Each language addresses the
+ * shopper in the same way throughout, formally or informally.
  */
 export const translations: Translations = {
   af: {
