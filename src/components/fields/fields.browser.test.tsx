@@ -19,7 +19,7 @@ const runActions = ({ runs }: ReturnType<typeof draw>) =>
 test.each(['inputText', 'inputTextArea'])(
   'an %s that is bound to the page state changes with the state, and the state with the text',
   async (type) => {
-    const { input, states, remove } = draw(type, { initialValue: bound, context });
+    const { input, states, redraw, remove } = draw(type, { initialValue: bound, context });
     const state = states.findStateEvenOfUndrawnNode('page');
     expect(input.value).toBe('Cali');
     let changes = 0;
@@ -29,6 +29,10 @@ test.each(['inputText', 'inputTextArea'])(
     expect([state?.get('city'), changes]).toEqual(['Cali!', 0]);
     state?.set('city', 'Cali');
     expect(input.value).toBe('Cali');
+    // A new document no longer binds the field.
+    redraw([{ type, key: 'x', parameters: { initialValue: 'Lima', context } }]);
+    await userEvent.type(input, '!');
+    expect([input.value, state?.get('city')]).toEqual(['Lima!', 'Cali']);
     remove();
   },
 );

@@ -92,13 +92,17 @@ export class TextFieldModel implements FormField {
 
   /**
    * Connects the field with an entry of the page's state: a change of the text also changes the entry, and the other
-   * way round. Returns a function that removes the listener for changes of the entry.
+   * way round. Returns a function that disconnects them.
    */
   connectToStateEntry(state: ContextState, path: string): () => void {
     // Typing must not draw other components again for each letter, so they aren't notified. Conditions in the document
     // still read the new text when they are evaluated the next time.
     this.storeInPageState = (text, edit) => state.setWithoutNotifying(path, text, edit);
-    return state.subscribeToEntry(path, () => this.updateInputAndErrorFromValue());
+    const unsubscribe = state.subscribeToEntry(path, () => this.updateInputAndErrorFromValue());
+    return () => {
+      unsubscribe();
+      this.storeInPageState = undefined;
+    };
   }
 
   /**
