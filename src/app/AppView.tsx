@@ -65,7 +65,7 @@ function PageLayer({ drawnPage, isOnTop, currentTheme, app }: PageLayerProps): R
   }, [content]);
   const section = useRef<HTMLElement>(null);
   const handleAnimationEnd = ({ target }: AnimationEvent) => {
-    // The event also comes from animations inside the page.
+    // Animations inside the page send this event, too, but they don't end the transition between pages.
     if (target === section.current) app.pages.endTransition();
   };
   return (

@@ -58,7 +58,8 @@ self.addEventListener('install', (event: InstallEvent) => {
       condition: { urlPattern: { pathname: appPagePath, search: '' }, requestMode: 'navigate' },
       source: { cacheName: buildCacheName },
     },
-    // Without a protocol, the pattern would only match URLs of the app's own host.
+    // Requests for new access tokens may go to another host. Without `protocol`, the pattern would only match URLs of
+    // the app's own host.
     { condition: { urlPattern: { protocol: '*', hash: renewalUrlSuffix.slice(1) } }, source: 'fetch-event' },
     // Requests that scripts send with `fetch`, such as those to the backend.
     { condition: { requestDestination: '' }, source: 'network' },
@@ -86,7 +87,7 @@ self.addEventListener('fetch', (event) => {
 });
 
 self.addEventListener('message', (event) => {
-  // Pages send empty messages to keep the service worker running.
+  // An empty message has no other purpose than to keep the service worker running.
   if (!event.data) return;
   const { script, seen }: StartMessage = event.data;
   const pictures = seen.map((url) => getPictureFromRecentCacheOrNetwork(new Request(url, { mode: 'no-cors' }), event));
@@ -130,7 +131,7 @@ async function fetchWholeBuild(): Promise<Readonly<Record<string, Response>>> {
  */
 async function cacheAppPage(page: Response, cache: Cache): Promise<void> {
   const html = (await page.text()).replaceAll('rel="modulepreload"', 'rel="preload" as="script"');
-  // Browsers cache the app's address with an empty query ("/?") separately.
+  // Browsers look up the URL with an empty query ("/?") separately, so the page is stored under both URLs.
   for (const path of [`${appPagePath}?`, appPagePath]) await cache.put(path, new Response(html, page));
 }
 

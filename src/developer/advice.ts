@@ -189,7 +189,7 @@ export class ResponseChecker {
   private findPageMistakes(render: unknown): readonly string[] {
     const documents = mapsInList(render);
     const pages = documents.filter(({ type }) => type === 'page');
-    // The app only draws the first document.
+    // The app only draws the first document, so it doesn't matter whether the others are empty.
     const [drawnDocument] = documents;
     return [
       ...(drawnDocument ? this.explainEmptyPage(drawnDocument) : []),

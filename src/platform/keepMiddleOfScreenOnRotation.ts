@@ -16,7 +16,7 @@ export function keepMiddleOfScreenOnRotation(): void {
   let width = innerWidth;
   let middle: ScreenMiddle | undefined;
   const rememberMiddle = ({ target: scroller }: Event) => {
-    // Horizontal scroll positions are not kept.
+    // An element that only scrolls horizontally, such as a carousel, is ignored.
     if (scroller instanceof Element && scroller.scrollTop > 0) middle = findMiddle(scroller) ?? middle;
   };
   const restoreMiddle = () => {

@@ -61,7 +61,7 @@ interface EventTime {
 function parseEventTime(text: string): EventTime {
   const { day = '', time = '00:00', zone } = eventTimePattern.exec(text.trim())?.groups ?? {};
   const at = Date.parse(`${day}T${time}:00${zone ?? 'Z'}`);
-  // Chrome reads "2027-02-31" as a day in March.
+  // Chrome accepts "2027-02-31", and reads it as a day in March. So the parsed date is compared with the text.
   const isDay = new Date(day).toJSON()?.startsWith(day);
   if (!isDay || Number.isNaN(at)) throw new Error('The event has no valid time.');
   const utcTime = toCalendarTime(new Date(at).toISOString());

@@ -25,7 +25,8 @@ export async function hasOrNeedsNoPermission(name: string): Promise<boolean> {
   const permission = permissions[name];
   if (permission === undefined) return false;
   if (permission === 'none needed') return true;
-  // Some browsers don't know a permission until it was requested once.
+  // Some browsers don't know a permission until it was requested once. `query` then fails, and the permission counts as
+  // not granted.
   const status = await navigator.permissions.query({ name: permission as PermissionName }).catch(() => undefined);
   return status?.state === 'granted';
 }
