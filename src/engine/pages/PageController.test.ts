@@ -18,6 +18,7 @@ import {
 import type { Origin } from '../actions/roles';
 import { NodeContext } from '../nodes/node';
 import type { ShownPage } from '../nodes/nodeScope';
+import { StoredTemplate } from '../nodes/templates';
 import { standaloneLayer } from '../overlays/testing';
 import { ContextDataStore } from '../state/contextDataStore';
 import type { ContextState } from '../state/contextState';
@@ -404,6 +405,26 @@ test.each([
   page.reloadNowOrWhenShopperReturns('quietly');
   page.scope.run(ActionDefinition.read(order), { control: { changedAt: 0, document: cart.body[0]?.parameters } });
   await answer('action:reload_page', { render: { ...cart, key: 'new' }, ...setTotal(total) });
+  await vi.advanceTimersByTimeAsync(0);
+  if (outcome === 'done') await answer('/api/order', {});
+  expect(followed.at(-1)).toMatchObject([{ outcome }, { url: '/api/order' }]);
+});
+
+test.each([
+  ['$2', 'done'],
+  ['$6', 'outdated'],
+])('compares an order button from a template: after a reload with the total %s the order is %s', async (...row) => {
+  const [total, outcome] = row;
+  const identity = { name: 'order button', version: '1' };
+  const onTap = { type: 'post', url: '/api/order' };
+  const text = { templateVariableName: 'total', value: '' };
+  const template = StoredTemplate.read({ identity, value: { type: 'button', parameters: { text, onTap } } });
+  const { page, answer, followed } = openPage({ templates: [template] });
+  const cart = (total: string) => ({ body: [{ template: { identity, parameters: [{ total }] } }] });
+  await answer('action:load_page', { render: cart('$2') });
+  page.reloadNowOrWhenShopperReturns('quietly');
+  page.scope.run(ActionDefinition.read(onTap), { control: { changedAt: 0, document: { text: '$2', onTap } } });
+  await answer('action:reload_page', { render: cart(total) });
   await vi.advanceTimersByTimeAsync(0);
   if (outcome === 'done') await answer('/api/order', {});
   expect(followed.at(-1)).toMatchObject([{ outcome }, { url: '/api/order' }]);

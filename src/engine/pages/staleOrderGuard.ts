@@ -3,6 +3,7 @@ import { deepEqual } from '../../records/values';
 import { CallParameters } from '../actions/callParameters';
 import type { Obstacle, QueueEntry } from '../actions/queueEntry';
 import { outdatedResult, unansweredResult } from '../actions/response';
+import { getFilledTemplateCopiesOrEmpty, type StoredTemplate } from '../nodes/templates';
 import type { ContextDataStore } from '../state/contextDataStore';
 import type { ContextState } from '../state/contextState';
 import type { Edit, Timeline } from '../state/timeline';
@@ -14,7 +15,11 @@ interface Page {
   /** The page that is reloaded if this one is outdated. */
   readonly nearestPageWithUrl: { readonly loads: Pick<PageLoads, 'isLoading' | 'neededReload'> };
   readonly content: { readonly latestPage?: unknown };
-  readonly scope: { readonly timeline: Timeline; readonly states: ContextDataStore };
+  readonly scope: {
+    readonly timeline: Timeline;
+    readonly states: ContextDataStore;
+    readonly templates: readonly StoredTemplate[];
+  };
 }
 
 /**
@@ -24,8 +29,8 @@ interface Page {
 export class StaleOrderGuard {
   private readonly pressedAt: number;
   /**
-   * The parameters of the pressed button, with the texts that it showed before the tap. Undefined if the button comes
-   * from a template, because the page's document then doesn't contain the button.
+   * The parameters of the pressed button, with the texts that it showed before the tap. Undefined if the latest page no
+   * longer has this button.
    */
   private readonly button: unknown;
   /** The page's states by id. They are kept here, because the page's store removes its states when the page closes. */
@@ -91,7 +96,12 @@ export class StaleOrderGuard {
     const isBoundToState = typeof reactivePath === 'string';
     // Until the state has a value, the page shows the `value` or `values` of the document.
     if (isBoundToState) return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
-    return { ...this.extractPropertiesShownBeforeTap(part, state), ...this.readStateValuesSentByAction(part) };
+    const templateCopies = getFilledTemplateCopiesOrEmpty(this.page.scope.templates, part);
+    return {
+      ...this.extractPropertiesShownBeforeTap(part, state),
+      ...this.readStateValuesSentByAction(part),
+      templateCopies: templateCopies.map((copy) => this.extractContentShownBeforeTap(copy, state)),
+    };
   }
 
   private extractPropertiesShownBeforeTap(node: JsonMap, outerState?: ContextState): JsonMap {
