@@ -2,10 +2,10 @@ import { prependHouseName, type Values } from './shopDocuments';
 
 /** A new value of a control, or a press of the button "order" or "add". */
 export interface Change {
-  /** The name under which the shop stores the value, or the name of the button. */
+  /** For a new value: the name under which the shop stores the value. For a button press: the name of the button. */
   readonly name: string;
   readonly value: string;
-  /** Identifies the change in logs and maps, such as "cola,3" or "order,7". */
+  /** Identifies the change in logs and maps. Examples: "cola,3" and "order,7". */
   readonly id: string;
   /** All parameters that the app has sent with the change. */
   readonly parameters: Values;

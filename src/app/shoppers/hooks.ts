@@ -15,7 +15,7 @@ interface Effect {
  */
 let currentComponent: RenderedComponent;
 
-/** A mounted component that is rendered without React. The function of the component can call the hooks below. */
+/** A mounted component that is rendered without React. Component functions can call the hooks below. */
 export class RenderedComponent<Props = never> {
   private readonly hookStates: unknown[] = [];
   private readonly effects: Effect[] = [];

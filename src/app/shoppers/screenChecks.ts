@@ -48,8 +48,8 @@ function describeReplacedChoice(
 }
 
 /**
- * Describes the differences between the top page and the shop: controls with other values, outdated search results, and
- * totals that were calculated from other values.
+ * Describes where the top page disagrees with the shop's data: controls that show a different value than the shop has,
+ * outdated search results, and totals that were calculated from outdated values.
  */
 export function describeDifferencesFromShop(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
   // After a new sign-in, the app puts the shopper's values back into the inputs. The shop receives these restored
@@ -97,8 +97,8 @@ function describeOutdatedSearchResult(
 ): readonly string[] {
   const { path } = screen;
   const searchValue = screen.readControl(controlName);
-  // The text of a result is the search value, such as "cola". In a searchable list, the value of the control "wrap"
-  // follows: "cola yes".
+  // Each search result shows the value that was searched for, such as "cola". In a searchable list, the result also
+  // shows the value of the control "wrap", after a space: "cola yes".
   const [foundValue = '', wrap = shop.storedValues.wrap] = screen.readControl(`found ${controlName}`).split(' ');
   const faults: string[] = [];
   if (foundValue !== searchValue && !screen.showsRefusalOf(controlName))

@@ -88,7 +88,7 @@ export function isSinglePageShop(kind: ShopperKind): boolean {
   return Object.keys(controlNamesByPath[kind.pages]).length === 1;
 }
 
-/** Whether the shop responds to a search in its list with a whole page, and not only with the results. */
+/** Whether the shop answers a search in the product list with a whole page instead of only the results. */
 export function respondsToSearchWithPage({ searchResponse }: ShopperKind): boolean {
   return searchResponse === 'the page' || searchResponse === 'the page by its parameters';
 }
@@ -134,7 +134,7 @@ const chosenValue = '[var:system:inputResult]';
  * `productInState` is the product whose amount is read from the page's state.
  */
 function createTotalsCalculation(productInState: string, otherAmount: string, price: string | undefined) {
-  // Each calculation stores its result in the variable `tempVarName`.
+  // Each calculation stores its result in a variable. `tempVarName` is the name of that variable.
   const addAmounts = {
     targetId: 'cart',
     path: productInState,
@@ -170,8 +170,9 @@ export class ShopDocumentBuilder {
     private readonly kind: ShopperKind,
     private readonly shop: { readonly storedValues: Values; readonly stock: number },
     /**
-     * A name for the current run of the app. Quantity pickers for the same product share an amount in a module
-     * variable. This variable outlives a simulated restart, so the restarted app needs another name to get new amounts.
+     * A name for the current run of the app. Quantity pickers share their amounts in a module variable, which a
+     * simulated restart doesn't clear. Each run has its own name, so that it doesn't pick up the amounts of the
+     * previous run.
      */
     private readonly appName: string,
     private readonly house?: string,
@@ -238,9 +239,8 @@ export class ShopDocumentBuilder {
   }
 
   /**
-   * Builds a search result. Its text is the search value, such as "cola". In a searchable list, the value of the "wrap"
-   * button follows, as in "cola yes". This button plays the role of the heart icon that marks a favourite in a real
-   * shop.
+   * Builds a search result whose text is the search value, such as "cola". In a searchable list, the text also contains
+   * the value of the "wrap" button, as in "cola yes". The "wrap" button simulates the favourite button of a real shop.
    */
   private buildSearchResultNode(controlName: string, values: Values): WrittenNode {
     const searchedValue = values[controlName] ?? '';
@@ -317,7 +317,7 @@ export class ShopDocumentBuilder {
    */
   private buildStateChangesOnNewAmount(productName: string, price: string | undefined): JsonMap {
     const { calculates } = this.kind;
-    // The pages of this shop show no totals.
+    // If the pages of this shop show no totals, there is nothing to calculate.
     if (!calculates) return {};
     const setAmount = createSetReaction(productName, chosenValue);
     // An observer on the page calculates the totals as soon as the amount has changed.
@@ -357,7 +357,8 @@ export class ShopDocumentBuilder {
   private buildSearchAction(controlName: string): object {
     const reloadsPage = controlName === 'filter' || this.kind.searchResponse === 'the page by its parameters';
     const url = reloadsPage ? 'action:update_page_parameters' : `/find/${controlName}`;
-    // The request names the tapped chip, because the shop selects only one chip at a time.
+    // Only one chip can be selected at a time, so the request says which chip was tapped, and the shop deselects the
+    // others.
     const namesChip = chipNames.includes(controlName) && respondsToSearchWithPage(this.kind);
     return { type: 'get', url, parameters: namesChip ? { chip: controlName } : {} };
   }

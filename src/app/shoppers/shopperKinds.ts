@@ -17,8 +17,8 @@ export interface ShopperKind {
   /** Whether somebody else changes the same shop's data on another phone. */
   readonly hasOtherPhone?: boolean;
   /**
-   * Whether a shop with three pages may respond to a change with the whole page, even while the shopper is searching on
-   * that page. Only set for shops with three pages. All other shops may always respond with the whole page.
+   * Whether the shop may respond to a change with the whole page, even while the shopper is searching on that page.
+   * Only read for shops with three pages: all other shops may always do so.
    */
   readonly mayRespondWithPage?: boolean;
   /**

@@ -26,9 +26,9 @@ export interface Order {
    */
   readonly screen: SimulatedScreen;
   /**
-   * Returns true if the app must send this order, because the page hasn't changed since the shopper read it. Only set
-   * for the "Add" button. The app may hold back other orders for reasons that the page doesn't show, such as a lost
-   * choice.
+   * Returns true if the app must send this order because the page hasn't changed since the shopper read it. Only
+   * defined for the "Add" button. The app may hold back other orders for reasons that the page doesn't show, for
+   * example because the request with an earlier choice got lost.
    */
   mustBeSent?(): boolean;
   arrivalCount: number;
@@ -63,8 +63,8 @@ export class ShopperMemory {
    */
   readonly unsentChoices = new Map<string, string>();
   /**
-   * Maps each chosen number to its control. The shopper chooses each number only once. So if the size shows the number
-   * that was chosen for the day, the app has mixed up the two controls.
+   * Maps each chosen number to the control in which it was chosen. The shopper never chooses the same number twice, so
+   * a number that appears in another control means that the app has mixed up the two controls.
    */
   readonly controlsByNumber = new Map<string, string>();
   /**
@@ -83,13 +83,15 @@ export class ShopperMemory {
   ): void {
     const name = prependHouseName(controlName, house);
     this.latestChoices.set(name, { value, location: prefixOfOpenTray + path });
-    // Only numbers can reveal that the app has mixed up two controls. Several controls may have the value "yes".
+    // Each number belongs to only one control, so a number on the wrong control shows that the app has mixed up two
+    // controls. On/off values such as "yes" can't show this, because several controls may have them.
     if (!isOnOffControl(controlName)) this.controlsByNumber.set(value, name);
     if (isSentOnlyWithOrder(controlName, house)) {
       this.unsentChoices.set(name, value);
       return;
     }
-    // The app sends the new value at once. So an older value of this control no longer waits for the next order.
+    // The app sends the new value immediately, so no earlier value of this control is left to be sent with the next
+    // order.
     this.unsentChoices.delete(name);
     // The shop stores only the controls in `initialControlValues`, and no searches.
     if (controlName in initialControlValues) this.expectedChoices.set(name, value);
@@ -150,8 +152,8 @@ export class ShopperMemory {
     this.unreadRefusals.clear();
     if (message !== appText('unsureMessage')) return;
     for (const order of possibleOrders) order.isReportedAsUncertain = true;
-    // The message may also be about a lost press of the "wrap" button. The app doesn't repeat such a press, so the shop
-    // may have the old or the new value.
+    // The shopper may have seen the error message because a press of the "wrap" button failed. The app doesn't retry
+    // such a press, so the shop may have the old or the new value.
     this.expectedChoices.delete('wrap');
   }
 
@@ -169,8 +171,8 @@ export class ShopperMemory {
    * order, except those in `storedAtSignOut`, which the shop had already stored when the sign-in page opened.
    */
   expectRestoredChoicesInNextOrder(storedAtSignOut: Values): void {
-    // The app doesn't restore "wrap". This button switches a value on and off, so a repeated press could switch the
-    // value back. The shop may have the old or the new value.
+    // After a new sign-in, the app doesn't press "wrap" again for the shopper: the button is a toggle, so a second
+    // press could undo the first. The shop may therefore have either value.
     this.expectedChoices.delete('wrap');
     for (const [name, { value }] of this.latestChoices) {
       // The amounts of products don't wait for the next order. The app sends them at once.

@@ -39,8 +39,8 @@ export async function simulateShopperAndCheckApp(seed: number, kind: ShopperKind
     await shopper.checkAppIsQuietWithNothingLeftToSend();
     await shopper.comparePagesWithShopWhileGoingBack();
     shopper.ignoreEarlierChangesInLaterChecks();
-    // Checks that the page still knows the stock after a reload. Only shops with a single page need the stock, for
-    // their totals.
+    // Check that the page still knows the stock after a reload. Only single-page shops use the stock to calculate
+    // totals, so other shops skip this check.
     if (isSinglePageShop(kind) && log.faults.length === 0) await shopper.reloadPageAndCompareWithShop();
     if (kind.changesPrices) await shopper.placeOrderAndLogFaultIfRefused();
   }
@@ -59,7 +59,10 @@ const repeat = <T>(times: number, action: T): readonly T[] => Array.from({ lengt
 class SimulatedShopper {
   private isAway = false;
   private appStartedAt = 0;
-  /** The last number that was used for a value or an order. */
+  /**
+   * Each value and each order in the simulation gets its own number, so that they can be told apart. This is the last
+   * number given out.
+   */
   private lastNumber = 0;
   /**
    * The number of actions so far. `runLaterUnlessActive` compares this number to notice that the shopper has done
@@ -211,8 +214,8 @@ class SimulatedShopper {
   }
 
   private doRandomActionUnlessJustStarted(): void {
-    // Right after a restart of the app, the shopper can't have read the page yet. The app also needs this time to find
-    // the changes from its previous run that have no response.
+    // The shopper does nothing for a moment after a restart of the app: the shopper can't have read the page yet, and
+    // the app is still looking for unanswered changes from its previous run.
     if (Date.now() - this.appStartedAt < reactionTimeMs) return;
     CauseChain.startAtUserInput();
     this.actionCount++;
@@ -313,7 +316,10 @@ class SimulatedShopper {
     return values;
   }
 
-  /** Presses "Order". The order must reach the shop with exactly these values, which the shopper has read. */
+  /**
+   * Presses "Order" and records `shownValues`, the values that the shopper saw. The shop must receive exactly those
+   * values.
+   */
   private pressOrderAndRecordSeenValues(shownValues: Values): void {
     const { screen } = this.app;
     if (!screen.hasControl('order')) return;
@@ -351,8 +357,8 @@ class SimulatedShopper {
     return () => {
       // If another page is open now, the shopper can't see whether this page has changed.
       const isPageVisible = screen === this.app.screen;
-      // After a restart, the app no longer knows which control is a search field. So the response to another search may
-      // empty the search field.
+      // After a restart, the app no longer knows which control is the search field, so a late response to an earlier
+      // search may clear the text in it. Check that the text is still there.
       const isSearchKept = searchText === '' || screen.readControl('search') !== '';
       const areValuesKept = deepEqual(screen.unambiguousVisibleValues, readValues);
       return wasTimeToRead && isPageVisible && isSearchKept && areValuesKept;
@@ -366,8 +372,8 @@ class SimulatedShopper {
 
   private readonly openRandomPage = (): void => {
     const { random, log, app, kind } = this;
-    // In the simulation, the same cart is never open twice. Another page can be open twice, but not directly above
-    // itself.
+    // In the simulation, a cart is never open twice. Other pages may be in the stack more than once, but not twice in a
+    // row.
     const excludedPages = kind.pages === 'carts' ? app.navigation.pagesInStack : app.navigation.pagesInStack.slice(-1);
     const isExcluded = ({ path, house }: PageLocation) =>
       excludedPages.some((page) => page.path === path && page.parameters.house === house);
@@ -419,7 +425,10 @@ class SimulatedShopper {
     this.runLaterUnlessActive([500, 1000, 2000, 3000], this.pressOrder);
   };
 
-  /** Takes up the phone again after a pause. If the phone has ended the app in the meantime, starts the app again. */
+  /**
+   * Simulates the shopper returning to the phone after a break. If the phone has closed the app in the meantime,
+   * restarts the app.
+   */
   private async returnToAppOrRestartIt(): Promise<void> {
     const { random, log, app } = this;
     this.isAway = false;
@@ -439,15 +448,15 @@ class SimulatedShopper {
     const { shop, log, app } = this;
     app.unmountScreensAndIgnoreRequests();
     // The app doesn't resend changes that are older than a minute, because the shopper may have changed the same value
-    // on another phone. So the shop needn't store these choices.
+    // on another phone. So stop expecting these choices to reach the shop.
     if (pauseMs > 60_000) shop.memory.expectedChoices.clear();
     log.add('shopper', 'starts the app again');
     this.startAppAgainWithOpenPages();
   }
 
   /**
-   * The simulated phone ends or reloads the app only after five seconds. By then, the app has told the shopper which
-   * changes from before its last start were lost.
+   * The simulated phone lets the app run for at least five seconds before it ends or reloads the app. This gives the
+   * app time to tell the shopper which changes were lost in the previous restart.
    */
   private get hasAppRunForFiveSeconds(): boolean {
     return Date.now() - this.appStartedAt > 5000;

@@ -88,7 +88,9 @@ export class SimulatedApp {
   );
   /** The values that the shopper had entered when the session ended. Undefined while the shopper is signed in. */
   formAtSignOut: SerializedUserInput | undefined;
-  /** Deletes the changes that are stored while the app is in the background. */
+  /**
+   * Deletes the changes that the app stored when it went to the background. Does nothing as long as none are stored.
+   */
   private removeStoredChanges = () => {};
 
   constructor(
@@ -279,8 +281,9 @@ function createStoreOfApp(store: KeyValueStore, client: Client): KeyValueStore {
 }
 
 /**
- * Returns a tray that is mounted without React. `useOverlay` waits until React has mounted the tray's element and calls
- * the element's `ref`. The simulation has no browser, so the returned tray calls `ref` itself.
+ * Returns a tray that can be mounted without React. Normally, React calls the `ref` of the tray's element after
+ * mounting it, and `useOverlay` waits for that call. The simulation has no browser, so the returned tray calls `ref`
+ * itself.
  */
 function mountWithoutReact(tray: Overlay): Overlay {
   let unmount = () => {};

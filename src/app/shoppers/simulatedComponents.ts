@@ -72,7 +72,7 @@ const field = component(Control, ({ formId, onChanged }, self: Self<ControlPrope
   return asReactNode({ text, set, isRefused });
 });
 
-/** When the shopper presses an order button, `set` gets the number of the order, and the button sends this number. */
+/** A press on an order button calls `set` with the order number, and the button sends this number. */
 const button = component(Control, ({ value, formId, onTap }) => {
   const set = (number: string) => void onTap?.(formId === '' ? {} : { [formId]: number });
   return asReactNode({ text: value, set, pressKey: onTap?.parameters?.key ?? undefined });

@@ -15,12 +15,12 @@ import { RenderedComponent, runPendingCleanupsThenCallbacks } from './hooks';
 import { initialControlValues, prependHouseName, trayPrefix, type Values } from './shopDocuments';
 import type { ShownControl } from './simulatedComponents';
 
-/** The properties with which a component is rendered: its node, and the record that was read from this node. */
+/** The properties passed to a component when it is rendered: its node, and the values parsed from that node. */
 interface RenderedProperties extends ViewProps {
   readonly node: NodeDefinition;
 }
 
-/** A mounted node of a page. `NodeView` renders the component of a node in the same way. */
+/** A mounted node of a page. Renders the node's component in the same way as `NodeView` does in the app. */
 class RenderedNode {
   control: ShownControl | undefined;
   private properties: RenderedProperties | undefined;
@@ -44,8 +44,8 @@ class RenderedNode {
   }
 
   /**
-   * Renders the node if it is a new version of the node, or if the component has requested a render. Returns the
-   * rendered components, first the child and then its parent.
+   * Renders `node` if it isn't the version that was rendered last, or if the component has requested a render. Returns
+   * the rendered components, children before parents.
    */
   renderIfNewOrRequested(node: NodeDefinition): readonly RenderedComponent[] {
     if (node !== this.properties?.node) return this.renderNewVersion(node);
@@ -171,12 +171,15 @@ export class SimulatedScreen {
     });
   };
 
-  /** Renders the nodes that have changed. The steps have the same order as in React. */
+  /**
+   * Renders the nodes that have changed. As in React, the cleanups of removed nodes run before the effects of the other
+   * nodes.
+   */
   private renderPage(): void {
     const { page } = this.controller.content.current();
     const renderings = this.renderNodes(page?.body ?? [], this.controller.scope, '');
-    // First run the cleanups of removed nodes, then the effects of the others. In the other order, a cleanup could undo
-    // what the node in the place of the removed one has just done.
+    // Run the cleanups of removed nodes before the effects of the remaining ones. Otherwise, the cleanup of a removed
+    // node could undo what its replacement has just set up.
     this.unmountAllExcept(renderings.map(({ name }) => name));
     runPendingCleanupsThenCallbacks(renderings.flatMap(({ components }) => components));
     if (page !== this.page) this.stopSendingValuesOfInputsGoneFrom(page);
@@ -184,8 +187,8 @@ export class SimulatedScreen {
   }
 
   /**
-   * Makes later requests leave out the values of controls that the new page lacks. `PageHost` does the same in the real
-   * app. The simulated pages use no templates, so the page itself contains the names of all its controls.
+   * Removes the values of controls that aren't on the new page, so that later requests don't send them. `PageHost` does
+   * this in the real app. Simulated pages have no templates, so only the page itself is searched.
    */
   private stopSendingValuesOfInputsGoneFrom(page: PageScaffold | undefined): void {
     const isOnPage = (text: string) => containsTextInDocumentOrFilledTemplates([], page, text);

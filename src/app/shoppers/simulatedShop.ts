@@ -25,8 +25,8 @@ import { type Order, ShopperMemory } from './shopperMemory';
 import type { SimulationLog } from './simulationLog';
 
 /**
- * One run of the app, from its start until the phone ends the app. This may happen before the response to a request
- * arrives.
+ * One run of the app, from its start until the phone ends it. The phone may end the app before the response to a
+ * request has arrived.
  */
 export interface Client {
   readonly name: string;
@@ -62,7 +62,7 @@ export class SimulatedShop {
   readonly refusedChanges = new Set<string>();
   /** The IDs of changes that got lost in the network, or whose response got lost. */
   readonly lostChanges = new Set<string>();
-  /** The run of the app that last changed each value, keyed by the name of the value. */
+  /** Maps the name of each value to the run of the app that changed this value last. */
   private readonly latestClients = new Map<string, Client>();
   /** Controls that were changed on another phone since the simulation last compared the pages with the shop. */
   readonly changedOnOtherPhone = new Set<string>();
@@ -147,8 +147,8 @@ export class SimulatedShop {
   }
 
   /**
-   * After a browser reload, a change of the old page may arrive when the new page has already changed the same value.
-   * The app can't prevent that, so the shop ignores the old change.
+   * After a browser reload, a change sent by the old page may arrive after the new page has changed the same value. The
+   * app can't prevent that, so the shop ignores the late change.
    */
   private isOvertakenByNewerAppRun({ client, changes }: ShopRequest): boolean {
     const isReplaced = ({ name }: Change) => (this.latestClients.get(name) ?? client) !== client;
@@ -162,7 +162,7 @@ export class SimulatedShop {
     result: Partial<ActionResult>,
   ): Promise<ActionResult> {
     await delay(delayMs);
-    // A run of the app that has ended never gets its response.
+    // If the app was closed or restarted after it sent the request, the response never arrives.
     if (!client.isAlive) return new Promise(() => {});
     this.log.add('network', `${event} ${description}`);
     this.lastResponseAt = Date.now();
@@ -216,7 +216,10 @@ export class SimulatedShop {
     return price !== this.storedValues.price || !this.isSumMissingOrCurrent(contextData);
   }
 
-  /** Whether the total price that was sent with an order is right. Most orders are sent without a total price. */
+  /**
+   * Whether the total price sent with an order is correct. Also true if the order was sent without a total price, as
+   * most orders are.
+   */
   private isSumMissingOrCurrent(contextData: string | undefined): boolean {
     return contextData === undefined || readSentSum(contextData) === this.sumOfStoredAmounts;
   }
@@ -301,7 +304,8 @@ export class SimulatedShop {
     const order = this.memory.orders.get(id);
     if (!order) throw new Error(`Nobody has pressed ${id}.`);
     this.countArrivalAndLogFaultIfRepeated(id, name, order);
-    // The shopper has pressed the button again after a refusal. So the app needn't show a message about the refusal.
+    // If the shopper presses the button again after a refusal, they already know about the refusal, so the app needn't
+    // show a message about it.
     if (order.isRetry) this.memory.unreadRefusals.delete(name);
     // Before the app sends an order, the app compares the page with what the shopper saw. This is impossible if the
     // page has been closed, so the order isn't checked here either.
@@ -338,8 +342,8 @@ export class SimulatedShop {
   }
 
   /**
-   * An order consists of the values that the shop has stored and those that were sent with the order. Returns the value
-   * of a control in the order, if it differs from the value that the shopper saw.
+   * An order consists of the values that the shop has stored and the values sent with the order. Returns the value that
+   * the order contains for one control, or undefined if the shopper saw the same value.
    */
   private findStoredOrSentValueDifferentFromShown(
     shownValue: string,
@@ -374,8 +378,9 @@ export class SimulatedShop {
   }
 
   /**
-   * Two buttons can show different values of "wrap". If the response to a press of the "wrap" button was lost, this
-   * button keeps the old value until the page reloads. The order button, as in "Order 3 yes", may have the new value.
+   * The "wrap" button and the order button can show different values. If the response to a press of "wrap" was lost,
+   * the "wrap" button shows the old value until the page reloads. The label of the order button may already contain the
+   * new value, such as "yes" in "Order 3 yes".
    */
   private isNewWrapValueOnlyOnOrderButton(newValue: string, { buttonText }: Order, storedName: string): boolean {
     return buttonText.split(' ').includes(newValue) && this.lostChanges.has(changeId(storedName, newValue));
@@ -456,13 +461,13 @@ export class SimulatedShop {
     const updatedControls = Object.keys(initialControlValues).filter(
       (name) => this.random.chance(0.5) || mustBeUpdated(name),
     );
-    // If a value was changed on another phone, the response updates both the control and the page's state. Otherwise,
-    // the control and the state would have different values.
+    // If a value was changed on another phone, update the page's state together with the control, so that both have the
+    // same value.
     const stateUpdates = this.changedOnOtherPhone.size > 0 ? [builder.buildCartStateUpdate()] : [];
     return { partialUpdates: [...stateUpdates, ...builder.buildControlUpdates(updatedControls)] };
   }
 
-  /** Responds to a request that changes nothing: with a page, with the results of a search, or with nothing. */
+  /** Answers a read-only request with a page, with search results, or with an empty response. */
   private createPageOrSearchResultsIfRequested(request: ShopRequest): Partial<ActionResult> {
     const { url, parameters } = request.call;
     const { searchResponse } = this.kind;

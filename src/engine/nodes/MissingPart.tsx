@@ -11,7 +11,8 @@ import type { NodeDefinition } from './node';
 export function LoadingPart({ node }: Pick<RetryButtonProps, 'node'>): ReactNode {
   const scope = useNodeScope();
   const isInput = useMemo(() => containsInputComponent(scope, node), [scope, node]);
-  // The button is hidden, unless the shopper tries to send a form in which this input is missing.
+  // While the code of an input is loading, its retry button is hidden. The button appears when the shopper tries to
+  // send a form that needs the input.
   return isInput ? <RetryButton node={node} hidden onTap={dispatchOnlineEventToRetryFailedRequests} /> : null;
 }
 
@@ -50,8 +51,8 @@ interface RetryButtonProps {
 function RetryButton({ node, hidden = false, onTap }: RetryButtonProps): ReactNode {
   const scope = useNodeScope();
   const button = useRef<HTMLButtonElement>(null);
-  // This button may stand in for an input whose code hasn't loaded. Until then, the form can't be sent: an attempt to
-  // send the form reveals and focuses this button.
+  // This button may stand in for an input whose code hasn't loaded. Until the code has loaded, the form can't be sent:
+  // an attempt to send it reveals and focuses this button.
   useLayoutEffect(() => {
     const isInput = containsInputComponent(scope, node);
     return isInput && button.current ? scope.form.addPlaceOfUnloadedField(button.current) : undefined;

@@ -30,9 +30,9 @@ interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
 export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: ListProps): ReactNode {
   const isLong = useIsLongList(nodes, grows);
   const keys = useStableNodeKeys(nodes);
-  // A node with a template draws a list of its own, such as a hundred products. A long list with a `rowsClass` is drawn
-  // in boxes of many rows. In a grid with other nodes, each box would leave a gap before it, so this inner list gets no
-  // `rowsClass`.
+  // A node with a template draws its own list. If this list is long and has a `rowsClass`, its rows are drawn in boxes.
+  // If the grid also contains other nodes, each box would start on a new row and leave empty cells before it. So the
+  // lists in such a grid get no `rowsClass`.
   const isGridWithSeveralNodes = columns > 1 && nodes.length > 1;
   const rowsClassOfInnerLists = isGridWithSeveralNodes ? undefined : rowsClass;
   const views = useMemo(
@@ -99,7 +99,9 @@ function GroupedItems({ items, rowsClass, columns, grows }: GroupedItemsProps): 
   }, [smallGroups, largeGroups, items, columns, rowsClass, grows]);
 }
 
-/** Draws each group. If the list has a `rowsClass`, the browser can skip the rendering of distant groups. */
+/**
+ * Draws each group. If `rowsClass` is given, the browser skips the rendering of groups that are far from the screen.
+ */
 function drawGroups(
   groups: readonly ItemGroup[],
   rowsClass: string | undefined,
@@ -127,8 +129,8 @@ interface Props {
    */
   readonly as?: DrawnComponent | undefined;
   /**
-   * The CSS class with which the parent stacks its children. With this class, the browser may skip the rendering of
-   * rows that are far from the screen.
+   * The CSS class that lays out the parent's children. If it is given, the browser may skip rendering rows that are far
+   * from the screen.
    */
   readonly rowsClass?: string | undefined;
   /** The number of columns, if the parent is a grid. */
@@ -174,8 +176,8 @@ export class NodeView extends Component<Props, State> {
     const { fault } = this.state;
     if (!node || isInvalidNodePlaceholder(node)) return null;
     if (fault !== undefined) return this.drawFault(node, fault);
-    // The component in `as` is already loaded, and a template draws other nodes in place of this one. All other nodes
-    // need the code of their `type`.
+    // A node needs the code of its `type`, with two exceptions: if it has a template, other nodes are drawn instead of
+    // it, and if `as` is given, that component is already loaded.
     const needsCodeOfType = !node.template && !options.as;
     const missingCode = needsCodeOfType ? this.context.components.startLoadingIfMissing(node.type ?? '') : undefined;
     if (!missingCode) {
@@ -209,8 +211,8 @@ function resetFaultForNewNode({ node }: Props, state: State): State | null {
 }
 
 /**
- * Draws the component of a node, or the copies of the node's template. If the drawing fails, leaves an empty place and
- * reports the error.
+ * Draws a node's component or, if the node uses a template, the nodes that the template produces. If drawing fails,
+ * draws nothing and reports the error.
  */
 function drawNode(
   node: NodeDefinition,

@@ -5,7 +5,7 @@ import { findScrollerAroundListNode } from './scroller';
 interface Props {
   /** The rows, or smaller groups of rows. */
   readonly rows: readonly ReactElement[];
-  /** The CSS class with which the list stacks its rows. */
+  /** The CSS class that stacks the rows. */
   readonly className: string;
   /** Whether more rows may be added to this group. */
   readonly grows: boolean;
@@ -30,8 +30,8 @@ export const RowsRenderedNearScreen = memo(function RowsRenderedNearScreen({
 });
 
 /**
- * Returns the element itself. If the element only wraps other groups, or has no box of its own (`display: contents`),
- * returns the last row or innermost group inside it instead.
+ * Returns the last row, or the innermost row group, inside the element. An element that has its own box and contains no
+ * row groups is returned unchanged.
  */
 export function findLastInnermostRowGroup(element: Element | null): Element | null {
   if (!element) return null;
@@ -70,7 +70,8 @@ function skipRenderingWhileFarAway(rows: HTMLElement): () => void {
 }
 
 /**
- * Rows stop rendering at this distance from the screen, in screen heights. Images start to load at a shorter distance.
+ * The maximum distance from the screen at which rows are rendered, in screen heights. It is larger than the distance at
+ * which images start to load.
  */
 const maxRenderedDistanceScreens = 2;
 

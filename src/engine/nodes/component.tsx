@@ -136,8 +136,8 @@ class LiveRecord implements PropertySource {
     const stateValues = this.paths.map((path) => this.readCurrentStateValue(path));
     const hasChanged = stateValues.some((value, index) => value !== this.lastStateValues[index]);
     if (this.resolved && !hasChanged) return this.resolved;
-    // The first values come with the document, so `cause` is already right. All later values come from a change of the
-    // state.
+    // On the first run, the values come from the document, and `cause` already names the source of the document. On
+    // later runs, the values come from the latest change of the state.
     if (this.resolved) this.cause = this.state?.sourceOfLatestChange;
     this.resolved = resolveBindingsAndActions(this.record, this);
     this.lastStateValues = stateValues;

@@ -2,8 +2,8 @@ import { groupBy } from '../../records/groupBy';
 import type { InputPlace, UserInput } from './userInput';
 
 /**
- * The value that a mounted component holds, such as the text in an input. `name` identifies the component. If `name` is
- * empty, the value isn't remembered, for example because the shopper hasn't changed it.
+ * The value that a mounted component holds, such as the text in an input. `name` identifies the component. An empty
+ * `name` means that the value needn't be remembered, for example because the shopper hasn't changed it.
  */
 interface MountedValue {
   readonly kind: string;
@@ -26,8 +26,9 @@ export class ComponentMemory {
   ) {}
 
   /**
-   * Creates the memory for the tray that a component opens, with the tray's restored input. A component without a name
-   * can't be recognised after a restart of the app, so nothing is restored in its tray.
+   * Creates the `ComponentMemory` for the tray that a component opens. It contains the input from before the app
+   * restarted. A component without a name can't be recognised after a restart, so its tray starts without restored
+   * input.
    */
   createTrayMemoryWithRestoredInput(componentName: string): ComponentMemory {
     return componentName === ''
@@ -36,8 +37,8 @@ export class ComponentMemory {
   }
 
   /**
-   * Returns the remembered values of one kind, such as the texts in inputs, by component name. The first call fills
-   * this map with the restored input: it runs `create` for each of the `parts` that belongs to this page or tray.
+   * Returns a map from component names to remembered values of one kind, such as the texts in inputs. The first call
+   * fills the map with restored input, by calling `create` for each item of `parts` that belongs to this page or tray.
    */
   getOrRestoreValues<P extends InputPlace, T>(
     kind: string,

@@ -9,7 +9,7 @@ import { replaceTemplatesWithFilledCopies, type StoredTemplate } from './templat
 /** The fields that the record of every component has. */
 export type AnyDefinition = RecordOf<RecordType<typeof header>>;
 
-/** The component type that draws a node in place of the type in the document. */
+/** The component type that draws a node instead of the type named in the document. */
 export interface OtherComponent {
   readonly type: string;
   readonly parameters: JsonMap;

@@ -17,9 +17,9 @@ export interface LoadingCode {
    */
   readonly loaded: Promise<void>;
   /**
-   * New pages wait for this promise before they are drawn. The promise resolves when the first attempt has ended, or
-   * after a time limit. From then on, `pageDelay` is undefined, and the next pages are drawn at once, even if the code
-   * is still missing.
+   * New pages aren't drawn until this promise resolves. It resolves when the first attempt to load the code has ended,
+   * or after a time limit. Then `pageDelay` becomes undefined, and later pages are drawn at once, even if the code is
+   * still missing.
    */
   pageDelay: Promise<void> | undefined;
 }

@@ -98,7 +98,7 @@ export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
       : parameters.read(readMapOrParseJsonOrThrow(child).parameters ?? {}, report);
   };
   const write = (childParameters: T) => ({ parameters: parameters.write(childParameters) });
-  // `structure` makes the manual show the property as a node.
+  // `structure` tells the generator of the manual to list this property as a node.
   return withFieldFactory({ read, write, format: parameters.format, structure: ['written', node] });
 }
 

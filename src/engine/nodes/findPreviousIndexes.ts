@@ -69,12 +69,13 @@ function matchRemainingNodesInOrder(
   const isSingleChange = matcher.removed.size === 1 && matcher.added.size === 1;
   matcher.matchInOrder((node) => {
     const { nodeId, formId, key } = collectIds(node);
-    // A row with another product, or a node with another `nodeId`, is never the same node.
+    // If the product of a row or the `nodeId` has changed, this is a different node, even if everything else is the
+    // same. So these ids are enough to identify a node.
     const id = getRowId(node) ?? nodeId;
     if (id !== undefined) return id;
     const name = formId ?? key;
-    // If only one node differs between the two versions, it most likely is the old node with other content, even if its
-    // key contains a new total: "pay_27" and "pay_31". So the numbers in the key are ignored.
+    // If only one node differs between the two versions, it is most likely the same node with new content. Its key may
+    // contain the total, and change from "pay_27" to "pay_31", so numbers in keys are ignored.
     return isSingleChange ? name?.replace(/\d+/g, '') : name;
   });
 }
@@ -95,7 +96,10 @@ class NodeMatcher {
     this.added = new Set(current);
   }
 
-  /** Matches nodes with the same id. Ignores an id that several nodes of one version have. */
+  /**
+   * Matches the previous and current nodes that have the same id. Skips ids that occur more than once among the
+   * previous or the current nodes.
+   */
   matchUniqueIds(findId: (node: NodeDefinition) => unknown): void {
     const previousById = indexByUniqueId(this.previous, ({ node }) => findId(node));
     for (const [id, current] of indexByUniqueId(this.current, ({ node }) => findId(node)))
@@ -158,7 +162,10 @@ function findSentValues(part: unknown): readonly (readonly [name: string, value:
   return [...texts, ...Object.values(part).flatMap(findSentValues)];
 }
 
-/** Returns the values that an action or a quantity picker itself sends, without the values of the parts inside. */
+/**
+ * Returns the values that an action or a quantity picker sends itself. The values of components nested in it are left
+ * out.
+ */
 function sentValuesOf({ url, parameters, identifier }: JsonMap): JsonMap {
   // Only quantity pickers have an `identifier`. It names the product whose amount they send.
   if (typeof url !== 'string') return { identifier };
@@ -226,8 +233,8 @@ function compareParameter(name: string, previousRows: readonly NodeIds[], rows: 
 }
 
 /**
- * Whether the values only number the rows, as 1, 2, 3 in both versions of the list. A position can't identify a row:
- * when a row is removed, the next row gets its position.
+ * Whether the values are just row numbers (1, 2, 3) in both versions of the list. A row number can't identify a row:
+ * when a row is removed, the next row gets its number.
  */
 function isPosition({ previousRowByValue, rowByValue }: ComparedParameter): boolean {
   return areRowNumbers(previousRowByValue) && areRowNumbers(rowByValue);

@@ -13,8 +13,8 @@ const maxGroupRows = 2 * newGroupRows;
 
 /**
  * Divides the items of a long list into groups, and updates the groups whenever the list changes. An item stays in its
- * group when other items are added or removed. In another group, React would create the component of the item anew, and
- * the shopper would lose the text typed into it.
+ * group when other items are added or removed. If it moved to another group, React would remount its component, and the
+ * text that the shopper has typed into it would be lost.
  */
 export class ItemGroups {
   private groups: readonly ItemGroup[] = [];
@@ -48,9 +48,9 @@ export class ItemGroups {
 }
 
 /**
- * Whether a row can join a group. `previousId` is the id of the group that the row was in before. A row may stay in its
- * previous group even if this group has grown. In another group, the text that the shopper has typed into the row would
- * be lost.
+ * Whether a row can join a group. `previousId` is the id of the row's previous group. A row may stay in that group even
+ * if the group has grown, because moving the row to another group would delete the text that the shopper has typed into
+ * it.
  */
 function hasRoomForRow({ id, items }: ItemGroup, previousId: number | undefined, columns: number): boolean {
   const maxRows = previousId === id ? maxGroupRows : newGroupRows;

@@ -51,9 +51,9 @@ export const NodeContext = record('NodeContext', {
 export type NodeContext = RecordOf<typeof NodeContext>;
 
 /**
- * Computes the result for each object only once. When one part of a page is replaced, the app reads all its nodes
- * again, most of them from unchanged documents. For an unchanged document, the result must be the same node object, or
- * the node would be drawn again.
+ * Computes the result for each object only once. When part of a page is replaced, the app reads all nodes of the page
+ * again, although most of their documents are unchanged. An unchanged document must give the same node object, or its
+ * node would be drawn again.
  */
 export function memoizeByObject<D extends object, T>(compute: (document: D) => T): (document: D) => T {
   const results = new WeakMap<D, T>();
@@ -129,7 +129,7 @@ export const header = {
    * page is reloaded.
    */
   key: key(),
-  /** The name that an action of the type "scrollTo" gives as `widgetKey` to scroll to this node. */
+  /** Identifies this node for "scrollTo" actions, which pass this key as `widgetKey`. */
   scrollKey: key(),
   /** The properties of the component. */
   parameters: map({}),

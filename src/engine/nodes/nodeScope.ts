@@ -84,8 +84,8 @@ export interface NodeScope {
   showOverlay(overlay: Overlay): Layer;
   readonly layer: Layer;
   /**
-   * Makes partial updates of the page also replace the nodes in `body`. These nodes are shown over the page, but aren't
-   * in its document, such as the content of an alert. Call `end` when these nodes are removed.
+   * Registers nodes that are shown over the page but aren't in its document, such as the content of an alert. From then
+   * on, partial updates of the page also update these nodes. Call `end` when the nodes are removed.
    */
   createContentUpdatedWithPage(body: readonly unknown[]): { readonly content: ShownPage['content']; end(): void };
   /** Opens a page over this one. The document of the new page is a part of this page's document. */
@@ -93,7 +93,7 @@ export interface NodeScope {
   report(problem: Problem): void;
 }
 
-/** The overlay in which a page opens over another one. */
+/** An overlay that shows a page on top of the current page. */
 export interface OpenedPage extends Pick<Overlay, 'id' | 'onClose'> {
   view(page: ShownPage): ReactNode;
 }

@@ -25,7 +25,10 @@ export class ReactiveValue<T> {
 
 export type Bindable<T> = T | ReactiveValue<T>;
 
-/** Returns the value that the document gives, even if the property is bound to the state. */
+/**
+ * Returns the fixed value of a property. If the property is bound to the state, returns the start value from the
+ * document, not the current value of the state.
+ */
 export function fixedOrStartValue<T>(value: Bindable<T> | undefined): T | undefined {
   return value instanceof ReactiveValue ? value.value : value;
 }

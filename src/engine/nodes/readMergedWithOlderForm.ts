@@ -24,7 +24,10 @@ export interface OlderFieldRule {
   readonly else?: unknown;
   /** Whether the value in the older format is used even if the document also gives the current property. */
   readonly wins?: boolean;
-  /** Whether the rule applies to a document. Default: to all. `older` and `current` are the values in each format. */
+  /**
+   * Decides whether the rule applies to a document. Without this function, the rule applies to all documents. `older`
+   * has the document's values in the older format, `current` those in the current format.
+   */
   readonly when?: (older: Values, current: Values) => boolean;
 }
 
@@ -39,15 +42,15 @@ export interface OlderForm {
   /** If given, the older format is only read in documents that have one of the keys in this list. */
   readonly onlyWith?: readonly string[];
   /**
-   * When older keys may set nested styles: only if the document has no `styleOverrides` ("if absent"), or only if it
-   * has them ("if present"). Default: always.
+   * Limits when the older property names may set nested styles. "if absent": only if the document has no
+   * `styleOverrides`. "if present": only if it has `styleOverrides`. Default: no limit.
    */
   readonly style?: 'if absent' | 'if present';
 }
 
 /**
  * Reads a component's properties from a document that may use the current property names, the older ones, or both. If
- * the current form of a property is missing or invalid, the older form is used, and the other way round.
+ * only one of the two forms of a property is present and valid, that one is used.
  */
 export function readMergedWithOlderForm<F extends Fields>(
   type: RecordType<F>,
@@ -71,8 +74,8 @@ export function readMergedWithOlderForm<F extends Fields>(
     const isGivenInOlderFormat = isMissing && merged[key] !== type.defaults[key];
     if (isGivenInOlderFormat) continue;
     const lacksRequiredValue = type.fields[key]?.isEssential && merged[key] === undefined;
-    // The document may give the required value in the older format, but invalid. This error is more helpful than
-    // "missing".
+    // If the document gives the required value in the older format, but that value is invalid, throw the error about
+    // the invalid value. It is more helpful than "missing".
     if (lacksRequiredValue) throw (isMissing && older.errors[0]) || error;
     report(error);
   }
@@ -133,7 +136,8 @@ function mergeOlderValues(
 }
 
 /**
- * Returns a copy of the styles with the value that a rule gives for one of them, or the same object without a value.
+ * Returns a copy of `styles` in which `styleKey` has the value that the rule gives. If the rule gives no value, returns
+ * `styles` unchanged.
  */
 function applyRuleToStyle(
   rule: OlderFieldRule,
@@ -158,8 +162,8 @@ function chooseValue(rule: OlderFieldRule, currentValue: unknown, olderValue: un
 }
 
 /**
- * Returns the value that a rule finds under the older keys. An older value that the field no longer accepts counts as
- * missing.
+ * Reads a field from a document that uses the older property names, as `rule` describes. A value that the field no
+ * longer accepts counts as missing.
  */
 function readOlderValue(
   rule: OlderFieldRule,

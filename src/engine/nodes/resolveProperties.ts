@@ -44,8 +44,8 @@ export type Resolved<V> =
             : V;
 
 /**
- * The React props of a component that can also be used from code: all properties of its record, as optional props.
- * `Own` adds props that documents can't express, or replaces existing ones.
+ * The props of a component that can be used directly in JSX as well as in documents: all fields of its record, each
+ * optional. `Own` adds props that documents can't express, or replaces existing ones.
  */
 export type Props<R, Own = object> = Omit<Given<Omit<Resolved<RecordOf<R>>, keyof typeof header>>, keyof Own> &
   Own & { readonly testId?: string | undefined };

@@ -19,8 +19,8 @@ export function findScrollerAroundListNode(node: Element): HTMLElement | null {
 }
 
 /**
- * Recognises a closed tab panel by `contain: size`, which the style sheets give only to closed panels. The content of a
- * closed panel can be higher than the panel. So the panel looks like a scrolling element, but the page scrolls instead.
+ * Whether the element is a closed tab panel. Code that looks for the scrolling element must skip closed panels: their
+ * content is higher than the panel, but they don't scroll. Only closed panels have `contain: size` in the style sheets.
  */
 function isClosedTabPanel(element: Element): boolean {
   return getComputedStyle(element).contain === 'size';

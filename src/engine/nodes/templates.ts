@@ -57,7 +57,7 @@ interface TemplateUse {
   readonly conditions: Readonly<Record<string, string>>;
   /** A hash of identity, variables and conditions, for a quick comparison. */
   readonly hash: number;
-  /** The copy of an outer template that contains this copy. Undefined if the template isn't nested in another one. */
+  /** The use of the enclosing template. Undefined if this template isn't nested in another one. */
   readonly outerUse: TemplateUse | undefined;
   /**
    * The number of objects that were created for the outermost template. All templates inside the outermost one share
@@ -79,7 +79,10 @@ const maxObjectsPerTemplate = 100_000;
 
 /** Maps each node with a template to the copies of the template that were created for the node. */
 const copiesByNode = new WeakMap<NodeDefinition, readonly JsonMap[]>();
-/** For nested templates: maps the variables of an inner template to the copy of the outer template that contains it. */
+/**
+ * For nested templates: the key is the variables object of an inner template, and the value is the use of the outer
+ * template in which the inner one appears.
+ */
 const outerUses = new WeakMap<JsonMap, TemplateUse>();
 
 /** Thrown when a node refers to a template that the configuration hasn't provided yet. */
@@ -112,8 +115,8 @@ function createTemplateCopies(storedTemplates: readonly StoredTemplate[], node: 
   const storedTemplate = findTemplate(storedTemplates, node);
   if (!storedTemplate) throw new MissingTemplateError(identity);
   return parameters.flatMap((variables, index) => {
-    // An invalid set of parameters is left out. The other copies keep their index, because the index is a part of their
-    // keys.
+    // Skip this copy of the template if its parameters are invalid. The remaining copies keep their original index,
+    // because it is part of their keys.
     if (!variables) return [];
     const use = createTemplateUse(identity, variables, conditions?.[index] ?? {});
     if (containsItself(use)) throw new Error(`The template "${identity.name}" contains itself.`);

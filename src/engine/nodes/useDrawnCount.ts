@@ -39,8 +39,8 @@ export function useDrawnCount(views: readonly ReactElement[]): DrawnCountAndEndR
 }
 
 /**
- * Returns the number of drawn nodes, which is at least `minCount`, and a function that adds to this number. A node that
- * was drawn stays drawn, so that its input keeps the text. `views` must be the same array until the list changes.
+ * Returns the number of drawn nodes (at least `minCount`), and a function that increases it. Once drawn, a node stays
+ * drawn, so that text typed into it isn't lost. Pass the same `views` array until the list changes.
  */
 function useGrowingCount(views: readonly ReactElement[], minCount: number) {
   const [previous, setPrevious] = useState<DrawnPart>({ views, count: nodesPerScreen });
@@ -148,7 +148,8 @@ function countNodesInQuarterScreen(list: HTMLElement | null, drawnCount: number)
 /** Measures the distance from the top of the screen to the end of the node, in screens. */
 function measureScreensTo(node: Element): number {
   const { bottom, left, right } = node.getBoundingClientRect();
-  // Lists scroll downwards or sideways, and to the left in right-to-left languages.
+  // A list can scroll down, to the right, or (in right-to-left languages) to the left. Use the largest distance in any
+  // of these directions.
   return Math.max(bottom / innerHeight, right / innerWidth, 1 - left / innerWidth);
 }
 

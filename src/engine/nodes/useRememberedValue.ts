@@ -8,9 +8,9 @@ interface Options<T> {
   /** Whether the shopper has changed the value. Only changed values are remembered. */
   readonly isTouched?: (value: T) => boolean;
   /**
-   * The names of the properties that give the start value. After a reload, a component without an id is recognised by
-   * all its other properties, because the start value may have changed. Without this option, only components with an id
-   * keep their value.
+   * The names of the properties that set the start value. When the page reloads, a component without an id is
+   * recognised by its properties. The properties listed here are ignored, because the start value may have changed.
+   * Without this option, only components with an id keep their value.
    */
   readonly givenBy?: () => readonly string[];
 }

@@ -23,9 +23,9 @@ export function captureFocusedElement(): FocusedElement {
 }
 
 /**
- * Focuses an element again after a dialog has closed, unless another element has the focus. If the response to a choice
- * in the dialog replaces the page later, focuses the element with the same name and position on the new page. Stops at
- * the shopper's next tap or key press.
+ * Gives the focus back to an element after a dialog has closed, unless another element has the focus. The shopper's
+ * choice in the dialog may also cause a new page to load. Then the element with the same name and position on the new
+ * page gets the focus. Stops at the shopper's next tap or key press.
  */
 export function restoreFocusUntilNextInput({ element, name, index }: FocusedElement, page: Element): void {
   let target = element;
@@ -125,7 +125,8 @@ function findFieldWithSameName({ localName, name }: HTMLInputElement, page: Elem
 }
 
 /**
- * Returns what now stands in the place of the removed element: a button, a text, or else the closest part around it.
+ * Finds a substitute for an element that was removed: the button or text that is now at its position, or else the last
+ * button in its former parent, or the parent itself.
  */
 function findReplacement({ element, childIndex }: Ancestor): Element {
   const replacement = element.children[childIndex];
@@ -170,8 +171,7 @@ export function captureScrollAndFocus(part: Element): () => void {
   return () => {
     for (const animation of part.getAnimations({ subtree: true }))
       if (animation instanceof CSSTransition) animation.finish();
-    // The part was drawn anew, so its elements are other objects than before. The index of an element is still the
-    // same.
+    // The part was rendered again, so its elements are new objects. Find them by index, which hasn't changed.
     const now = [...part.querySelectorAll('*')];
     for (const [index, { top, left }] of scrollPositions.entries())
       if (top !== 0 || left !== 0) now[index]?.scrollTo({ top, left, behavior: 'instant' });

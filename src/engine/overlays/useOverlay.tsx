@@ -66,7 +66,10 @@ interface OverlayContentProps {
   readonly children: ReactNode;
 }
 
-/** Draws an overlay's content in the theme of the component that opened it, with its own layer and component memory. */
+/**
+ * Draws the content of an overlay. The content uses the theme of the component that opened the overlay, but has its own
+ * layer and its own component memory.
+ */
 function OverlayContent({ overlay, layer, children }: OverlayContentProps): ReactNode {
   const scope = useNodeScope();
   const scopeInside = useMemo(() => createScopeForLayer(scope, layer, overlay.memory), [scope, layer, overlay]);
@@ -102,8 +105,8 @@ function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | un
 }
 
 /**
- * Returns a new overlay, or the one that the component had before. A new version of the page may move the component,
- * and React then mounts the component anew. Its tray must not close while the shopper is reading it.
+ * Returns the overlay that the component had before it was remounted, or a new overlay. React remounts a component when
+ * a new version of the page moves it. An overlay that the shopper is reading must stay open then.
  */
 function useRememberedOverlay(self: IdentifiableComponent): OverlayState {
   const { memory } = useNodeScope();
