@@ -54,7 +54,7 @@ interface PreviewProps {
 /** Shows the nodes of an example at the width of a phone. */
 function ComponentPreview({ example, onCall }: PreviewProps): ReactNode {
   const [{ page, overlays }] = useState(() => openExample(example, onCall));
-  useEffect(() => () => page.sendChangesAndClose(), [page]);
+  useEffect(() => () => page.close(), [page]);
   const content = useSyncExternalStore(page.content.subscribe, page.content.current);
   return (
     <NodeScopeContext value={page.scope}>

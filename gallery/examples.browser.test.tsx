@@ -66,7 +66,7 @@ test.each(examples)('example of %s, "%s": a press has an effect and causes no er
     if (now() !== before) isIdle = false;
     overlays.closeAll();
   }
-  page.sendChangesAndClose();
+  page.close();
   root.unmount();
   element.remove();
   const isExpected = (entry: unknown) => entry instanceof Error && expectedErrors.test(entry.message);

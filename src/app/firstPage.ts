@@ -41,9 +41,7 @@ function allowConsentBannerAfterSignOut(store: KeyValueStore): void {
 async function restoreOrOpenPagesAndResendChanges(app: App, resources: Promise<unknown> | undefined): Promise<void> {
   loadStoredTemplates(app).catch(app.report);
   const firstPath = await chooseFirstPathAndCorrectItAfterRefresh(app, resources);
-  resendStoredChangesAndShowStoredMessages(app, app.queues, () =>
-    app.pages.topPage?.reloadNowOrWhenShopperReturns('quietly'),
-  );
+  resendStoredChangesAndShowStoredMessages(app, app.queues, () => app.pages.topPage?.reload('quietly'));
   const history = new BrowserHistory(app.navigation, window);
   if (!history.restorePagesAfterReloadIfAny()) await openFirstAndLinkedPage(firstPath, app);
   history.startSyncingWithOpenPages();

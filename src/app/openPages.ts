@@ -49,7 +49,7 @@ export class OpenPages {
 
   /** Runs the actions that the open pages define for the moment when the app goes to the background or comes back. */
   sendChangesAndRunLifecycleActions(event: 'onAppPaused' | 'onAppResumed'): void {
-    for (const controller of this.controllers.values()) controller.sendChangesAndRunLifecycleActions(event);
+    for (const controller of this.controllers.values()) controller.handleAppEvent(event);
   }
 
   /**
@@ -61,8 +61,8 @@ export class OpenPages {
     for (const { id } of this.openPagesOfAllTabs) {
       const controller = this.controllers.get(id);
       if (!controller) continue;
-      controller.refetcher.repeatFailedSearchesAndParts();
-      if (!controller.isUpToDate) controller.reloadNowOrWhenShopperReturns('quietly');
+      controller.refetcher.retryFailedRequests();
+      if (!controller.isUpToDate) controller.reload('quietly');
     }
   }
 
@@ -103,7 +103,7 @@ export class OpenPages {
 
     // Closed and covered pages send their changes before the new top page is requested, so that its response contains
     // these changes. If the shopper changes an amount and goes back, the page below already shows the new total.
-    for (const controller of closedControllers.values()) controller.sendChangesAndKeepUnconfirmedInput();
+    for (const controller of closedControllers.values()) controller.leave();
     if (top && previousTop?.id !== top.id) this.switchTopPage(previousTop, top, isGoingBack);
     this.updateDrawnPages();
 
@@ -111,7 +111,7 @@ export class OpenPages {
     const pageLeftByGoingBack = isGoingBack ? previousTop : undefined;
     for (const [id, controller] of closedControllers) {
       if (id === pageLeftByGoingBack?.id) controller.runActionsFor('onPagePopped');
-      controller.sendChangesAndClose();
+      controller.close();
     }
   }
 
@@ -129,7 +129,7 @@ export class OpenPages {
     if (previousTop) {
       this.transition = { from: previousTop, to: top, isGoingBack };
       // If the previous page was closed, it has no controller here any more.
-      this.controllers.get(previousTop.id)?.pauseAndSendChanges();
+      this.controllers.get(previousTop.id)?.pause();
     }
     this.resumeOrStartPage(top, !isGoingBack);
   }
@@ -150,7 +150,7 @@ export class OpenPages {
     const existing = this.controllers.get(page.id);
     if (existing) {
       if (reloadsIfResumed) existing.markForLaterReload('quietly');
-      existing.resumeAndReloadIfNeeded();
+      existing.resume();
       return;
     }
     const controller = this.create(page);

@@ -93,7 +93,7 @@ async function waitForFirstPageCopyOrPlaceholder(pages: OpenPages): Promise<Page
  */
 async function waitForNewPageOrIdle(content: PageContent): Promise<void> {
   const idle = new Promise((resolve) => requestIdleCallback(resolve, { timeout: idleTimeoutMs }));
-  await Promise.race([content.waitUntilCachedCopyReplaced(), idle]);
+  await Promise.race([content.waitForNewPage(), idle]);
 }
 
 /** Waits until `canDraw` returns true for the content of the page on top. */
@@ -112,7 +112,7 @@ async function waitUntilTopPageCanBeDrawn(pages: OpenPages, canDraw: (content: C
  */
 async function waitWhileLogoCoversCachedPage(content: PageContent): Promise<void> {
   const remainingMs = cachedPageDelayMs - performance.now();
-  if (remainingMs > 0) await withTimeout(content.waitUntilCachedCopyReplaced(), remainingMs);
+  if (remainingMs > 0) await withTimeout(content.waitForNewPage(), remainingMs);
 }
 
 /** Renders the content. Resolves when React has added it to the document. */

@@ -36,10 +36,10 @@ async function leave(prepare = (_: App) => {}) {
     new CallQueue(execute, app.report, () => readSessionShopperStoreAndCountry(store));
   const before = start(() => new Promise(() => {}));
   const page = {
-    applyAnswerAndWaitUntilRead: async () => {},
+    applyAnswer: async () => {},
     retry() {},
-    reloadOrSearchAgainIfMissingEarlierChanges() {},
-    findObstacleIfPageOutdatedOrChanged: () => undefined,
+    refetchContentOf() {},
+    findOrderObstacle: () => undefined,
   };
   const set = (action: string, origin: Origin, more = {}) => {
     const call = {

@@ -130,7 +130,7 @@ export function openOnScreen(options: Partial<Pick<PageOptions, 'components' | '
     closeTrays,
     run: (action: object) => host.page.scope.run(ActionDefinition.read(action), {}),
     close() {
-      host.page.sendChangesAndClose();
+      host.page.close();
       root.unmount();
       element.remove();
     },

@@ -7,7 +7,7 @@ import { isAppActionUrl } from '../engine/actions/roles';
 import type { ComponentType } from '../engine/nodes/componentRegistry';
 import { type OlderForm, readMergedWithOlderForm } from '../engine/nodes/readMergedWithOlderForm';
 import { containsTextInDocumentOrFilledTemplates } from '../engine/nodes/templates';
-import { hasKnownNodeOrEmptyBody, PageScaffold, readPageOrSingleNode } from '../engine/pages/pageScaffold';
+import { canShowPage, PageScaffold, readPage } from '../engine/pages/pageScaffold';
 import { assignments } from '../engine/state/operators';
 import { AppConfiguration } from '../network/configuration';
 import type { Exchange } from '../network/dependencies';
@@ -207,9 +207,9 @@ export class ResponseChecker {
 
   /** Explains why a page has nothing to show. The app itself only reports that the page is empty. */
   private explainEmptyPage(document: JsonMap): readonly string[] {
-    if (hasKnownNodeOrEmptyBody(document, this.components)) return [];
+    if (canShowPage(document, this.components)) return [];
     const readErrors: unknown[] = [];
-    const page = readPageOrSingleNode(document, (error) => readErrors.push(error));
+    const page = readPage(document, (error) => readErrors.push(error));
     const unknown = page.body.flatMap(({ type }) => (type ? [`There is no component of the type "${type}".`] : []));
     const unreadable = readErrors.map((error) =>
       error instanceof ReadError ? `${error.path}: ${error.message}` : error,

@@ -76,7 +76,7 @@ test.each([
   async (delayMs, days) => {
     const { shop, app } = await openShop();
     shop.storedValues = { ...shop.storedValues, day: '1' };
-    app.screen.controller.reloadNowOrWhenShopperReturns('quietly');
+    app.screen.controller.reload('quietly');
     await vi.advanceTimersByTimeAsync(pageMs);
     expect(app.screen.readControl('day')).toBe('1');
     await vi.advanceTimersByTimeAsync(delayMs);
@@ -129,7 +129,7 @@ test.each<[because: string, order: (shopper: Shopper) => void]>([
   [
     'the page /home has changed since the tap.',
     ({ shop, app }) => {
-      app.screen.controller.reloadNowOrWhenShopperReturns();
+      app.screen.controller.reload();
       app.screen.setOrPressControl('order', '1');
       shop.storedValues = { ...shop.storedValues, day: '1' };
     },

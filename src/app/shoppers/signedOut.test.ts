@@ -44,7 +44,7 @@ async function startShopper() {
   return {
     shop,
     waitUntilIdle,
-    reload: () => app.screen.controller.reloadNowOrWhenShopperReturns(),
+    reload: () => app.screen.controller.reload(),
     set: (name: string, value: string) => app.screen.setOrPressControl(name, value),
     async setAndWait(size: string) {
       app.screen.setOrPressControl('size', size);

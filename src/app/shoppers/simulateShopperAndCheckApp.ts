@@ -159,7 +159,7 @@ class SimulatedShopper {
     const { screen } = this.app;
     // The app only notices a change from another phone when the page is reloaded.
     if (shop.changedOnOtherPhone.size > 0) {
-      screen.controller.reloadNowOrWhenShopperReturns();
+      screen.controller.reload();
       await advanceTime(10_000);
     }
     log.addFaults(describeDifferencesFromShop(screen, shop));
@@ -180,7 +180,7 @@ class SimulatedShopper {
   async reloadPageAndCompareWithShop(): Promise<void> {
     const { shop, log, kind } = this;
     const { screen } = this.app;
-    screen.controller.reloadNowOrWhenShopperReturns('quietly');
+    screen.controller.reload('quietly');
     await advanceTime(10_000);
     log.addFaults(describeDifferencesFromShop(screen, shop));
     const stock = screen.cartState?.get('stock');
@@ -367,7 +367,7 @@ class SimulatedShopper {
 
   private readonly reloadPage = (): void => {
     this.log.add('shopper', 'reloads the page');
-    this.app.screen.controller.reloadNowOrWhenShopperReturns();
+    this.app.screen.controller.reload();
   };
 
   private readonly openRandomPage = (): void => {

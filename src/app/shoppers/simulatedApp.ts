@@ -6,7 +6,7 @@ import type { ExplainObstacle } from '../../engine/actions/queueEntry';
 import type { ActionItem, ActionResult } from '../../engine/actions/response';
 import type { SerializedUserInput } from '../../engine/nodes/userInput';
 import type { Overlay } from '../../engine/overlays/layer';
-import { serializeInputToRestoreAfterSignIn } from '../../engine/pages/captureUserInput';
+import { serializeRestorableInput } from '../../engine/pages/captureUserInput';
 import { PageController } from '../../engine/pages/PageController';
 import { ContextDataStore } from '../../engine/state/contextDataStore';
 import { Listeners } from '../../engine/state/listeners';
@@ -113,9 +113,7 @@ export class SimulatedApp {
   resendChangesAndOpenPagesOrHome(openPages: readonly OpenPage[]): void {
     const { navigation, pages, queue, services } = this;
     setDocumentVisible(true);
-    resendStoredChangesAndShowStoredMessages(services, queue, () =>
-      pages.topPage?.reloadNowOrWhenShopperReturns('quietly'),
-    );
+    resendStoredChangesAndShowStoredMessages(services, queue, () => pages.topPage?.reload('quietly'));
     if (openPages.length > 0) navigation.restoreEntriesUnlessGuarded(openPages);
     else navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
     pages.endTransition();
@@ -193,7 +191,7 @@ export class SimulatedApp {
   private storeFormAndLeaveForSignIn(): Promise<never> {
     const { topPage } = this.pages;
     // The real app stores the form as JSON, so the form is converted to JSON and back here.
-    this.formAtSignOut ??= topPage && JSON.parse(JSON.stringify(serializeInputToRestoreAfterSignIn(topPage.scope)));
+    this.formAtSignOut ??= topPage && JSON.parse(JSON.stringify(serializeRestorableInput(topPage.scope)));
     return new Promise(() => {});
   }
 

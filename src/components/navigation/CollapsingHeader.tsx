@@ -14,7 +14,7 @@ interface CollapsingHeaderProps {
   readonly floating: boolean;
   /** Whether a header that appears again always slides in completely, instead of stopping halfway. */
   readonly snap: boolean;
-  /** Whether the header grows when the page is pulled down. `trackPullGesture` finds the header by `data-stretch`. */
+  /** Whether the header grows when the page is pulled down. `enablePullToRefresh` finds the header by `data-stretch`. */
   readonly stretch: boolean;
   /** Content behind the header, such as an image. It disappears while the header collapses. */
   readonly background?: ReactNode;

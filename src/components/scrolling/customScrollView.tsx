@@ -4,8 +4,8 @@ import { component } from '../../engine/nodes/component';
 import { bound, memberOrMissingIfUnknown } from '../../engine/nodes/fields';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { header, nodes } from '../../engine/nodes/node';
+import { enablePullToRefresh } from '../../engine/pages/enablePullToRefresh';
 import { PullToRefresh } from '../../engine/pages/PullToRefresh';
-import { trackPullGesture } from '../../engine/pages/trackPullGesture';
 import { useMovePullToRefreshHere } from '../../engine/pages/usePullToRefresh';
 import { boolean, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
@@ -84,7 +84,7 @@ function BounceOnPull(): ReactNode {
   useEffect(() => {
     if (!control.current) return;
     const options = { refreshAtPx: 120, refreshingOffsetPx: 0, refresh: () => Promise.resolve(), onActive() {} };
-    return trackPullGesture(control.current, options).end;
+    return enablePullToRefresh(control.current, options).end;
   }, []);
   return <div ref={control} />;
 }

@@ -187,7 +187,7 @@ test('a contentFragment requests its content once, even if the response replaces
     createActionCallFromItem({ action: '/change', type: 'post', parameters: {} }, page.scope.states),
   );
   await answer('/change', {});
-  page.reloadNowOrWhenShopperReturns();
+  page.reload();
   await answer('action:reload_page', { render: { body: page1 } });
   await expect.poll(requests).toEqual(['/prices']);
   close();
@@ -266,12 +266,12 @@ test.each<[string, Partial<ActionResult>]>([
     await expect.poll(() => requests().sort()).toEqual(['/offers', '/prices']);
     await answer('/offers', { partialUpdates: [{ targetNodeId: 'offers', widget: part('offers', 'cola') }] });
     await answer('/prices', result);
-    page.refetcher.repeatFailedSearchesAndParts();
+    page.refetcher.retryFailedRequests();
     await expect.poll(requests).toEqual(['/prices']);
     await waitForIntersectionObservers();
     expect(requests()).toEqual(['/prices']);
     await answer('/prices', {});
-    page.refetcher.repeatFailedSearchesAndParts();
+    page.refetcher.retryFailedRequests();
     await waitForIntersectionObservers();
     expect(requests()).toEqual([]);
     close();
@@ -337,7 +337,7 @@ async function openWith(body: readonly JsonMap[]) {
   await answer('action:load_page', { render: { body } });
   const requests = () => sent().map(([url]) => url);
   const close = () => {
-    page.sendChangesAndClose();
+    page.close();
     root.unmount();
     element.remove();
   };

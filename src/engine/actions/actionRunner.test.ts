@@ -19,10 +19,10 @@ function page(values: Record<string, unknown> = {}) {
   const open: ActionCall[] = [];
   const host = {
     form: {
-      addValuesUnlessBlocked: vi.fn(),
+      addValuesToRequest: vi.fn(),
       addValuesAndShowErrors: vi.fn(() => ({ hasShownErrors: false })),
       hasUnloadedFields: false as boolean,
-      scrollToUnloadedFieldAndRetryLoading: vi.fn(),
+      showUnloadedFields: vi.fn(),
     },
     content: { replaceNodes: vi.fn((_: readonly NodeReplacement[]) => false), scrollTo: vi.fn() },
     findLatestCallToSameUrl: ({ url }: ActionCall) => open.findLast((call) => call.url === url),

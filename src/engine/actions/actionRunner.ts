@@ -17,7 +17,7 @@ import { determineRole, isAppActionUrl, type Origin, roles } from './roles';
 export interface ActionPage {
   readonly form: Pick<
     PageForm,
-    'addValuesAndShowErrors' | 'addValuesUnlessBlocked' | 'hasUnloadedFields' | 'scrollToUnloadedFieldAndRetryLoading'
+    'addValuesAndShowErrors' | 'addValuesToRequest' | 'hasUnloadedFields' | 'showUnloadedFields'
   >;
   readonly content: Pick<PageContent, 'replaceNodes' | 'scrollTo'>;
   /** Returns the latest call to the same URL that is still being processed. */
@@ -49,7 +49,7 @@ export class ActionRunner {
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
     const order = this.page.form.hasUnloadedFields ? findOrderingAction(action, event) : undefined;
     if (order) {
-      this.page.form.scrollToUnloadedFieldAndRetryLoading(event.layer);
+      this.page.form.showUnloadedFields(event.layer);
       this.page.explain?.(order.url ?? '', { rule: 'missingField' });
       return;
     }
@@ -245,7 +245,7 @@ class ActionRun {
     if (isFromForm) return { hasShownErrors: false };
     if (!isAutomatic) return this.page.form.addValuesAndShowErrors(input !== undefined);
     // An automatic request must not show errors while the shopper is still typing.
-    this.page.form.addValuesUnlessBlocked();
+    this.page.form.addValuesToRequest();
     return { hasShownErrors: false };
   }
 

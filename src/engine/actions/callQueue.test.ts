@@ -33,7 +33,7 @@ function backend() {
     refetch,
     run(call: ActionCall, before = () => {}) {
       const page = {
-        async applyAnswerAndWaitUntilRead({ answer }: QueueEntry) {
+        async applyAnswer({ answer }: QueueEntry) {
           before();
           if (answer) applied.push(`${call.parameters.id}${answer.outcome === 'done' ? '' : ' failed'}`);
         },
@@ -42,8 +42,8 @@ function backend() {
           queue.removeLostEntryInFavorOfRetry(lost, entry);
           queue.sendWhenReady(entry);
         },
-        reloadOrSearchAgainIfMissingEarlierChanges: refetch,
-        findObstacleIfPageOutdatedOrChanged: () => undefined,
+        refetchContentOf: refetch,
+        findOrderObstacle: () => undefined,
       };
       queue.sendWhenReady(queue.addAndCancelOrRetryEarlierCalls(call, page));
     },

@@ -62,7 +62,7 @@ export class CallQueue {
    * The caller of requests that the app makes itself, without a page. Such requests aren't sent again when they get
    * lost.
    */
-  private readonly callerWithoutPage: Caller = { applyAnswerAndWaitUntilRead: async () => {}, retry() {} };
+  private readonly callerWithoutPage: Caller = { applyAnswer: async () => {}, retry() {} };
   /**
    * How many changes the shopper has made. Each page stores how many of these changes it reflects. If that number is
    * lower, the page lacks some changes.
@@ -352,7 +352,7 @@ export class CallQueue {
     const isChange = roles[role].changeBy !== undefined;
     // The shopper has signed out or gone to another shop since the tap.
     if (isChange && !entry.isSameSession()) return { rule: 'otherShopper', result: failedResult };
-    return role === 'order' ? this.findObstacleIfPageOutdatedOrChanged(entry) : undefined;
+    return role === 'order' ? this.findOrderObstacle(entry) : undefined;
   }
 
   private findCallToWaitFor(entry: QueueEntry, sentTogether: readonly QueueEntry[]): QueueEntry | undefined {
@@ -360,9 +360,9 @@ export class CallQueue {
     return earlierEntries.find((other) => entry.mustWaitFor(other, this.isAppInBackground));
   }
 
-  private findObstacleIfPageOutdatedOrChanged(order: QueueEntry): Obstacle | undefined {
+  private findOrderObstacle(order: QueueEntry): Obstacle | undefined {
     try {
-      return order.caller.findObstacleIfPageOutdatedOrChanged?.(order);
+      return order.caller.findOrderObstacle?.(order);
     } catch (error) {
       // An error on one page must not stop the calls of other pages.
       this.report(error);
@@ -465,7 +465,7 @@ export class CallQueue {
   private refetchResponsesIfMissingChangesSettled(): void {
     const readyEntries = this.entriesMissingChanges.filter(isReadyToBeRefetched);
     this.entriesMissingChanges = this.entriesMissingChanges.filter((entry) => !readyEntries.includes(entry));
-    for (const entry of readyEntries) entry.caller.reloadOrSearchAgainIfMissingEarlierChanges?.(entry);
+    for (const entry of readyEntries) entry.caller.refetchContentOf?.(entry);
   }
 
   /**
@@ -473,7 +473,7 @@ export class CallQueue {
    */
   private async applyAnswerAndContinueQueue(entry: QueueEntry): Promise<void> {
     try {
-      await entry.caller.applyAnswerAndWaitUntilRead(entry);
+      await entry.caller.applyAnswer(entry);
     } catch (error) {
       this.report(error);
     }

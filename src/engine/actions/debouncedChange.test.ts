@@ -64,9 +64,9 @@ test('only the last of several changes is sent, and the next one after its respo
 
 test.each<[what: string, leavePage: (opened: Awaited<ReturnType<typeof openPageWithNumber>>) => void, next: string[]]>([
   ['an action', ({ run }) => run('/order'), ['/order']],
-  ['the opening of another page', ({ page }) => page.pauseAndSendChanges(), []],
-  ['the closing of the page', ({ page }) => page.sendChangesAndClose(), []],
-  ['the end of the app', ({ page }) => page.sendChangesAndRunLifecycleActions('onAppPaused'), []],
+  ['the opening of another page', ({ page }) => page.pause(), []],
+  ['the closing of the page', ({ page }) => page.close(), []],
+  ['the end of the app', ({ page }) => page.handleAppEvent('onAppPaused'), []],
 ])('%s first sends a change that waits for a pause', async (_, leavePage, next) => {
   const opened = await openPageWithNumber();
   opened.set(1);
@@ -101,7 +101,7 @@ test('a lost change is sent again with the next action, even after the page was 
   expect([calls(), outcomes]).toEqual([['action:reload_page'], ['1 refused']]);
 
   set(2);
-  page.sendChangesAndClose();
+  page.close();
   await answerNumber(unansweredResult);
   expect(calls()).toEqual(['action:reload_page']);
   page.scope.outbox.sendLostAndDebouncedChanges();

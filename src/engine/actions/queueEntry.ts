@@ -41,16 +41,16 @@ export type ExplainObstacle = (url: string, obstacle: Obstacle) => void;
 /** The page that makes a call. */
 export interface Caller {
   /** Applies the response. The promise resolves when everything that the response asks for is done. */
-  applyAnswerAndWaitUntilRead(entry: QueueEntry): Promise<void>;
+  applyAnswer(entry: QueueEntry): Promise<void>;
   /** Sends a lost call again, in the same place of the queue. */
   retry(lost: QueueEntry): void;
   /**
    * Updates the page if the response to `entry` may lack earlier changes. Called once the backend has responded to all
    * these changes.
    */
-  reloadOrSearchAgainIfMissingEarlierChanges?(entry: QueueEntry): void;
+  refetchContentOf?(entry: QueueEntry): void;
   /** Returns why the page doesn't allow an order to be sent, for example because it now shows another total. */
-  findObstacleIfPageOutdatedOrChanged?(order: QueueEntry): Obstacle | undefined;
+  findOrderObstacle?(order: QueueEntry): Obstacle | undefined;
 }
 
 /** A call in the queue, from the tap until its response is drawn. */

@@ -7,7 +7,7 @@ import type { StoredTemplate } from '../nodes/templates';
 import { runOrReport } from '../state/runOrReport';
 import { Edit, type RoundTrip, type Source } from '../state/timeline';
 import { type ContentChange, ContentStore } from './contentStore';
-import { type Content, type InitialScrollPosition, type PageScaffold, readPageOrSingleNode } from './pageScaffold';
+import { type Content, type InitialScrollPosition, type PageScaffold, readPage } from './pageScaffold';
 import { findNodeById, replaceNode } from './replaceNode';
 
 /** The latest document of a page, without later partial updates. */
@@ -74,12 +74,12 @@ export class PageContent extends ContentStore {
   showCachedCopy(document: JsonMap): void {
     this.runAndReportError('page', () => {
       this.cachedDocument = document;
-      this.setAndDrawWhenLoaded({ cachedCopy: this.readPageAndReportErrors(document) }, document);
+      this.setValues({ cachedCopy: this.readPage(document) }, document);
     });
   }
 
   /** Resolves when the current version of the page has replaced the cached copy from the last visit. */
-  waitUntilCachedCopyReplaced(): Promise<void> {
+  waitForNewPage(): Promise<void> {
     return new Promise((resolve) => {
       const unsubscribe = this.subscribe(() => {
         if (this.current().cachedCopy) return;
@@ -101,13 +101,13 @@ export class PageContent extends ContentStore {
    * `source` is the request that returned the document. Omit it for a substitute such as an error page, so that even an
    * older response may replace the substitute.
    */
-  showIfDifferentOrOutdated(document: JsonMap, source?: RoundTrip): void {
+  showPage(document: JsonMap, source?: RoundTrip): void {
     const isSameDocument = deepEqual(this.latestDocument.document, document);
     if (isSameDocument && !this.mustRedrawSameDocument(source)) {
       this.latestDocument = { ...this.latestDocument, latestSource: source ?? this.latestDocument.latestSource };
       return;
     }
-    this.runAndReportError('page', () => this.showPageWithNewerReplacements(document, isSameDocument, source));
+    this.runAndReportError('page', () => this.replacePage(document, isSameDocument, source));
   }
 
   /**
@@ -126,13 +126,9 @@ export class PageContent extends ContentStore {
    * Shows a document as the page, but keeps replaced nodes that are newer than the document. Example: the shopper taps
    * "+" while the page reloads. The document still says "1 in the cart", but the page must show 2.
    */
-  private showPageWithNewerReplacements(
-    document: JsonMap,
-    isSameDocument: boolean,
-    source: RoundTrip | undefined,
-  ): void {
+  private replacePage(document: JsonMap, isSameDocument: boolean, source: RoundTrip | undefined): void {
     // Read the document first. If it can't be read, this line throws, and everything stays as it is.
-    const newPage = this.readPageOrReuseCachedCopyIfSame(document);
+    const newPage = this.readContent(document);
     // A page that reloads stays where the shopper has scrolled it.
     const scrollTarget = isSameDocument ? undefined : { scrollTarget: newPage.page.initialScrollPosition };
     if (source)
@@ -151,7 +147,7 @@ export class PageContent extends ContentStore {
     const change = { apply, source: this.latestDocument.firstSource, document, isNewPage: true };
     // A substitute for the page, such as an error page, has no `source`. The replaced nodes aren't put into the
     // substitute, but are kept for the next real page.
-    this.applyAndDrawWhenLoaded(change, source && this.replacements);
+    this.applyChange(change, source && this.replacements);
   }
 
   /**
@@ -159,11 +155,11 @@ export class PageContent extends ContentStore {
    * version, so that its nodes stay mounted. With a new version, the nodes would be drawn twice, and parts of the page
    * would load their own content a second time.
    */
-  private readPageOrReuseCachedCopyIfSame(document: JsonMap): Content & { readonly page: PageScaffold } {
+  private readContent(document: JsonMap): Content & { readonly page: PageScaffold } {
     const { cachedCopy, version = 0 } = this.latestContent;
     if (cachedCopy && deepEqual(this.cachedDocument, document))
       return { page: cachedCopy, cachedCopy: undefined, version };
-    return { page: this.readPageAndReportErrors(document), cachedCopy: undefined, version: version + 1 };
+    return { page: this.readPage(document), cachedCopy: undefined, version: version + 1 };
   }
 
   /**
@@ -188,14 +184,14 @@ export class PageContent extends ContentStore {
    * Appends the next part of a long list, which loads while the shopper scrolls down. Does nothing if another page has
    * been shown since the request. If the part can't be read, the error is reported, and everything stays as it is.
    */
-  appendNextPartUnlessPageChanged(document: JsonMap, source: RoundTrip): void {
-    if (!this.wasCreatedAfterPageWasShown(source)) return;
+  appendPart(document: JsonMap, source: RoundTrip): void {
+    if (!this.isNewerThanPage(source)) return;
     this.runAndReportError('page', () => {
-      const nextPart = this.readPageAndReportErrors(document);
+      const nextPart = this.readPage(document);
       this.setSourceOfAllParts(document, source);
       const { version } = this.latestContent;
       const apply = (content: Content) => appendPartIfSameVersion(content, nextPart, version);
-      this.applyAndDrawWhenLoaded({ apply, source, document });
+      this.applyChange({ apply, source, document });
       this.latestDocument = { ...this.latestDocument, hasAppendedParts: true };
     });
   }
@@ -205,7 +201,7 @@ export class PageContent extends ContentStore {
    * returns the first request that returned the page. Later requests that returned an equal page don't count, because
    * the node wasn't drawn again.
    */
-  findEditOrResponseBehindNode(id: string): Source | undefined {
+  findNodeSource(id: string): Source | undefined {
     let latest: Source | undefined = this.latestDocument.firstSource;
     for (const { source, replacement } of this.replacements) {
       const containsNode =
@@ -216,7 +212,7 @@ export class PageContent extends ContentStore {
   }
 
   /** Whether the edit or request was made after the current page was first shown. */
-  wasCreatedAfterPageWasShown({ createdAt }: Source): boolean {
+  isNewerThanPage({ createdAt }: Source): boolean {
     return createdAt > this.latestDocument.shownAt;
   }
 
@@ -230,18 +226,18 @@ export class PageContent extends ContentStore {
     // If the page was reloaded before this late response arrived, the page already has newer nodes.
     if (firstSource && !source.reflects(firstSource)) return false;
     const changes = [this, ...this.contentsAbovePage].flatMap((content) =>
-      replacements.map((replacement) => content.replaceNodeUnlessNewer(replacement, source)),
+      replacements.map((replacement) => content.replaceNode(replacement, source)),
     );
     return changes.includes(true);
   }
 
   /** Replaces a node, unless the page has a newer version of it. Returns whether the page has changed. */
-  private replaceNodeUnlessNewer(replacement: NodeReplacement, source: Source): boolean {
+  private replaceNode(replacement: NodeReplacement, source: Source): boolean {
     const { targetNodeId, widget } = replacement;
     const previous = this.replacements.find((other) => other.replacement.targetNodeId === targetNodeId);
     if (previous && !source.reflects(previous.source)) return false;
     const pageBefore = this.latestPage;
-    this.runAndReportError(String(widget.type), () => this.replaceNodeAndReapplyNewerReplacements(replacement, source));
+    this.runAndReportError(String(widget.type), () => this.applyReplacement(replacement, source));
     return this.latestPage !== pageBefore;
   }
 
@@ -249,7 +245,7 @@ export class PageContent extends ContentStore {
    * Replaces a node. The new node may be a whole list with outdated copies of other nodes, so newer replacements of
    * these nodes are applied again.
    */
-  private replaceNodeAndReapplyNewerReplacements(replacement: NodeReplacement, source: Source): void {
+  private applyReplacement(replacement: NodeReplacement, source: Source): void {
     const { targetNodeId, widget } = replacement;
     const { templates } = this.scope;
     // Components read the source of their node while they are drawn, so the source is set before.
@@ -259,7 +255,7 @@ export class PageContent extends ContentStore {
     const others = this.replacements.filter((other) => other.replacement.targetNodeId !== targetNodeId);
     const newer = findReplacementsToReapply(source, others, templates);
     const older = others.filter((other) => !newer.includes(other));
-    this.applyAndDrawWhenLoaded(change, newer);
+    this.applyChange(change, newer);
     this.replacements = [...older, change, ...newer];
   }
 
@@ -267,7 +263,7 @@ export class PageContent extends ContentStore {
    * Shows the fallback nodes of a failed request. These nodes aren't kept in `replacements`, so that the next page
    * replaces them, even if that page was requested before the failure.
    */
-  showFallbackNodesUntilNextPage(fallbacks: readonly NodeReplacement[], source: RoundTrip): void {
+  showFallbackNodes(fallbacks: readonly NodeReplacement[], source: RoundTrip): void {
     this.replaceNodes(fallbacks, source);
     this.replacements = this.replacements.filter((other) => other.source !== source);
   }
@@ -278,28 +274,26 @@ export class PageContent extends ContentStore {
    */
   createContentUpdatedWithPage(body: readonly unknown[]): { readonly content: PageContent; end(): void } {
     const content = new PageContent(this.scope, () => {});
-    content.showIfDifferentOrOutdated({ body }, this.latestDocument.firstSource);
+    content.showPage({ body }, this.latestDocument.firstSource);
     this.contentsAbovePage.add(content);
     return { content, end: () => void this.contentsAbovePage.delete(content) };
   }
 
   scrollTo(scrollTarget: InitialScrollPosition): void {
     // The target must be a new object, because the page only scrolls when the object changes.
-    this.setAndDrawWhenLoaded({ scrollTarget: { ...scrollTarget } });
+    this.setValues({ scrollTarget: { ...scrollTarget } });
   }
 
   setCoveredByOtherPage(isCoveredByOtherPage: boolean): void {
-    this.setAndDrawWhenLoaded({ paused: isCoveredByOtherPage });
+    this.setValues({ paused: isCoveredByOtherPage });
   }
 
   showPlaceholder(document: JsonMap): void {
-    this.runAndReportError('page', () =>
-      this.setAndDrawWhenLoaded({ placeholder: this.readPageAndReportErrors(document) }),
-    );
+    this.runAndReportError('page', () => this.setValues({ placeholder: this.readPage(document) }));
   }
 
   removePlaceholder(): void {
-    this.setAndDrawWhenLoaded({ placeholder: undefined });
+    this.setValues({ placeholder: undefined });
   }
 
   /** Sets the source of a part of a document, of everything in it, and of the states that it declares. */
@@ -312,8 +306,8 @@ export class PageContent extends ContentStore {
     for (const inner of Object.values(part)) this.setSourceOfAllParts(inner, source);
   }
 
-  private readPageAndReportErrors(document: JsonMap): PageScaffold {
-    return readPageOrSingleNode(document, (error) => this.scope.report({ type: 'page', error }));
+  private readPage(document: JsonMap): PageScaffold {
+    return readPage(document, (error) => this.scope.report({ type: 'page', error }));
   }
 
   private runAndReportError(type: string, change: () => void): void {

@@ -50,7 +50,7 @@ test('shows no placeholder over a reloading page while the shopper is typing', a
   await answer('action:load_page', { render: document('home') });
   const covers = async (isTyping: boolean) => {
     Object.assign(globalThis.document, { activeElement: { matches: () => isTyping } });
-    page.reloadNowOrWhenShopperReturns();
+    page.reload();
     await vi.advanceTimersByTimeAsync(200);
     const { placeholder } = page.content.current();
     await answer('action:reload_page', { render: document('home') });
@@ -109,7 +109,7 @@ test('counts a cached page as outdated until the backend has confirmed it', asyn
   const { page, answer } = openPage();
   await answer('action:load_page', { render: document('home'), outdated: true });
   expect([keys(page), page.isUpToDate]).toEqual([['home'], false]);
-  page.reloadNowOrWhenShopperReturns('quietly');
+  page.reload('quietly');
   await answer('action:reload_page', { render: document('home') });
   expect(page.isUpToDate).toBe(true);
 });
@@ -143,11 +143,11 @@ test('shows a placeholder while a response is slow, and never for just a moment'
   await vi.advanceTimersByTimeAsync(200);
   await answer('/api/order', { goTo: '/thanks' });
   expect(placeholderKey()).toBe('skeleton');
-  page.pauseAndSendChanges();
+  page.pause();
   arrivals[0]?.();
   await vi.advanceTimersByTimeAsync(1000);
   expect(placeholderKey()).toBe('skeleton');
-  page.resumeAndReloadIfNeeded();
+  page.resume();
   expect(placeholderKey()).toBeUndefined();
 });
 
@@ -193,7 +193,7 @@ test('changes the state of the page that sent the request, even if another page 
   expect(counts()).toEqual([1, 2]);
 
   above.page.runCallInQueue(call('/add'));
-  above.page.sendChangesAndClose();
+  above.page.close();
   leave[1]?.();
   await above.answer('/add', { reactions: [set(3)] });
   expect(counts()).toEqual([1, 2]);
@@ -201,7 +201,7 @@ test('changes the state of the page that sent the request, even if another page 
 
 test('ignores a page that was requested before the current one, unless the current one is an offline page', async () => {
   const { page, answer } = openPage();
-  page.reloadNowOrWhenShopperReturns();
+  page.reload();
   await answer('action:reload_page', { render: document('no network'), offline: true });
   await answer('action:load_page', { render: document('home') });
   expect(keys(page)).toEqual(['home']);
@@ -228,7 +228,7 @@ test('lets an older response replace only nodes that nothing newer has replaced'
   const part = ActionDefinition.read({ type: 'get', url: '/part', parameters: { page_load_interaction: 'true' } });
   page.scope.run(part, {});
   page.scope.run(ActionDefinition.read({ type: 'internal', partialUpdates: [update('b', 'mine')] }), {});
-  page.reloadNowOrWhenShopperReturns();
+  page.reload();
   page.scope.run(ActionDefinition.read({ type: 'internal', partialUpdates: [update('a', 'mine')] }), {});
   await answer('action:reload_page', { render: { body: [box('a', 'new'), box('b', 'new')] } });
   page.scope.run(part, {});
@@ -239,7 +239,7 @@ test('lets an older response replace only nodes that nothing newer has replaced'
 
   // If the same document arrives again, the response to an earlier request can still update the page.
   page.scope.run(part, {});
-  page.reloadNowOrWhenShopperReturns();
+  page.reload();
   await answer('action:reload_page', { render: { body: [box('a', 'new'), box('b', 'new')] } });
   await answer('/part', { partialUpdates: [update('b', 'last')] });
   expect(texts()).toEqual(['mine', 'last']);
@@ -369,7 +369,7 @@ test.each([
   const [, before, now, outcome] = row;
   const { page, sent, answer, followed } = await opened(before);
   void page.runCallInQueue(call('/api/amount', 'post', 'amount'));
-  page.reloadNowOrWhenShopperReturns();
+  page.reload();
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: { ...before, key: 'late' } });
   const [button] = before.body;
@@ -402,7 +402,7 @@ test.each([
   const setTotal = (value: string) => ({
     reactions: [ExpressionBinding.read({ targetId: 'cart', path: 'total', expression: { operation: 'set', value } })],
   });
-  page.reloadNowOrWhenShopperReturns('quietly');
+  page.reload('quietly');
   page.scope.run(ActionDefinition.read(order), { control: { changedAt: 0, document: cart.body[0]?.parameters } });
   await answer('action:reload_page', { render: { ...cart, key: 'new' }, ...setTotal(total) });
   await vi.advanceTimersByTimeAsync(0);
@@ -422,7 +422,7 @@ test.each([
   const { page, answer, followed } = openPage({ templates: [template] });
   const cart = (total: string) => ({ body: [{ template: { identity, parameters: [{ total }] } }] });
   await answer('action:load_page', { render: cart('$2') });
-  page.reloadNowOrWhenShopperReturns('quietly');
+  page.reload('quietly');
   page.scope.run(ActionDefinition.read(onTap), { control: { changedAt: 0, document: { text: '$2', onTap } } });
   await answer('action:reload_page', { render: cart(total) });
   await vi.advanceTimersByTimeAsync(0);
@@ -441,10 +441,10 @@ test.each([
   const [button] = before.body;
   const order = ActionDefinition.read(button?.parameters.onTap);
   page.scope.run(order, { control: { changedAt: 0, document: button?.parameters } });
-  page.reloadNowOrWhenShopperReturns('quietly');
+  page.reload('quietly');
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: now });
-  page.sendChangesAndClose();
+  page.close();
   await answer('/api/wrap', {});
   await vi.advanceTimersByTimeAsync(0);
   if (outcome === 'done') await answer('/api/order', {});
@@ -530,8 +530,7 @@ test.each<[name: string, answers: readonly Partial<ActionResult>[]]>([
   ['has another request sent first, whose response is empty', [{ pollings: [again(1000)] }, {}]],
   ['asks for a new request again and again', [1000, 1000, 1000, 9999].map((time) => ({ pollings: [again(time)] }))],
 ])('shows an error page when the first response %s', async (_, answers) => {
-  const applyResultBeyondPage = async ({ reload }: ActionResult) =>
-    reload ? page.reloadNowOrWhenShopperReturns() : undefined;
+  const applyResultBeyondPage = async ({ reload }: ActionResult) => (reload ? page.reload() : undefined);
   const { page, answer, sent, problems } = openPage({ applyResultBeyondPage });
   for (const result of answers) {
     expect(keys(page)).toBeUndefined();
@@ -548,7 +547,7 @@ test('repeats a lost polling request when the network may be back, unless it cha
   await vi.advanceTimersByTimeAsync(1000);
   await answer('/api/get', unansweredResult);
   await answer('/api/post', unansweredResult);
-  page.refetcher.repeatFailedSearchesAndParts();
+  page.refetcher.retryFailedRequests();
   expect(sent()).toEqual([['/api/get', {}]]);
   // The next response schedules the timed actions again.
   await answer('/api/get', { pollings });
@@ -580,7 +579,7 @@ test('sends the latest lost choice of each component before the next request', a
   expect([sent(), page.scope.timeline.createRoundTripForRead().reflects(cash)]).toEqual([[], false]);
   choose(time, '19:00');
   expect(await answer('/set', {})).toMatchObject({ value: 'cash' });
-  page.sendChangesAndClose();
+  page.close();
   expect(await answer('/set', unansweredResult)).toMatchObject({ value: '19:00' });
   page.scope.outbox.sendLostAndDebouncedChanges();
   expect(await answer('/set', {})).toMatchObject({ value: '19:00' });
@@ -598,10 +597,10 @@ test('repeats a lost search when the network may be back, if its field still has
     await answer(`/search/${words}`, result);
   };
   await search('tea', unansweredResult);
-  page.refetcher.repeatFailedSearchesAndParts();
+  page.refetcher.retryFailedRequests();
   await answer('/search/tea', unansweredResult);
   await search('rice', emptyResult);
-  page.refetcher.repeatFailedSearchesAndParts();
+  page.refetcher.retryFailedRequests();
   expect(sent()).toEqual([]);
 });
 
@@ -609,12 +608,12 @@ test('reloads the page with the network when its action for returning shoppers w
   const show = TimedAction.read({ action: '/api/show', type: 'post' });
   const { page, answer, sent } = await opened(document('home'), { onPageResumed: [show] });
   for (let visit = 0; visit < 2; visit++) {
-    page.pauseAndSendChanges();
-    page.resumeAndReloadIfNeeded();
+    page.pause();
+    page.resume();
     await answer('/api/show', unansweredResult);
   }
   expect(sent()).toEqual([]);
-  page.refetcher.repeatFailedSearchesAndParts();
+  page.refetcher.retryFailedRequests();
   expect(sent()).toEqual([['action:reload_page', {}]]);
 });
 
@@ -640,29 +639,29 @@ test.each<
 ])('when the shopper returns %s, the page reloads %i times', async (_, loads, meanwhile, more) => {
   const { page, queue, sent, answer } = await opened(document('home'), more);
   const visit = async () => {
-    page.pauseAndSendChanges();
+    page.pause();
     void meanwhile(page, queue);
-    page.resumeAndReloadIfNeeded();
+    page.resume();
     for (const [url] of sent()) if (url !== reload.action) await answer(url, {});
     return sent().length;
   };
   expect(await visit()).toBe(loads);
   if (loads > 0) await answer(reload.action, { render: document('home') });
   // The page is up to date now.
-  page.pauseAndSendChanges();
-  page.resumeAndReloadIfNeeded();
+  page.pause();
+  page.resume();
   expect(sent()).toHaveLength(more ? 1 : 0);
 });
 
 test('reloads a page that became outdated while another load of it was running', async () => {
   const { page, sent, answer } = await opened(document('home'));
-  page.reloadNowOrWhenShopperReturns('quietly');
-  page.pauseAndSendChanges();
+  page.reload('quietly');
+  page.pause();
   // A refused amount may mean that the price has changed. The running load was sent before that.
-  page.reloadNowOrWhenShopperReturns('quietly');
+  page.reload('quietly');
   await answer(reload.action, { render: document('home') });
   expect(sent()).toEqual([]);
-  page.resumeAndReloadIfNeeded();
+  page.resume();
   expect(sent().map(([url]) => url)).toEqual([reload.action]);
 });
 
@@ -670,10 +669,10 @@ test('doesn’t reload a list with several parts when the shopper returns after 
   const { page, queue, answer, sent } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   void page.loadNextPart(() => {});
   await answer('/api/2', { render: document('b') });
-  page.pauseAndSendChanges();
+  page.pause();
   void queue.enqueueWithoutPage(call('/api/change', 'post'));
   await answer('/api/change', {});
-  page.resumeAndReloadIfNeeded();
+  page.resume();
   expect(sent()).toEqual([]);
 });
 
@@ -681,7 +680,7 @@ const found: Partial<ActionResult> = { partialUpdates: [replacement('results', '
 
 test.each<
   [
-    how: Parameters<PageController['reloadNowOrWhenShopperReturns']>[0],
+    how: Parameters<PageController['reload']>[0],
     by: 'field' | 'button',
     answered: typeof found | undefined,
     again: boolean,
@@ -702,7 +701,7 @@ test.each<
     if (by === 'field') page.scope.inputValues.linkInput({ isShown: true, edit, sent: () => ({ words: 'cola' }) });
     void page.runCallInQueue({ ...call('/search'), edit });
     if (answered) await answer('/search', answered);
-    page.reloadNowOrWhenShopperReturns(how);
+    page.reload(how);
     await vi.advanceTimersByTimeAsync(5000);
     await answer('action:reload_page', { render: document('results', 'sum') });
     expect(searches()).toHaveLength(Number(again) + Number(!answered));
@@ -729,16 +728,16 @@ test('repeats a search when the second reload changes the page, after one that c
   const { page, sent, answer } = await opened(document('results'));
   void page.runCallInQueue(call('/search'));
   await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
-  page.reloadNowOrWhenShopperReturns();
+  page.reload();
   await answer('action:reload_page', { render: document('results') });
-  page.reloadNowOrWhenShopperReturns('quietly');
+  page.reload('quietly');
   await answer('action:reload_page', { render: document('results', 'sum') });
   expect(sent()).toEqual([['/search', expect.anything()]]);
   await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
   // The shopper has loaded another page instead, so the search isn't repeated.
-  page.reloadNowOrWhenShopperReturns();
+  page.reload();
   await answer('action:reload_page', { render: document('results') });
-  page.reloadNowOrWhenShopperReturns('quietly');
+  page.reload('quietly');
   await answer('action:reload_page', { render: document('results', 'sum') });
   expect(sent()).toEqual([]);
 });
@@ -779,7 +778,7 @@ test('repeats the latest search of each control after the page has reloaded', as
   await answer('/others?words=tea', found('others', 'tea'));
   expect(keys(page)).toEqual(['by name', 'tea']);
   expect(followed.map(([{ message }]) => message)).not.toContain('Late');
-  page.reloadNowOrWhenShopperReturns('quietly');
+  page.reload('quietly');
   await answer('action:reload_page', { render: document('list', 'others', 'sum') });
   expect(sent().map(([url]) => url)).toEqual(['/others?words=tea', '/list?by=name']);
 });
@@ -824,7 +823,7 @@ test('doesn’t replace the result of a later search when a lost one is repeated
   await search('/search', unansweredResult);
   await search('/price', { partialUpdates: [replacement('list', 'by price')], message: 'Cheapest first' });
   expect(followed.at(-1)?.[0].message).toBe('Cheapest first');
-  page.refetcher.repeatFailedSearchesAndParts();
+  page.refetcher.retryFailedRequests();
   await answer('/search', found('tea'));
   expect(keys(page)).toEqual(['by price', 'tea']);
 });
@@ -844,11 +843,11 @@ test('doesn’t repeat a lost filter after the page was loaded with a later one'
   };
   filter('small');
   filter('large');
-  page.reloadNowOrWhenShopperReturns();
+  page.reload();
   await answer('action:reload_page', { render: document('large') });
   await answer('action:update_page_parameters', unansweredResult);
   await answer('action:update_page_parameters', { render: document('large') });
-  page.refetcher.repeatFailedSearchesAndParts();
+  page.refetcher.retryFailedRequests();
   await vi.advanceTimersByTimeAsync(0);
   expect(sent()).toEqual([]);
 });
@@ -879,7 +878,7 @@ test('keeps input values when the same document arrives again, and drops them wi
   const { page, answer } = await opened(document('a'));
   const drawn = page.content.current().page;
   page.scope.run(ActionDefinition.read({ type: 'internal' }), { values: { name: 'Ana' }, isChoice: true });
-  page.reloadNowOrWhenShopperReturns();
+  page.reload();
   await answer('action:reload_page', { render: document('a') });
   expect([page.content.current().page, page.scope.inputValues.getValueToSend('name')]).toEqual([drawn, 'Ana']);
 
@@ -887,17 +886,17 @@ test('keeps input values when the same document arrives again, and drops them wi
   page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/cart', parameters: { identifier: 'cola' } }), {});
   await answer('/api/cart', {});
   expect(page.scope.inputValues.toRecord()).toEqual({ name: 'Ana', identifier: 'cola' });
-  page.reloadNowOrWhenShopperReturns();
+  page.reload();
   await answer('action:reload_page', { render: document('a') });
   expect(page.scope.inputValues.toRecord()).toEqual({ name: 'Ana' });
-  page.reloadNowOrWhenShopperReturns();
+  page.reload();
   await answer('action:reload_page', { render: document('b') });
   expect(page.scope.inputValues.getValueToSend('name')).toBeUndefined();
 });
 
 test('reports a document that can’t be read, and keeps the page', async () => {
   const { page, answer, problems } = await opened(document('a'));
-  page.reloadNowOrWhenShopperReturns();
+  page.reload();
   await answer('action:reload_page', { render: { body: 'none' } });
   expect(keys(page)).toEqual(['a']);
   expect(problems).toHaveLength(1);
@@ -911,18 +910,18 @@ test('runs the actions for leaving, returning and closing once for each event', 
     onPageClosed: item('/closed'),
     onAppPaused: item('/background'),
   });
-  page.resumeAndReloadIfNeeded();
-  page.pauseAndSendChanges();
-  page.pauseAndSendChanges();
-  page.resumeAndReloadIfNeeded();
-  page.sendChangesAndRunLifecycleActions('onAppPaused');
-  page.sendChangesAndClose();
+  page.resume();
+  page.pause();
+  page.pause();
+  page.resume();
+  page.handleAppEvent('onAppPaused');
+  page.close();
   expect(sent().map(([url]) => url)).toEqual(['/paused', '/resumed', '/background', '/closed']);
   await answer('/closed', {});
 
-  const redirected = openPage({ applyResultBeyondPage: async () => redirected.page.pauseAndSendChanges() });
+  const redirected = openPage({ applyResultBeyondPage: async () => redirected.page.pause() });
   await redirected.answer('action:load_page', { goTo: '/login' });
-  redirected.page.resumeAndReloadIfNeeded();
+  redirected.page.resume();
   expect(redirected.sent()).toHaveLength(1);
 });
 
@@ -932,9 +931,9 @@ test('marks the cached response of a page as used when the shopper returns', asy
   await answer('action:load_page', { render: document('home'), cacheKey: '/api/home{}' });
   page.runCallInQueue(call('/api/part'));
   await answer('/api/part', { cacheKey: '/api/part{}' });
-  page.pauseAndSendChanges();
+  page.pause();
   expect(onCachedPageShownAgain).not.toHaveBeenCalled();
-  page.resumeAndReloadIfNeeded();
+  page.resume();
   expect(onCachedPageShownAgain).toHaveBeenCalledExactlyOnceWith('/api/home{}');
 });
 
@@ -946,7 +945,7 @@ test('after the page was closed, applies the response to an order, but only the 
   const result = { ...emptyResult, message: 'Done', goTo: '/order/1', render: document('b') };
   page.runCallInQueue({ ...call('/api/find', 'navigation'), parameters });
   page.runCallInQueue({ ...call('/api/order', 'post'), parameters });
-  page.sendChangesAndClose();
+  page.close();
   followed.length = 0;
   for (const url of ['/api/find', '/api/order', '/closed']) await answer(url, result);
   const messageOnly = [{ ...emptyResult, message: 'Done' }, expect.objectContaining({ parameters: {} })];
@@ -957,7 +956,7 @@ test('after the page was closed, applies the response to an order, but only the 
 test('after the page was closed, reports a failed order even if the session has ended', async () => {
   const { page, answer, followed } = await opened(document('a'));
   void page.runCallInQueue(call('/api/order', 'post'));
-  page.sendChangesAndClose();
+  page.close();
   await answer('/api/order', { ...logoutResult, outcome: 'refused' });
   expect(followed.at(-1)?.[0]).toEqual(failedResult);
 });
@@ -976,7 +975,7 @@ test('stops each performance timer once: with its response, with a newer search,
   await answer('/search/ab', {});
   expect(running).toEqual([]);
   page.runCallInQueue(call('/api/never'));
-  page.sendChangesAndClose();
+  page.close();
   expect(running).toEqual([]);
 });
 
@@ -988,9 +987,9 @@ test('leaves no timers or states behind after 200 pages', async () => {
     const leave = page.content.subscribe(() => {});
     await answer('action:load_page', { render: document('a'), pollings });
     page.runCallInQueue(call('/api/never'));
-    page.reloadNowOrWhenShopperReturns();
+    page.reload();
     leave();
-    page.sendChangesAndClose();
+    page.close();
   }
   expect(vi.getTimerCount()).toBe(0);
   expect(states.listStatesEvenOfUndrawnNodes()).toEqual([]);
@@ -1017,7 +1016,7 @@ test.each(['an answer', 'a tap', 'a control'])(
         '/day',
         by === 'an answer' ? { reactions: reactions.map((one) => ExpressionBinding.read(one)) } : {},
       );
-      page.sendChangesAndClose();
+      page.close();
       return new WeakRef(page);
     };
     const page = await visit();

@@ -17,7 +17,7 @@ import { deserializeUserInput, type SerializedUserInput, type UserInput } from '
 import { runObserversOnChange, ScheduledObserverRuns } from '../state/observers';
 import { StateEngine } from '../state/stateEngine';
 import { type Edit, Timeline } from '../state/timeline';
-import { findUnconfirmedInputForNextVisit } from './captureUserInput';
+import { findUnconfirmedInput } from './captureUserInput';
 import { PageContent } from './PageContent';
 import { type AnswerOptions, changesPage, PageAnswers } from './pageAnswers';
 import { PageForm } from './pageForm';
@@ -96,7 +96,7 @@ export class PageController implements Caller {
       if (!this.isClosed) void this.runCallInQueue(call);
     });
     this.placeholder = new Placeholder(this.content, () => this.pendingCalls, options);
-    this.postponedActions = new PostponedActions((action) => this.runTimedActionAndRetryIfLost(action));
+    this.postponedActions = new PostponedActions((action) => this.runTimedAction(action));
     this.requests = new PageRequests(this, options);
     this.answers = new PageAnswers(this, options);
     this.scope = this.createScope(states, form, restoredInput);
@@ -111,8 +111,8 @@ export class PageController implements Caller {
     return new ActionRunner(this.engine, {
       form,
       content: this.content,
-      findLatestCallToSameUrl: (call) => this.findEarlierCallOfPossibleDoubleTap(call),
-      send: (call) => (this.isSearchOfClosingPage(call) ? Promise.resolve() : this.sendAfterNeededDelays(call)),
+      findLatestCallToSameUrl: (call) => this.findPossibleDuplicate(call),
+      send: (call) => (this.isSearchOfClosingPage(call) ? Promise.resolve() : this.send(call)),
       report: this.reportError,
       explain: queue.explain,
       log,
@@ -131,7 +131,7 @@ export class PageController implements Caller {
       memory: new ComponentMemory(restoredInput),
       inputValues,
       outbox: this.outbox,
-      run: (action, event) => this.runActionAfterEarlierChanges(action, event),
+      run: (action, event) => this.runAction(action, event),
       observe: (state, observers) =>
         runObserversOnChange({
           state,
@@ -171,7 +171,7 @@ export class PageController implements Caller {
   }
 
   /** Call this when another page opens above this one. */
-  pauseAndSendChanges(): void {
+  pause(): void {
     if (this.content.isCoveredByOtherPage || this.isClosed) return;
     this.content.setCoveredByOtherPage(true);
     this.outbox.markPageLeftAndNotify();
@@ -180,13 +180,13 @@ export class PageController implements Caller {
   }
 
   /** Call this when the shopper returns to this page. */
-  resumeAndReloadIfNeeded(): void {
+  resume(): void {
     const { answers, content } = this;
     if (!content.isCoveredByOtherPage || this.isClosed) return;
     // Mark the page as uncovered first. Otherwise the steps below would neither remove its placeholder nor reload it.
     content.setCoveredByOtherPage(false);
     this.outbox.markPageReturnedAndNotify();
-    this.placeholder.removeAfterMinTimeUnlessNeeded();
+    this.placeholder.remove();
     if (answers.cacheKey) this.options.onCachedPageShownAgain?.(answers.cacheKey);
     if (content.latestPage) this.runReturnActionsAndReloadIfNeeded();
     else this.startLoadingAgainIfFailed();
@@ -200,27 +200,27 @@ export class PageController implements Caller {
   /** Runs the `onPageResumed` actions. If the page is outdated and these actions don't reload it, reloads the page. */
   private runReturnActionsAndReloadIfNeeded(): void {
     const { loads } = this;
-    if (this.mustReloadAfterChangesOnOtherPages) this.markForLaterReload('quietly');
+    if (this.isOutdatedByOtherPages) this.markForLaterReload('quietly');
     const loadBeforeActions = loads.latestLoad;
     this.runActionsFor('onPageResumed');
     const isReloading = loads.latestLoad !== loadBeforeActions;
-    if (loads.neededReload && !isReloading) this.reloadNowOrWhenShopperReturns(loads.neededReload);
+    if (loads.neededReload && !isReloading) this.reload(loads.neededReload);
   }
 
   /**
    * Sends all changes that are still waiting. Keeps the input that the backend hasn't confirmed, so that the next visit
    * can show it. If this page never loaded, keeps the input that it took over from an earlier visit.
    */
-  sendChangesAndKeepUnconfirmedInput(): void {
+  leave(): void {
     const { content, scope } = this;
     this.outbox.markPageLeftAndNotify();
     this.outbox.sendLostAndDebouncedChanges();
-    this.unconfirmedInput = content.latestPage ? findUnconfirmedInputForNextVisit(scope) : scope.memory.restoredInput;
+    this.unconfirmedInput = content.latestPage ? findUnconfirmedInput(scope) : scope.memory.restoredInput;
   }
 
-  sendChangesAndClose(): void {
+  close(): void {
     if (this.isClosed) return;
-    this.sendChangesAndKeepUnconfirmedInput();
+    this.leave();
     this.runActionsFor('onPageClosed');
     this.isClosed = true;
     for (const entry of this.pendingCalls) entry.endWaitForAnswer();
@@ -228,7 +228,7 @@ export class PageController implements Caller {
   }
 
   /** Call this when the shopper switches to another app, and when they return. */
-  sendChangesAndRunLifecycleActions(event: 'onAppPaused' | 'onAppResumed'): void {
+  handleAppEvent(event: 'onAppPaused' | 'onAppResumed'): void {
     // The phone may end an app in the background at any time, so text fields send their text now.
     if (event === 'onAppPaused') this.outbox.leaveListeners.notify();
     // Send lost changes before the actions run. The actions may update the page, and the new page must contain the
@@ -317,7 +317,7 @@ export class PageController implements Caller {
    * Whether the shopper has changed something on another page since this one was loaded. Lists with several parts are
    * exempt, because a reload would throw the shopper back to the top.
    */
-  get mustReloadAfterChangesOnOtherPages(): boolean {
+  get isOutdatedByOtherPages(): boolean {
     return this.loads.missesChangesOnOtherPages && !this.content.hasAppendedParts;
   }
 
@@ -327,7 +327,7 @@ export class PageController implements Caller {
   }
 
   /** Reloads the page now, or when the shopper returns to it. */
-  reloadNowOrWhenShopperReturns(mode: ReloadMode = 'visibly'): void {
+  reload(mode: ReloadMode = 'visibly'): void {
     this.markForLaterReload(mode);
     // A covered page reloads when the shopper returns, and a reload that is still in the queue will bring the latest
     // state anyway.
@@ -336,7 +336,7 @@ export class PageController implements Caller {
     void this.runCallInQueue(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
   }
 
-  readonly reloadQuietly = (): void => this.reloadNowOrWhenShopperReturns('quietly');
+  readonly reloadQuietly = (): void => this.reload('quietly');
 
   /** Call this when the shopper has pulled the page down. */
   readonly refresh = (): void => {
@@ -352,11 +352,11 @@ export class PageController implements Caller {
     const { latestPage } = this.content;
     if (!latestPage) return { willBeRetried: true };
     const pendingEntry = this.pendingCalls.find(
-      ({ call, roundTrip }) => call.loadMore && this.content.wasCreatedAfterPageWasShown(roundTrip),
+      ({ call, roundTrip }) => call.loadMore && this.content.isNewerThanPage(roundTrip),
     );
     const action = { type: 'get', url: latestPage.updatePageUrl } as const;
     const call = createActionCall(action, { loadMore: 'true' }, this.scope.states, 'page');
-    const entry = pendingEntry ?? this.requests.addToQueueAndSendWhenReady({ ...call, retry });
+    const entry = pendingEntry ?? this.requests.enqueue({ ...call, retry });
     await entry.done;
     return { willBeRetried: isUnsuccessful(entry) };
   };
@@ -365,7 +365,7 @@ export class PageController implements Caller {
    * Sends all waiting changes, updates the page's state, and then runs the action, because the action may send values
    * of the state. Usually the state is up to date, and the action runs at once, in the same event as the tap.
    */
-  private runActionAfterEarlierChanges(action: ActionDefinition, event: ActionEvent): Promise<void> {
+  private runAction(action: ActionDefinition, event: ActionEvent): Promise<void> {
     const run = () => this.runner.runOrReloadFieldsMissingForOrder(action, event);
     // Only controls for amounts, such as "+", set `callbacks`. Their actions never wait: if the shopper taps "+" and
     // then "Order", the new amount must be in the queue before the order.
@@ -395,10 +395,10 @@ export class PageController implements Caller {
   }
 
   /** Sends the call of an action, usually without a delay. */
-  private async sendAfterNeededDelays(call: ActionCall): Promise<void> {
+  private async send(call: ActionCall): Promise<void> {
     const { content } = this;
     // The cached copy from the last visit may be outdated, so its requests wait for the current version of the page.
-    if (content.isShowingCachedCopy) await content.waitUntilCachedCopyReplaced();
+    if (content.isShowingCachedCopy) await content.waitForNewPage();
     // Requests that trigger each other in a loop are slowed down.
     const delayMs = call.edit?.chain.requestDelayMs;
     if (delayMs) await delay(delayMs);
@@ -409,7 +409,7 @@ export class PageController implements Caller {
    * Returns the earlier call that `call` may repeat by accident, for example after a double tap on "Order".
    * `ActionRunner` compares the buttons and the values of both calls, and then decides whether to send `call`.
    */
-  private findEarlierCallOfPossibleDoubleTap(call: ActionCall): ActionCall | undefined {
+  private findPossibleDuplicate(call: ActionCall): ActionCall | undefined {
     // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens
     // the cart again and presses "Order" would order twice.
     const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isSamePageOrEarlierVisit(page));
@@ -425,17 +425,17 @@ export class PageController implements Caller {
     // A call without an edit was made by the page itself.
     if (!edit) return false;
     // A new page needs its own search results, even if the previous page has just sent the same search.
-    return roles[role].changeBy !== undefined || this.content.wasCreatedAfterPageWasShown(edit);
+    return roles[role].changeBy !== undefined || this.content.isNewerThanPage(edit);
   }
 
   /**
    * Runs an action that a response has scheduled, for example to update the status of an order. The response to this
    * action schedules the next one, so a lost request is sent again. Otherwise the status would never change again.
    */
-  private runTimedActionAndRetryIfLost(action: ActionItem): void {
+  private runTimedAction(action: ActionItem): void {
     const call = createActionCallFromItem(action, this.scope.states, 'page');
     // A request that changes something is never sent twice.
-    const retry = roles[call.role].changeBy ? undefined : () => this.runTimedActionAndRetryIfLost(action);
+    const retry = roles[call.role].changeBy ? undefined : () => this.runTimedAction(action);
     void this.runCallInQueue({ ...call, retry });
   }
 
@@ -449,15 +449,15 @@ export class PageController implements Caller {
       id,
       modal: true,
       fillsScreen: true,
-      onOpen: () => this.pauseAndSendChanges(),
+      onOpen: () => this.pause(),
       view: (layer) => {
         page = this.createPageInside(document);
         const { content, refresh, loadNextPart, scope } = page;
         return view({ content, refresh, loadNextPart, scope: createScopeForLayer(scope, layer, scope.memory) });
       },
       onClose: () => {
-        page?.sendChangesAndClose();
-        this.resumeAndReloadIfNeeded();
+        page?.close();
+        this.resume();
         onClose?.();
       },
     });
@@ -467,7 +467,7 @@ export class PageController implements Caller {
   private createPageInside(document: JsonMap): PageController {
     const options = { ...this.options, cachedCopy: undefined, restoredInput: undefined, openedBy: this };
     const page = new PageController(options);
-    page.content.showIfDifferentOrOutdated(document);
+    page.content.showPage(document);
     return page;
   }
 
@@ -479,20 +479,20 @@ export class PageController implements Caller {
     const { nearestPageWithUrl } = this;
     // A page without a URL of its own can't be loaded alone.
     if (nearestPageWithUrl !== this && roles[call.role].loadsPage) return nearestPageWithUrl.runCallInQueue(call);
-    if (call.url !== '') await this.requests.addToQueueAndSendWhenReady(call).done;
+    if (call.url !== '') await this.requests.enqueue(call).done;
   }
 
   private createNavigationCall(url: string, origin?: Origin): ActionCall {
     return createActionCall({ type: 'navigation', url }, {}, this.scope.states, origin);
   }
 
-  applyAnswerAndWaitUntilRead(entry: QueueEntry): Promise<void> {
-    return this.answers.applyAnswerAndWaitUntilDrawnOrRead(entry);
+  applyAnswer(entry: QueueEntry): Promise<void> {
+    return this.answers.apply(entry);
   }
 
   /** Sends a lost change again, in the same place of the queue. The page stays visible meanwhile. */
   retry(lost: QueueEntry): void {
-    const entry = this.requests.insertBeforeAndSendWhenReady(lost, { ...lost.call.repeat(), skeleton: '' });
+    const entry = this.requests.insertBefore(lost, { ...lost.call.repeat(), skeleton: '' });
     this.options.queue.removeLostEntryInFavorOfRetry(lost, entry);
   }
 
@@ -501,7 +501,7 @@ export class PageController implements Caller {
    * changes in `entry.unansweredBefore`. Example: the shopper taps "Add", and opens the cart before the backend has
    * responded. The cart may come without the new product.
    */
-  reloadOrSearchAgainIfMissingEarlierChanges(entry: QueueEntry): void {
+  refetchContentOf(entry: QueueEntry): void {
     const { loadsPage, changeBy } = roles[entry.call.role];
     if (loadsPage) {
       // The page may lack the earlier changes, so it is reloaded. This isn't needed if the page was already requested
@@ -513,15 +513,15 @@ export class PageController implements Caller {
       if (entry.answer && changesPage(entry.answer)) this.reloadQuietly();
     } else {
       // A search changes nothing at the backend, so it can simply be sent again.
-      void this.refetcher.repeatSearchesIfStillNeeded([entry]);
+      void this.refetcher.repeatSearches([entry]);
     }
   }
 
   /** Returns why an order can't be sent, or undefined if it can. An outdated page is reloaded before the order. */
-  findObstacleIfPageOutdatedOrChanged(order: QueueEntry): Obstacle | undefined {
-    return this.requests.findObstacleIfPageOutdatedOrChanged(order, () => {
+  findOrderObstacle(order: QueueEntry): Obstacle | undefined {
+    return this.requests.findOrderObstacle(order, () => {
       const reload = this.createNavigationCall('action:reload_page', 'page');
-      return this.nearestPageWithUrl.requests.insertBeforeAndSendWhenReady(order, reload);
+      return this.nearestPageWithUrl.requests.insertBefore(order, reload);
     });
   }
 }

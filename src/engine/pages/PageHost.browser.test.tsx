@@ -138,7 +138,7 @@ test('gives a new document its own state', async () => {
     ],
   });
   const { page } = await show(shop('Ana'));
-  page.content.showIfDifferentOrOutdated(shop('Ben'));
+  page.content.showPage(shop('Ben'));
   await expect.poll(() => find('name').textContent).toBe("Ben's");
   expect(page.scope.states.listStatesEvenOfUndrawnNodes().map(({ id }) => id)).toEqual(['Ben']);
 });
@@ -241,11 +241,11 @@ test.each([
 ])('repeats the request for the next part after %s when the network may be back', async (_, result) => {
   const { page, sent, answer } = await show({ body: [list(100)], loadMore: true, updatePageUrl: '/more' });
   await expect.poll(() => sent()).toHaveLength(1);
-  page.refetcher.repeatFailedSearchesAndParts();
+  page.refetcher.retryFailedRequests();
   await answer('/more', result);
   await frames(3);
   expect(sent()).toEqual([]);
-  page.refetcher.repeatFailedSearchesAndParts();
+  page.refetcher.retryFailedRequests();
   await expect.poll(() => sent()).toHaveLength(1);
 });
 
@@ -288,7 +288,7 @@ test('keeps typed text behind a placeholder, makes the page inert, and then focu
   expect([input.value, input.closest('[inert]') !== null]).toEqual(['typed', true]);
   expect(document.elementFromPoint(10, 10)).toBe(find('skeleton'));
   await expect.poll(() => document.activeElement).toBe(document.body);
-  page.reloadNowOrWhenShopperReturns();
+  page.reload();
   await answer('action:reload_page', {});
   page.content.removePlaceholder();
   await expect.poll(() => input.closest('[inert]')).toBe(null);
@@ -355,7 +355,7 @@ async function show(render: JsonMap, options: Partial<PageOptions> = {}) {
     overlays.closeAll();
     root.unmount();
     element.remove();
-    all.page.sendChangesAndClose();
+    all.page.close();
   };
   await all.answer('action:load_page', { render });
   await expect.poll(body, { interval: 1 }).toBeTruthy();

@@ -38,7 +38,7 @@ type IsWanted = (edit: Edit, input?: Input) => boolean;
  * request is pending or has failed, because the restored page would show these values but never send them. Values that
  * every later request contains are kept.
  */
-export function serializeInputToRestoreAfterSignIn(page: Page): SerializedUserInput {
+export function serializeRestorableInput(page: Page): SerializedUserInput {
   const { memory, states } = page;
   // If the page never loaded, its only input is the one that was restored when the page was opened.
   if (memory.restoredInput && memory.isEmpty && states.statesOwnedByThisPage.length === 0)
@@ -54,7 +54,7 @@ export function serializeInputToRestoreAfterSignIn(page: Page): SerializedUserIn
  * Returns the values that the shopper has set on a page and that the backend hasn't confirmed yet. The next page with
  * the same URL shows these values.
  */
-export function findUnconfirmedInputForNextVisit(page: Page): UserInput {
+export function findUnconfirmedInput(page: Page): UserInput {
   const { inputs, entries } = collectUserInput(page, ({ mayStillFail }) => mayStillFail);
   const latest = inputs.filter((input) => !inputs.some((other) => isNewerNamesake(other, input)));
   // A control in a tray and a control on the page can belong to the same setting, such as the delivery day. Both then

@@ -58,8 +58,8 @@ export class ContentStore {
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
   /** Changes some values of the content. They are drawn when the components in `document` are loaded. */
-  protected setAndDrawWhenLoaded(values: Partial<Content>, document?: JsonMap): void {
-    this.applyAndDrawWhenLoaded({ apply: (content) => ({ ...content, ...values }), document });
+  protected setValues(values: Partial<Content>, document?: JsonMap): void {
+    this.applyChange({ apply: (content) => ({ ...content, ...values }), document });
   }
 
   /**
@@ -68,7 +68,7 @@ export class ContentStore {
    * The change may bring back older content. Example: a response replaces a list, but the shopper has changed an amount
    * in this list since the request. Pass such newer changes as `newerChanges`: they are applied again on top.
    */
-  protected applyAndDrawWhenLoaded(change: ContentChange, newerChanges: readonly ContentChange[] = []): void {
+  protected applyChange(change: ContentChange, newerChanges: readonly ContentChange[] = []): void {
     const changed = change.apply(this.latestContent);
     // Nothing has changed, for example because the page doesn't contain the node to replace.
     if (changed === this.latestContent) return;
@@ -77,7 +77,7 @@ export class ContentStore {
     this.changes = [...this.changes, change, ...newerChanges];
     const draw = () => {
       this.loading.delete(change);
-      this.drawChangesWithLoadedComponents(change.source);
+      this.draw(change.source);
     };
     const loadingCode = loadVisibleThenUnseenComponents(this.scope, change.document);
     if (loadingCode) this.loading.set(change, loadingCode.then(draw));
@@ -96,7 +96,7 @@ export class ContentStore {
    * Draws `baseContent` with those `changes` whose components are loaded. `source` is the edit or response behind the
    * change that has just been loaded.
    */
-  private drawChangesWithLoadedComponents(source: Source | undefined): void {
+  private draw(source: Source | undefined): void {
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
     if (newPage) {
       this.setDrawnPageAndNotify(newPage);

@@ -10,7 +10,7 @@ import type { StateEngine } from '../state/stateEngine';
 import type { RoundTrip } from '../state/timeline';
 import type { PageContent } from './PageContent';
 import type { PageLoads } from './pageLoads';
-import { hasKnownNodeOrEmptyBody } from './pageScaffold';
+import { canShowPage } from './pageScaffold';
 import type { Placeholder } from './placeholder';
 import type { Refetcher } from './refetcher';
 
@@ -44,7 +44,7 @@ interface AnsweredPage {
   readonly isClosed: boolean;
   readonly isUpToDate: boolean;
   /** Whether the shopper has changed something on another page since this one was requested. */
-  readonly mustReloadAfterChangesOnOtherPages: boolean;
+  readonly isOutdatedByOtherPages: boolean;
   /** The requests that the page waits for. */
   readonly pendingCalls: readonly QueueEntry[];
   reloadQuietly(): void;
@@ -69,11 +69,11 @@ export class PageAnswers {
    * time to read the result. The call stays in the queue until then, so that a second tap on "Order" doesn't order
    * twice.
    */
-  async applyAnswerAndWaitUntilDrawnOrRead(entry: QueueEntry): Promise<void> {
+  async apply(entry: QueueEntry): Promise<void> {
     const { page } = this;
     const { answer, call, roundTrip } = entry;
     // A call without an answer was cancelled before it was sent, because the control has a newer value.
-    if (!answer) return page.placeholder.removeAfterMinTimeUnlessNeeded();
+    if (!answer) return page.placeholder.remove();
     await this.applyAnswer(entry, answer).catch((error) => this.options.report({ type: 'page', error }));
     await page.content.waitUntilDrawn(roundTrip);
     this.reloadIfTotalMayBeOutdated();
@@ -102,7 +102,7 @@ export class PageAnswers {
   private async updatePageAndReloadIfOutdated(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
     // This comes before the steps below, because they may mark the page as outdated again.
-    page.loads.markUpToDateOrOutdatedAfterAnswer(entry);
+    page.loads.recordAnswer(entry);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     // If the shopper has searched for something else since, the results of this search aren't shown.
     if (!entry.isReplaced) {
@@ -111,7 +111,7 @@ export class PageAnswers {
     }
     // Remove the placeholder only now. If the response has opened another page, the old page would otherwise be visible
     // for a moment.
-    page.placeholder.removeAfterMinTimeUnlessNeeded();
+    page.placeholder.remove();
     this.showErrorPageIfScreenStaysEmpty(answer);
   }
 
@@ -122,7 +122,7 @@ export class PageAnswers {
   private applyResult(result: ActionResult, entry: QueueEntry): Promise<void> {
     const { postponedActions, refetcher } = this.page;
     this.drawPageOrNextPartOrNodes(result, entry);
-    refetcher.handleAnswerAndRepeatOutdatedSearches(entry, result);
+    refetcher.handleAnswer(entry, result);
     postponedActions.addActionsForEvents(result);
     this.scheduleTimedActionsWhenDrawn(result, entry.roundTrip);
     return this.applyResultBeyondPage(result, createCallToReport(entry));
@@ -151,7 +151,7 @@ export class PageAnswers {
     const isChange = roles[call.role].changeBy !== undefined;
     if (isChange && !needsRetry) call.edit?.rollBack();
     engine.applyEachBindingOrReport(call.reactionsOnFailure, roundTrip);
-    content.showFallbackNodesUntilNextPage(call.replacementsOnFailure, roundTrip);
+    content.showFallbackNodes(call.replacementsOnFailure, roundTrip);
   }
 
   /**
@@ -165,7 +165,7 @@ export class PageAnswers {
     // requested.
     const isNextPart = entry.call.loadMore && !result.offline;
     if (!document) content.replaceNodes(result.partialUpdates, entry.roundTrip);
-    else if (isNextPart) content.appendNextPartUnlessPageChanged(document, entry.roundTrip);
+    else if (isNextPart) content.appendPart(document, entry.roundTrip);
     else this.showPageIfNewer(document, result, entry);
   }
 
@@ -178,15 +178,15 @@ export class PageAnswers {
     const { page } = this;
     if (!page.content.isOlderThanAnswerTo(roundTrip)) return;
     const mayMissChanges = offline || outdated || unansweredBefore.length > 0;
-    page.loads.markUpToDateOrOutdatedAfterPageShown(roundTrip, mayMissChanges);
+    page.loads.recordShownPage(roundTrip, mayMissChanges);
     this.cacheKey = cacheKey;
     // An offline page or an error page is only temporary. Without a source, even an older response may replace it.
     const isTemporary = offline || (outcome !== 'done' && !roles[call.role].changeBy);
-    page.content.showIfDifferentOrOutdated(document, isTemporary ? undefined : roundTrip);
+    page.content.showPage(document, isTemporary ? undefined : roundTrip);
     // The shopper may have changed something on another page while this one was loading.
-    if (page.mustReloadAfterChangesOnOtherPages) page.reloadQuietly();
+    if (page.isOutdatedByOtherPages) page.reloadQuietly();
     // The new page is visible now, even if the app is still carrying out the rest of the response.
-    page.placeholder.removeAfterMinTimeUnlessNeeded();
+    page.placeholder.remove();
   }
 
   /**
@@ -227,7 +227,7 @@ export class PageAnswers {
   private omitAndReportEmptyPage(answer: ActionResult, { call }: QueueEntry): ActionResult {
     const { render } = answer;
     // The next part of a long page may be empty, because it is added to the page and replaces nothing.
-    if (!render || call.loadMore || hasKnownNodeOrEmptyBody(render, this.options.components)) return answer;
+    if (!render || call.loadMore || canShowPage(render, this.options.components)) return answer;
     const error = new Error('The new page has nothing to show, so the previous one stays.');
     this.options.report({ type: 'page', error });
     return { ...answer, render: undefined };
@@ -251,8 +251,8 @@ export class PageAnswers {
       this.options.report({ type: 'page', error: new Error('The response has no page. Put one into "render".') });
     // An outdated page reloads when the network is back.
     loads.markForLaterReload('quietly');
-    content.showIfDifferentOrOutdated(this.options.createErrorPage(answer));
-    placeholder.removeAfterMinTimeUnlessNeeded();
+    content.showPage(this.options.createErrorPage(answer));
+    placeholder.remove();
   }
 }
 

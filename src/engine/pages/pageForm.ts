@@ -62,7 +62,7 @@ export class PageForm {
    * Scrolls to the first field whose code couldn't be loaded, and tries again to load the code. If the field is on the
    * page below `tray`, the tray closes.
    */
-  scrollToUnloadedFieldAndRetryLoading(tray: Pick<Layer, 'close'> | undefined): void {
+  showUnloadedFields(tray: Pick<Layer, 'close'> | undefined): void {
     for (const place of this.missingFields) place.hidden = false;
     const firstPlace = focusFirst([...this.missingFields]);
     const isBelowTray = firstPlace?.closest('[inert]');
@@ -79,7 +79,7 @@ export class PageForm {
    * Adds the values of all fields to the page's requests, unless an invalid field prevents that. Shows no errors, so it
    * can be called for automatic requests while the shopper is still filling in the form.
    */
-  addValuesUnlessBlocked(): void {
+  addValuesToRequest(): void {
     if (canBeSentDespite(this.findInvalidFields())) for (const field of this.fields) field.addValueToRequest();
   }
 
@@ -92,7 +92,7 @@ export class PageForm {
    */
   addValuesAndShowErrors(isBeingFilledIn: boolean): { readonly hasShownErrors: boolean } {
     const invalid = this.findInvalidFields();
-    this.addValuesUnlessBlocked();
+    this.addValuesToRequest();
     for (const field of this.fields) field.runValidationAndSaveActions?.(canBeSentDespite(invalid));
     if (invalid.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return { hasShownErrors: false };
     for (const field of invalid) field.showError();

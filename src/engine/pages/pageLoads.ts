@@ -77,14 +77,14 @@ export class PageLoads {
   }
 
   /** Call this for each response. The page is up to date after its latest load, or outdated if that has failed. */
-  markUpToDateOrOutdatedAfterAnswer(entry: QueueEntry): void {
+  recordAnswer(entry: QueueEntry): void {
     if (entry !== this.latestLoad) return;
     if (entry.answer?.outcome !== 'done') this.markForLaterReload('quietly');
     else if (entry !== this.loadRunningWhenMarked) this.markUpToDate();
   }
 
   /** Call this when a response has replaced the page. `isOutdated` tells whether the response lacks recent changes. */
-  markUpToDateOrOutdatedAfterPageShown(roundTrip: RoundTrip, isOutdated: boolean): void {
+  recordShownPage(roundTrip: RoundTrip, isOutdated: boolean): void {
     // If a newer reload has failed, the page stays outdated: this older response may lack the changes that made the
     // reload necessary.
     const isLatest = !this.latestLoad || roundTrip.reflects(this.latestLoad.roundTrip);

@@ -44,18 +44,18 @@ export class PageRequests {
   ) {}
 
   /** Adds a request at the end of the queue. It is sent when it no longer has to wait for others. */
-  addToQueueAndSendWhenReady(call: ActionCall): QueueEntry {
+  enqueue(call: ActionCall): QueueEntry {
     const { page } = this;
-    const entry = this.options.queue.addAndCancelOrRetryEarlierCalls(this.addRoundTripToCallAndEdits(call), page);
+    const entry = this.options.queue.addAndCancelOrRetryEarlierCalls(this.addRoundTrip(call), page);
     page.loads.updateReflectedChangeCount(entry);
-    this.prepareAndSendWhenReady(entry);
+    this.send(entry);
     return entry;
   }
 
   /** Adds a request to the queue directly before `next`, so that it is sent earlier. */
-  insertBeforeAndSendWhenReady(next: QueueEntry, call: ActionCall): QueueEntry {
-    const entry = this.options.queue.insertBefore(next, this.addRoundTripToCallAndEdits(call), this.page);
-    this.prepareAndSendWhenReady(entry);
+  insertBefore(next: QueueEntry, call: ActionCall): QueueEntry {
+    const entry = this.options.queue.insertBefore(next, this.addRoundTrip(call), this.page);
+    this.send(entry);
     return entry;
   }
 
@@ -63,7 +63,7 @@ export class PageRequests {
    * Returns the obstacle that keeps an order from being sent, such as an outdated page or a changed total, or undefined
    * if there is none. If a reload may help, the queue has to call the obstacle's `reloadPage`, which uses `requestPage`.
    */
-  findObstacleIfPageOutdatedOrChanged(order: QueueEntry, requestPage: () => QueueEntry): Obstacle | undefined {
+  findOrderObstacle(order: QueueEntry, requestPage: () => QueueEntry): Obstacle | undefined {
     // Only orders on a page that may have been outdated have a guard.
     const obstacle = this.staleOrderGuards.get(order)?.findObstacle(requestPage);
     // `other` is only there for the console: it tells developers which request the order is waiting for.
@@ -71,12 +71,12 @@ export class PageRequests {
   }
 
   /** Prepares the page for the response, and sends the request when it no longer has to wait for others. */
-  private prepareAndSendWhenReady(entry: QueueEntry): void {
+  private send(entry: QueueEntry): void {
     const { loads, refetcher } = this.page;
     if (roles[entry.call.role].loadsPage) loads.latestLoad = entry;
-    refetcher.addSearchAndRepeatUnsuccessfulOnes(entry);
+    refetcher.add(entry);
     this.addStaleOrderGuardIfNeeded(entry);
-    this.startMeasurementAndPlaceholderTimer(entry);
+    this.startTimers(entry);
     this.options.queue.sendWhenReady(entry);
   }
 
@@ -86,7 +86,7 @@ export class PageRequests {
    */
   private addStaleOrderGuardIfNeeded(entry: QueueEntry): void {
     const { role, control, edit } = entry.call;
-    if (role !== 'order' || !this.isPageOutdatedOrJustUpdated) return;
+    if (role !== 'order' || !this.mayOrderBeStale) return;
     this.staleOrderGuards.set(entry, new StaleOrderGuard(this.page, control?.document, edit));
   }
 
@@ -94,7 +94,7 @@ export class PageRequests {
    * Whether a tap at this moment may be meant for an outdated version of the page: while the page is outdated or
    * reloading, and for a moment after a reload has changed a value.
    */
-  private get isPageOutdatedOrJustUpdated(): boolean {
+  private get mayOrderBeStale(): boolean {
     const { nearestPageWithUrl, scope } = this.page;
     const { isOutdatedOrReloading, wasUpdatedTooRecentlyToNotice } = nearestPageWithUrl.loads;
     if (isOutdatedOrReloading) return true;
@@ -102,12 +102,9 @@ export class PageRequests {
   }
 
   /** Measures how long the page waits for the response, and shows a placeholder if that takes long. */
-  private startMeasurementAndPlaceholderTimer(entry: QueueEntry): void {
+  private startTimers(entry: QueueEntry): void {
     const stopMeasuring = this.options.measure(entry.call);
-    const placeholderTimer = setTimeout(
-      () => this.page.placeholder.loadAndShowUnlessAnsweredOrTyping(entry),
-      placeholderDelayMs,
-    );
+    const placeholderTimer = setTimeout(() => this.page.placeholder.showFor(entry), placeholderDelayMs);
     entry.onWaitEnd = () => {
       clearTimeout(placeholderTimer);
       stopMeasuring();
@@ -118,7 +115,7 @@ export class PageRequests {
    * Returns the call with a new `RoundTrip`, and also stores the `RoundTrip` in the edits that the call sends. When a
    * response arrives, this tells the page whether the backend had already received an edit.
    */
-  private addRoundTripToCallAndEdits(call: ActionCall): ActionCall {
+  private addRoundTrip(call: ActionCall): ActionCall {
     const { role, edit, editsBefore, callbacks } = call;
     const roundTrip = roles[role].changeBy
       ? this.page.scope.timeline.createRoundTripForChange(editsBefore, edit)

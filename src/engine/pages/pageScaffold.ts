@@ -117,10 +117,7 @@ export interface Content {
  * Whether a document can be shown: it has a node of a known type, or its body is empty on purpose. Some backends send
  * null for an empty list.
  */
-export function hasKnownNodeOrEmptyBody(
-  document: JsonMap,
-  components: Pick<ComponentRegistry<ComponentType>, 'has'>,
-): boolean {
+export function canShowPage(document: JsonMap, components: Pick<ComponentRegistry<ComponentType>, 'has'>): boolean {
   const { body, appBar, bottomBar, floatingActionButton } = normalizePage(document);
   if (body === null || (Array.isArray(body) && body.length === 0)) return true;
   const isKnown = ({ type = '', template }: NodeDefinition) => template !== undefined || components.has(type);
@@ -129,7 +126,7 @@ export function hasKnownNodeOrEmptyBody(
 }
 
 /** Reads a document that is shown as a page. If its type isn't "page", it is a single node, which fills the screen. */
-export function readPageOrSingleNode(document: JsonMap, report: Report): PageScaffold {
+export function readPage(document: JsonMap, report: Report): PageScaffold {
   if (isSingleNode(document)) {
     return copyWith(PageScaffold.defaults, { body: nodes.read([document], report), physics: 'never', safeTop: false });
   }

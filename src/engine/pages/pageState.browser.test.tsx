@@ -36,12 +36,12 @@ test.each([1, 2, 3])(
       const top = pages.at(-1) as Shop;
       const below = pages.at(-2);
       if (random.chance(1 / 8) && pages.length < 3) {
-        top.host.page.pauseAndSendChanges();
+        top.host.page.pause();
         pages.push(await Shop.open(states, random));
         steps.push('open');
       } else if (random.chance(1 / 8) && below) {
         pages.pop()?.close();
-        below.host.page.resumeAndReloadIfNeeded();
+        below.host.page.resume();
         steps.push('back');
       } else {
         steps.push(top.change());
@@ -78,12 +78,12 @@ test('keeps the amounts of two products apart when one page opens above the othe
   cola.choose(3);
   await expect.poll(cola.posted).toEqual(['3 cola']);
   await cola.host.answer('/amount', {});
-  cola.host.page.pauseAndSendChanges();
+  cola.host.page.pause();
   const water = await open('water');
   water.choose(2);
   await expect.poll(water.posted).toEqual(['2 water']);
   water.close();
-  cola.host.page.resumeAndReloadIfNeeded();
+  cola.host.page.resume();
   cola.choose(4);
   await expect.poll(cola.posted).toEqual(['4 cola']);
 });
@@ -171,9 +171,9 @@ class Shop {
     const [name, row] = this.random.of([...this.rows]);
     const kind = this.random.of(['tap', 'tap', 'update', 'update', 'both', 'again', 'more']);
     if (kind === 'again') {
-      content.showIfDifferentOrOutdated(structuredClone(this.first));
+      content.showPage(structuredClone(this.first));
     } else if (kind === 'more') {
-      if (this.documents < 4) content.appendNextPartUnlessPageChanged(this.part(), new RoundTrip(false));
+      if (this.documents < 4) content.appendPart(this.part(), new RoundTrip(false));
     } else {
       const reactions = kind === 'update' ? [] : [set(name, 'count', ++row.count), set('page', 'sum', ++this.sum)];
       const partialUpdates =
@@ -231,7 +231,7 @@ function show(states: ContextDataStore) {
     </ThemeScope>,
   );
   const close = () => {
-    host.page.sendChangesAndClose();
+    host.page.close();
     root.unmount();
     element.remove();
   };

@@ -38,7 +38,7 @@ export class Placeholder {
    * Loads the placeholder for a slow request. Shows the placeholder if there is still no response by then, unless the
    * shopper is typing.
    */
-  async loadAndShowUnlessAnsweredOrTyping(entry: QueueEntry): Promise<void> {
+  async showFor(entry: QueueEntry): Promise<void> {
     // The cached copy from the last visit tells the shopper more than a placeholder.
     if (this.content.isShowingCachedCopy) return;
     try {
@@ -67,12 +67,12 @@ export class Placeholder {
    * Removes the placeholder, unless the page still needs it. Call this after each response, and when the shopper
    * returns to the page.
    */
-  removeAfterMinTimeUnlessNeeded(): void {
+  remove(): void {
     if (!this.shown || mustStayForPageOrRequests(this.content, this.findPendingCalls(), this.shown.entry)) return;
     const remainingMs = this.shown.minShownUntil - performance.now();
     if (remainingMs > 0) {
       // The page may need the placeholder again by then, so the timer runs this whole method once more.
-      setTimeout(() => this.removeAfterMinTimeUnlessNeeded(), remainingMs);
+      setTimeout(() => this.remove(), remainingMs);
       return;
     }
     this.shown = undefined;

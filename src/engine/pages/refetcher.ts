@@ -38,10 +38,10 @@ export class Refetcher {
    * Call this for each new request. If the request is a search, sends unsuccessful earlier searches again: each search
    * contains the values of all search controls, so an earlier search may succeed with the new value.
    */
-  addSearchAndRepeatUnsuccessfulOnes(entry: QueueEntry): void {
+  add(entry: QueueEntry): void {
     if (!isSearch(entry)) return;
     // A repeated search doesn't repeat other searches. Otherwise two refused searches would repeat each other forever.
-    if (!entry.call.isRefetch) void this.repeatSearchesIfStillNeeded(this.searches.filter(isUnsuccessful));
+    if (!entry.call.isRefetch) void this.repeatSearches(this.searches.filter(isUnsuccessful));
     this.searches = [...this.searches, entry];
   }
 
@@ -49,25 +49,25 @@ export class Refetcher {
    * Call this when the page has been drawn with a response. Repeats the searches whose results this response has
    * overwritten, and those that were sent together with a refused search text or filter.
    */
-  handleAnswerAndRepeatOutdatedSearches(entry: QueueEntry, answer: ActionResult): void {
-    if (isSearch(entry)) this.acceptOrRollBackSearch(entry, answer);
+  handleAnswer(entry: QueueEntry, answer: ActionResult): void {
+    if (isSearch(entry)) this.finishSearch(entry, answer);
     else if (entry.call.retry && isUnsuccessful(entry)) this.failedParts = [...this.failedParts, entry];
     this.repeatOverwrittenSearches(entry);
     // If the backend has answered a change while this search was running, the results may lack the change. Example: the
     // shopper filters a list, and immediately marks one of its products as a favourite.
     const { loadsPage = false } = roles[entry.call.role];
-    if (entry.roundTrip.mayMissRecentChange && !loadsPage) void this.repeatSearchesIfStillNeeded([entry]);
+    if (entry.roundTrip.mayMissRecentChange && !loadsPage) void this.repeatSearches([entry]);
   }
 
   /** Keeps the new value of a search control, or restores the previous value if the backend has refused the search. */
-  private acceptOrRollBackSearch(search: QueueEntry, answer: ActionResult): void {
+  private finishSearch(search: QueueEntry, answer: ActionResult): void {
     // Without a readable response, it is unknown whether the backend accepts the search.
     if (isUnansweredOrUnreadable(answer)) return;
-    if (isUnsuccessful(search)) this.rollBackSearchAndRepeatOthers(search);
-    else this.acceptSearchAndForgetEarlierOnes(search);
+    if (isUnsuccessful(search)) this.rejectSearch(search);
+    else this.acceptSearch(search);
   }
 
-  private acceptSearchAndForgetEarlierOnes(search: QueueEntry): void {
+  private acceptSearch(search: QueueEntry): void {
     search.call.edit?.finishSearchOrRollBack(false);
     // The control can't return to an earlier value any more, so the searches for earlier values aren't needed.
     this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, search)));
@@ -78,24 +78,24 @@ export class Refetcher {
    * contained the refused value. Example: the shopper chooses the size "large" and then the colour red, and there is
    * nothing large. The search for red is then repeated without the size.
    */
-  private rollBackSearchAndRepeatOthers(refused: QueueEntry): void {
+  private rejectSearch(refused: QueueEntry): void {
     refused.call.edit?.finishSearchOrRollBack(true);
     // A refused text stays in its field, so that the shopper can correct it. Until then, other searches would contain
     // the refused text and fail again.
     if (this.isValueStillInControl(refused)) return;
-    void this.repeatSearchesIfStillNeeded(this.searches.filter((other) => this.isValueStillInControl(other)));
+    void this.repeatSearches(this.searches.filter((other) => this.isValueStillInControl(other)));
   }
 
   /** Repeats the searches whose results were overwritten by the response to `latest`. */
   private repeatOverwrittenSearches(latest: QueueEntry): void {
-    const overwritten = this.searches.filter((search) => this.chooseToKeepRepeatOrForget(search, latest) === 'repeat');
-    this.searches = this.searches.filter((search) => this.chooseToKeepRepeatOrForget(search, latest) !== 'forget');
-    void this.repeatSearchesIfStillNeeded(overwritten);
+    const overwritten = this.searches.filter((search) => this.chooseNextStep(search, latest) === 'repeat');
+    this.searches = this.searches.filter((search) => this.chooseNextStep(search, latest) !== 'forget');
+    void this.repeatSearches(overwritten);
   }
 
   /** Decides what to do with a search after the response to `latest` has changed the page. */
-  private chooseToKeepRepeatOrForget(search: QueueEntry, latest: QueueEntry): NextStep {
-    const sources = this.findCurrentSourcesOfNodesUpdatedBy(search);
+  private chooseNextStep(search: QueueEntry, latest: QueueEntry): NextStep {
+    const sources = this.findShownSources(search);
     const showsOnlyLaterSearches = sources.every((source) => isFromLaterSearch(source, search));
     if (showsOnlyLaterSearches) return 'forget';
     const isOverwritten = sources.some((source) => hasOverwritten(source, search));
@@ -115,18 +115,16 @@ export class Refetcher {
   }
 
   /** Call this when the network may be back. */
-  repeatFailedSearchesAndParts(): void {
-    void this.repeatSearchesIfStillNeeded(this.searches.filter(isUnsuccessful));
+  retryFailedRequests(): void {
+    void this.repeatSearches(this.searches.filter(isUnsuccessful));
     // Only parts of the current page are retried. A page that arrived after the failure has requested its own parts.
-    const missingParts = this.failedParts.filter(({ roundTrip }) =>
-      this.content.wasCreatedAfterPageWasShown(roundTrip),
-    );
+    const missingParts = this.failedParts.filter(({ roundTrip }) => this.content.isNewerThanPage(roundTrip));
     this.failedParts = [];
     for (const retry of new Set(missingParts.map(({ call }) => call.retry))) retry?.();
   }
 
   /** Sends those searches again whose results the shopper still wants. */
-  async repeatSearchesIfStillNeeded(searches: readonly QueueEntry[]): Promise<void> {
+  async repeatSearches(searches: readonly QueueEntry[]): Promise<void> {
     // React mounts the controls of a new page in the next microtask. If a control is missing on the new page, its
     // search isn't needed any more.
     await undefined;
@@ -153,11 +151,11 @@ export class Refetcher {
    * these nodes. While the search has no response, it may update the whole page, so the request that loaded the page is
    * returned.
    */
-  private findCurrentSourcesOfNodesUpdatedBy(search: QueueEntry): readonly (Source | undefined)[] {
+  private findShownSources(search: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = search;
     const mayUpdateWholePage = !answer || answer.render || isUnsuccessful(search);
     if (mayUpdateWholePage) return [this.content.latestAnsweredPageRequest];
-    return answer.partialUpdates.map(({ targetNodeId }) => this.content.findEditOrResponseBehindNode(targetNodeId));
+    return answer.partialUpdates.map(({ targetNodeId }) => this.content.findNodeSource(targetNodeId));
   }
 
   /** Whether the control still has the value for which the request was sent. */

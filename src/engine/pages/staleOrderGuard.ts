@@ -106,7 +106,7 @@ export class StaleOrderGuard {
 
   private extractPropertiesShownBeforeTap(node: JsonMap, outerState?: ContextState): JsonMap {
     // If a node has a `context`, the node and everything inside it use the state with the context's id.
-    const state = isMap(node.context) ? this.findStateOnAnyPageAndKeepIt(node.context.id) : outerState;
+    const state = isMap(node.context) ? this.findState(node.context.id) : outerState;
     const properties = Object.entries(node).filter(([name]) => !ignoredNames.has(name));
     const shown = properties.map(([name, inner]) => [
       name,
@@ -121,7 +121,7 @@ export class StaleOrderGuard {
    */
   private readStateValuesSentByAction({ fromContext }: JsonMap): JsonMap | undefined {
     if (fromContext === undefined) return undefined;
-    const states = CallParameters.read({ fromContext }).fromContext.map((id) => this.findStateOnAnyPageAndKeepIt(id));
+    const states = CallParameters.read({ fromContext }).fromContext.map((id) => this.findState(id));
     return { sentStateValues: states.map((state) => state && Object.fromEntries(state.valuesWithout(this.tap))) };
   }
 
@@ -129,7 +129,7 @@ export class StaleOrderGuard {
    * Returns the state that has this id in the document, even if the page has been closed since. The id null stands for
    * the state without a name.
    */
-  private findStateOnAnyPageAndKeepIt(idInDocument: unknown): ContextState | undefined {
+  private findState(idInDocument: unknown): ContextState | undefined {
     const id = idInDocument === null ? undefined : String(idInDocument);
     const state = this.page.scope.states.findStateEvenOfUndrawnNode(id) ?? this.knownStates.get(id);
     this.knownStates.set(id, state);

@@ -1,5 +1,5 @@
 import { type ActionItem, type ActionResult, ButtonItem, emptyResult } from '../../engine/actions/response';
-import { serializeInputToRestoreAfterSignIn } from '../../engine/pages/captureUserInput';
+import { serializeRestorableInput } from '../../engine/pages/captureUserInput';
 import type { Texts } from '../../network/dependencies';
 import type { Device } from '../../platform/device';
 import { endedSessionKey, sessionKey } from '../../platform/settings';
@@ -91,7 +91,7 @@ async function keepPageAndFormDuring<T>(
   const { tabStore } = app.device;
   const { address = '' } = app.navigation.current ?? {};
   const page = app.currentPageScope();
-  const filledIn = page && serializeInputToRestoreAfterSignIn(page);
+  const filledIn = page && serializeRestorableInput(page);
   const result = await endSession();
   tabStore.write(lastPageKey, address);
   if (filledIn && shopper)

@@ -23,7 +23,7 @@ const cancelDistancePx = 12;
  * at its top. In the returned object, `refresh` starts a refresh without a gesture, and `end` removes the event
  * listeners.
  */
-export function trackPullGesture(control: HTMLElement, options: PullOptions) {
+export function enablePullToRefresh(control: HTMLElement, options: PullOptions) {
   const gesture = new PullGesture(control, options);
   const area = options.area ?? control.parentElement ?? control;
   const listeners = new AbortController();
@@ -80,14 +80,14 @@ class PullGesture {
   private movePageOrCancel(distance: number): void {
     this.maxDistance = Math.max(this.maxDistance, distance);
     const hasFingerMovedBack = distance < this.maxDistance - cancelDistancePx;
-    if (hasFingerMovedBack) this.endGestureAndMovePageBack();
+    if (hasFingerMovedBack) this.reset();
     else moveWithPage(this.control, Math.min(distance * resistance, this.options.refreshAtPx * maxPull), false);
   }
 
   readonly handleEnd = (): void => {
     if (!this.start || this.isRefreshing || this.maxDistance === 0) return;
     if (this.maxDistance * resistance >= this.options.refreshAtPx) void this.refreshPage();
-    else this.endGestureAndMovePageBack();
+    else this.reset();
   };
 
   readonly refreshPage = async (): Promise<void> => {
@@ -97,15 +97,15 @@ class PullGesture {
     moveWithPage(this.control, this.options.refreshingOffsetPx);
     await this.options.refresh();
     this.isRefreshing = false;
-    this.endGestureAndMovePageBack();
+    this.reset();
   };
 
   /** Moves the page back without a refresh. A refresh that is already running isn't cancelled. */
   readonly cancel = (): void => {
-    if (!this.isRefreshing && this.maxDistance > 0) this.endGestureAndMovePageBack();
+    if (!this.isRefreshing && this.maxDistance > 0) this.reset();
   };
 
-  private endGestureAndMovePageBack(): void {
+  private reset(): void {
     this.start = undefined;
     this.maxDistance = 0;
     moveWithPage(this.control, 0);
