@@ -15,10 +15,10 @@ import { nested, type RecordOf, record } from '../../records/record';
 import { Icon, IconDefinition, type IconProps, iconPropsFromDocument } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './Button.module.css';
-import { appearanceClasses, type ButtonAppearance, getOrCreateClass } from './buttonAppearance';
+import { appearanceClasses, type ButtonAppearance, cachedClass } from './buttonAppearance';
 import { LoadingDots } from './LoadingDots';
 import { UnstyledButton } from './UnstyledButton';
-import { useLoadingUntilShopperReturnsToPage } from './useCodeLoadingAfterPress';
+import { useButtonLoading } from './useCodeLoading';
 
 const ButtonStyleOverrides = record('ButtonStyleOverrides', {
   /** In pixels. */
@@ -85,13 +85,13 @@ type ButtonProps = Props<typeof ButtonDefinition, { readonly icon?: IconProps | 
 
 export function Button(props: ButtonProps) {
   const { text = '', size = 'medium', selected = false, styleOverrides: overrides, testId } = props;
-  const [loading, onTap] = useLoadingUntilShopperReturnsToPage(props.loading, props.onTap);
+  const [loading, onTap] = useButtonLoading(props.loading, props.onTap);
   const style = useStyle(ButtonStyle);
   const disabled = props.disabled || !(onTap || loading);
   const { variant = 'primary', elevation = 'flat', backgroundColor } = props;
   const state = findButtonState(selected, disabled, props.destructive);
   const options = { variant, size, elevation, backgroundColor, overrides, state } as const;
-  const appearanceClass = getOrCreateClass(style, options, () => buttonClasses(options, style));
+  const appearanceClass = cachedClass(style, options, () => buttonClasses(options, style));
   const { iconType = 'none', icon } = props;
   const hasIcon = !selected && (icon !== undefined || iconType === 'social');
   const shownIconType = hasIcon ? iconType : 'none';

@@ -14,12 +14,12 @@ import { withAliases } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { convertOlder } from '../convertOlder';
 import { Icon, IconDefinition, type IconProps, iconPropsFromDocument } from '../pictures/Icon';
-import { appearanceClasses, type ButtonAppearance, getOrCreateClass } from './buttonAppearance';
+import { appearanceClasses, type ButtonAppearance, cachedClass } from './buttonAppearance';
 import css from './IconButton.module.css';
 import { LoadingDots } from './LoadingDots';
 import { FlatButtonLegacyProperties } from './olderButton';
 import { UnstyledButton } from './UnstyledButton';
-import { useLoadingUntilShopperReturnsToPage } from './useCodeLoadingAfterPress';
+import { useButtonLoading } from './useCodeLoading';
 
 const IconButtonStyleOverrides = record('IconButtonStyleOverrides', {
   /** In pixels. */
@@ -90,10 +90,10 @@ interface CodeProps {
 
 export function IconButton(props: IconButtonProps) {
   const { icon, variant = 'primary', size = 'medium', styleOverrides: overrides = {}, testId } = props;
-  const [loading, onTap] = useLoadingUntilShopperReturnsToPage(props.loading, props.onTap);
+  const [loading, onTap] = useButtonLoading(props.loading, props.onTap);
   const style = useStyle(IconButtonStyle);
   const options = { variant, size, elevation: props.elevation, overrides, enabled: Boolean(onTap) };
-  const appearanceClass = getOrCreateClass(style, options, () => buttonClasses(options, style));
+  const appearanceClass = cachedClass(style, options, () => buttonClasses(options, style));
   const iconName = icon?.name && iconNameForScreenReaders(icon.name);
   return (
     <UnstyledButton

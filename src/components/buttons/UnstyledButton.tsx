@@ -13,7 +13,7 @@ import { ariaRoleAndLabel } from '../ariaRole';
 import { noAutofillFormId } from '../noAutofillFormId';
 import { controlSelector } from './controlSelector';
 import css from './UnstyledButton.module.css';
-import { useCodeLoadingAfterPress } from './useCodeLoadingAfterPress';
+import { useCodeLoading } from './useCodeLoading';
 
 interface UnstyledButtonProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | 'onPointerDown'> {
   /** Called when the button is pressed by a tap, Enter or the space bar. Without `onPress`, the button is disabled. */
@@ -135,7 +135,7 @@ export function PressArea(props: PressAreaProps): ReactNode {
  * before the finger is lifted. Otherwise, shoppers could place an order for a total that they haven't seen.
  */
 function usePressHandlerFromTouchStart(onPress: (() => void) | undefined) {
-  const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
+  const [isCodeLoading, press] = useCodeLoading(onPress);
   const touchStart = useRef<{ readonly press: typeof press; readonly timeStamp: number }>(undefined);
   return {
     isCodeLoading,

@@ -22,7 +22,7 @@ export function appearanceClasses(normal: ButtonAppearance, pressed: ButtonAppea
  * Returns the CSS class for the theme's style and these options. `createClass` runs only once for each combination,
  * because a page can have hundreds of equal buttons.
  */
-export function getOrCreateClass(style: object, options: unknown, createClass: () => string): string {
+export function cachedClass(style: object, options: unknown, createClass: () => string): string {
   let classesOfStyle = classesByStyle.get(style);
   if (!classesOfStyle) {
     classesOfStyle = new Map();

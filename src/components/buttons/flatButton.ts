@@ -1,12 +1,7 @@
 import { component } from '../../engine/nodes/component';
 import { convertOlder } from '../convertOlder';
 import { FlatButtonDefinition, renderButton } from './Button';
-import {
-  FlatButtonLegacyProperties,
-  olderButtonKeys,
-  olderButtonRules,
-  toIconButtonIfCircleIsSet,
-} from './olderButton';
+import { chooseButtonComponent, FlatButtonLegacyProperties, olderButtonKeys, olderButtonRules } from './olderButton';
 
 export const flatButton = component(FlatButtonDefinition, renderButton, {
   older: {
@@ -20,5 +15,5 @@ export const flatButton = component(FlatButtonDefinition, renderButton, {
     },
     style: 'if absent',
   },
-  chooseOtherComponent: (parameters) => toIconButtonIfCircleIsSet(parameters, 'primary'),
+  chooseOtherComponent: (parameters) => chooseButtonComponent(parameters, 'primary'),
 });

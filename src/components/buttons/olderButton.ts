@@ -58,7 +58,7 @@ export const olderButtonRules: Readonly<Record<string, OlderFieldRule>> = {
 };
 
 /** Older documents have no icon buttons, but buttons whose parameter `circle` is true. */
-export function toIconButtonIfCircleIsSet(parameters: JsonMap, variant: string): OtherComponent | undefined {
+export function chooseButtonComponent(parameters: JsonMap, variant: string): OtherComponent | undefined {
   return String(parameters.circle) === 'true'
     ? { type: 'iconButton', parameters: { ...parameters, variant } }
     : undefined;

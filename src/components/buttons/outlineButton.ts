@@ -1,11 +1,6 @@
 import { component } from '../../engine/nodes/component';
 import { OutlineButtonDefinition, renderButton } from './Button';
-import {
-  OutlineButtonLegacyProperties,
-  olderButtonKeys,
-  olderButtonRules,
-  toIconButtonIfCircleIsSet,
-} from './olderButton';
+import { chooseButtonComponent, OutlineButtonLegacyProperties, olderButtonKeys, olderButtonRules } from './olderButton';
 
 export const outlineButton = component(
   OutlineButtonDefinition,
@@ -17,6 +12,6 @@ export const outlineButton = component(
       rules: olderButtonRules,
       style: 'if absent',
     },
-    chooseOtherComponent: (parameters) => toIconButtonIfCircleIsSet(parameters, 'secondary'),
+    chooseOtherComponent: (parameters) => chooseButtonComponent(parameters, 'secondary'),
   },
 );

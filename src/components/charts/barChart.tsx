@@ -17,8 +17,8 @@ import { HeightLimit } from '../text/heightLimit';
 import { Text } from '../text/Text';
 import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import css from './barChart.module.css';
-import { getRepeatingColor, isMissingOrEmptyList } from './chartParts';
-import { findRoundNumbersForGridLines } from './gridLines';
+import { getRepeatingColor, isEmptyList } from './chartParts';
+import { findGridLineValues } from './gridLines';
 import { Legend } from './Legend';
 import { useChartTooltip } from './useChartTooltip';
 
@@ -63,7 +63,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
   const [showTooltip, renderTooltip] = useChartTooltip();
   useReportFaultOfDocument(
     self,
-    isMissingOrEmptyList(self.document?.groups) ? 'The chart has no "groups", so it is empty.' : undefined,
+    isEmptyList(self.document?.groups) ? 'The chart has no "groups", so it is empty.' : undefined,
   );
   const bars = groups.map(({ xAxisLabel, color, value, valueLabel = String(value), ...group }, index) => ({
     ...group,
@@ -73,7 +73,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
     color: disabled ? style.barDisabledColor : (color ?? getRepeatingColor(style.defaultBarColors, index)),
   }));
   const gridLineClass = properties.xAxisGridLine === 'on' ? css.line : '';
-  const lines = findRoundNumbersForGridLines(bars.map(({ value }) => value));
+  const lines = findGridLineValues(bars.map(({ value }) => value));
   const [lowest = 0] = lines;
   const range = (lines.at(-1) ?? 0) - lowest;
   return (

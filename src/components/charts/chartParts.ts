@@ -29,6 +29,6 @@ export function fractionsOfTotal(
  * Whether the document has no entries for a chart. Pass the list from the document, not the entries that could be read:
  * a list with only invalid entries isn't empty, and its errors have already been reported.
  */
-export function isMissingOrEmptyList(list: unknown): boolean {
+export function isEmptyList(list: unknown): boolean {
   return [list ?? []].flat().length === 0;
 }

@@ -5,7 +5,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/resolveProperties';
 import { UnstyledButton } from '../buttons/UnstyledButton';
-import { FieldFrame, idAndAriaAttributes } from '../fields/FieldFrame';
+import { controlAttributes, FieldFrame } from '../fields/FieldFrame';
 import { Icon, iconPropsFromDocument } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './DropdownOpener.module.css';
@@ -79,7 +79,7 @@ export function DropdownOpener(props: DropdownOpenerProps): ReactNode {
         className={`${css.button} ${faceClass}`}
         ref={props.buttonRef}
         onPress={props.enabled ? onPress : undefined}
-        {...idAndAriaAttributes(id, { error })}
+        {...controlAttributes(id, { error })}
         aria-invalid={error !== undefined || undefined}
         aria-haspopup="dialog"
         aria-labelledby={label ? `${id}-label ${id}` : undefined}

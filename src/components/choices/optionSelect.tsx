@@ -174,7 +174,7 @@ function OptionGroupedByFormId(props: OptionProps) {
   );
   // This call can't wait for an effect: `RadioOption` reads the selected value from the group during the same render.
   // Rendering the option twice is harmless, because the second call changes nothing.
-  group.addOrUpdateOption(value, self.document, selectedValue === value);
+  group.setOption(value, self.document, selectedValue === value);
   useLayoutEffect(
     () => combineCleanups([group.choice.connectToPage(), group.registerOptionOnScreen(value)]),
     [group, value],
@@ -280,7 +280,7 @@ function OptionBox({ properties, self, isSelected, input }: OptionBoxProps) {
  * Returns the `formId` of each option, keyed by the option's value. Includes options that aren't drawn yet, except
  * options from templates, which are added when they are drawn.
  */
-export function mapOptionValuesToFormFieldIds(nodes: readonly NodeDefinition[]): Map<string, string> {
+export function readFormIds(nodes: readonly NodeDefinition[]): Map<string, string> {
   const options = nodes.filter(({ template }) => !template);
   return new Map(
     options.map(({ parameters }) => {

@@ -9,7 +9,7 @@ import { record } from '../../records/record';
 import { ariaRoleAndLabel } from '../ariaRole';
 import type { SentValues } from '../input';
 import { useInput } from '../useInput';
-import { mapOptionValuesToFormFieldIds, OptionGroupContext, optionSelect } from './optionSelect';
+import { OptionGroupContext, optionSelect, readFormIds } from './optionSelect';
 import css from './optionSelect.module.css';
 
 const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
@@ -40,11 +40,11 @@ export const optionSelectGroup = component(
     const names = children.flatMap(({ parameters }) => parameters.formId ?? []);
     const stableId = self.stableId ?? (names.length > 0 ? JSON.stringify(names) : undefined);
     const name = useId();
-    const formIds = useMemo(() => mapOptionValuesToFormFieldIds(children), [children]);
+    const formIds = useMemo(() => readFormIds(children), [children]);
     const choice = useInput(
       self,
       (latest) => latest.selectedValue,
-      (selectedValue) => createValuesClearingOtherOptions(selectedValue, formIds),
+      (selectedValue) => toSentValues(selectedValue, formIds),
       stableId,
     );
     const isMultiple = variant === 'multiple';
@@ -61,7 +61,7 @@ export const optionSelectGroup = component(
 );
 
 /** Returns the value of the selected option under its `formId`, and null for the `formId` of all other options. */
-function createValuesClearingOtherOptions(selectedValue: string, formIds: ReadonlyMap<string, string>): SentValues {
+function toSentValues(selectedValue: string, formIds: ReadonlyMap<string, string>): SentValues {
   const emptyValues = Object.fromEntries([...formIds.values()].map((formId) => [formId, null]));
   const formId = formIds.get(selectedValue);
   return formId === undefined ? emptyValues : { ...emptyValues, [formId]: selectedValue, value: selectedValue };

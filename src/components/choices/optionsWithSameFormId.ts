@@ -33,7 +33,7 @@ export class OptionsWithSameFormId {
   }
 
   /** Called whenever an option is drawn, because its document may have changed. */
-  addOrUpdateOption(value: string, document: JsonMap | undefined, isSelectedInDocument: boolean): void {
+  setOption(value: string, document: JsonMap | undefined, isSelectedInDocument: boolean): void {
     this.valuesOnPage.add(value);
     if (isSelectedInDocument) this.valueSelectedInDocument = value;
     else if (this.valueSelectedInDocument === value) this.valueSelectedInDocument = '';

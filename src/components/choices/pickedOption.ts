@@ -9,6 +9,6 @@ export interface PickedOption {
  * Returns the current position of a selected option, or -1 if it is gone. The backend may have changed the list since
  * the shopper selected the option.
  */
-export function findCurrentIndexOfOption({ index, value }: PickedOption, values: readonly string[]): number {
+export function findOptionIndex({ index, value }: PickedOption, values: readonly string[]): number {
   return value === undefined || values[index] === value ? index : values.indexOf(value);
 }

@@ -16,8 +16,8 @@ import { nested, record } from '../../records/record';
 import { roundTo15Digits } from '../../records/values';
 import { parseWholeNumber, toLatinDigits } from '../fields/digits';
 import { FieldBox } from '../fields/FieldBox';
-import { FieldFrame, idAndAriaAttributes } from '../fields/FieldFrame';
-import { focusFieldByEnterKeyHintOrBlur } from '../fields/keyboard';
+import { controlAttributes, FieldFrame } from '../fields/FieldFrame';
+import { handleEnterKey } from '../fields/keyboard';
 import { Text } from '../text/Text';
 import { useDebouncedSend } from '../useDebouncedSend';
 import { useInput } from '../useInput';
@@ -303,7 +303,7 @@ function NumberField({ label, sign, value, max, onTyped, testId }: NumberFieldPr
         }}
       >
         <input
-          {...idAndAriaAttributes(id, {})}
+          {...controlAttributes(id, {})}
           inputMode="numeric"
           autoComplete="off"
           enterKeyHint="done"
@@ -316,7 +316,7 @@ function NumberField({ label, sign, value, max, onTyped, testId }: NumberFieldPr
             const isTooHigh = number !== undefined && number > max;
             setTyped(isTooHigh ? String(Math.trunc(max)) : toLatinDigits(value));
           }}
-          onKeyDown={focusFieldByEnterKeyHintOrBlur}
+          onKeyDown={handleEnterKey}
           onBlur={() => {
             if (typed && typed !== shown) onTyped(parseWholeNumber(typed) ?? value);
             setTyped(undefined);

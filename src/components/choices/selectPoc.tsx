@@ -11,7 +11,7 @@ import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import { useInput } from '../useInput';
 import { LazyTrayList } from './LazyTrayList';
-import { findCurrentIndexOfOption, type PickedOption } from './pickedOption';
+import { findOptionIndex, type PickedOption } from './pickedOption';
 import css from './selectPoc.module.css';
 import { TrayOption } from './TrayOption';
 
@@ -66,7 +66,7 @@ export const selectPoc = component(
       (option) => ({ pocId: ids[indexOrFirst(option)] ?? '', index_poc: String(indexOrFirst(option)) }),
     );
     const indexOrFirst = (option: PickedOption) => {
-      const currentIndex = findCurrentIndexOfOption(option, ids);
+      const currentIndex = findOptionIndex(option, ids);
       return currentIndex in entries ? currentIndex : 0;
     };
     const selectedIndex = indexOrFirst(selection.current());

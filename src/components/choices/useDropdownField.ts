@@ -8,7 +8,7 @@ import { useFormField } from '../fields/useFormField';
 import type { SentValues } from '../input';
 import { useInput } from '../useInput';
 import type { SingleSelectionDropdownDefinition } from './definitions';
-import { findCurrentIndexOfOption, type PickedOption } from './pickedOption';
+import { findOptionIndex, type PickedOption } from './pickedOption';
 
 type Properties = Pick<
   Resolved<RecordOf<typeof SingleSelectionDropdownDefinition>>,
@@ -99,7 +99,7 @@ function useSelectedOptions<P extends Properties>(
   const findIndexes = (pickedOptions: readonly PickedOption[]) => {
     // If a dropdown has only one option, that one is always selected.
     if (kind === 'single' && options.length === 1) return [0];
-    return pickedOptions.map((option) => findCurrentIndexOfOption(option, allValues)).filter((index) => options[index]);
+    return pickedOptions.map((option) => findOptionIndex(option, allValues)).filter((index) => options[index]);
   };
   const toRequestValues = (pickedOptions: readonly PickedOption[]): SentValues => {
     const indexes = findIndexes(pickedOptions);

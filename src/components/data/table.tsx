@@ -35,11 +35,11 @@ const TableDefinition = record('TableDefinition', {
 export const table = component(TableDefinition, ({ children, columnWidths, semanticLabel }, self) => {
   const scope = useNodeScope();
   const rows = useMemo(
-    () => children.map((row, rowIndex) => ({ rowIndex, cells: fillTemplatesAndNumberCells(row, scope) })),
+    () => children.map((row, rowIndex) => ({ rowIndex, cells: readCells(row, scope) })),
     [children, scope],
   );
   const rowKeys = useStableNodeKeys(useMemo(() => children.map(rowToNode), [children]));
-  const drawnCount = useDrawnRowCountGrowingWhenIdle(rows.length);
+  const drawnCount = useDrawnRowCount(rows.length);
   const undrawnNodes = useMemo(
     () => rows.slice(drawnCount).flatMap(({ cells }) => cells.map(({ node }) => node)),
     [rows, drawnCount],
@@ -48,9 +48,7 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
   useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes);
   const cellCounts = rows.map(({ cells }) => cells.length);
   const columnCount = Math.max(0, ...cellCounts);
-  const columnTracks = Array.from({ length: columnCount }, (_, column) =>
-    columnWidthToGridTrack(columnWidths?.[column]),
-  );
+  const columnTracks = Array.from({ length: columnCount }, (_, column) => toGridTrack(columnWidths?.[column]));
   const invalidColumn = columnTracks.indexOf(undefined);
   useReportFaultOfDocument(
     self,
@@ -105,7 +103,7 @@ const rowsPerStep = 200;
  * Returns how many rows of a long table to draw: first a screenful, and more whenever the browser is idle. Rows far
  * below the screen are drawn, too, because each row can change the width of the columns.
  */
-function useDrawnRowCountGrowingWhenIdle(rowCount: number): number {
+function useDrawnRowCount(rowCount: number): number {
   // A form needs all its fields at once, and a page that opens scrolled down needs its full height.
   const mustDrawAll = use(ScreensAhead) === Number.POSITIVE_INFINITY;
   const [maxCount, setMaxCount] = useState(nodesPerScreen);
@@ -122,7 +120,7 @@ function useDrawnRowCountGrowingWhenIdle(rowCount: number): number {
  * Returns the cells of a row with their column numbers. A template is replaced by its content, which can be several
  * cells.
  */
-function fillTemplatesAndNumberCells(row: readonly NodeDefinition[], { templates, components }: NodeScope) {
+function readCells(row: readonly NodeDefinition[], { templates, components }: NodeScope) {
   return row
     .flatMap((cell) => (cell.template ? nodes.read(getFilledTemplateCopiesOrThrow(templates, cell)) : cell))
     .map((cell, column) => ({ column, node: unwrapOlderCell(cell, components) }));
@@ -140,7 +138,7 @@ const equalShare = '1fr';
  * Returns the width of a column such as "FixedColumn:120" as a value for the CSS property "grid-template-columns".
  * Returns undefined if the number is missing or invalid.
  */
-function columnWidthToGridTrack(width = ''): string | undefined {
+function toGridTrack(width = ''): string | undefined {
   const [kind, amount = ''] = width.split(':');
   if (kind === 'IntrinsicColumn') return 'max-content';
   if (kind !== 'FixedColumn' && kind !== 'FractionColumn') return equalShare;

@@ -22,7 +22,7 @@ import layout from '../layout/layout.module.css';
 import css from './Calendar.module.css';
 import { CalendarPeriod } from './CalendarPeriod';
 import { CalendarTitleAndWeekdays } from './CalendarTitleAndWeekdays';
-import { type ChosenDays, getDaysAfterTapIfChanged } from './chosenDays';
+import { type ChosenDays, selectDay } from './chosenDays';
 import { clampDay, type DaysSince1970 } from './day';
 import { CalendarDefinition } from './definitions';
 import { findDayFocusedByKey } from './findDayFocusedByKey';
@@ -202,7 +202,7 @@ function createDayHandlers({ calendarState, shownPeriod, isRange, focusDay }: Da
     onClick({ target }: MouseEvent) {
       const day = findDayAt(target);
       if (day === undefined) return;
-      const days = getDaysAfterTapIfChanged(calendarState.current(), day, isRange);
+      const days = selectDay(calendarState.current(), day, isRange);
       if (days) select(days, day);
     },
     onKeyDown(event: KeyboardEvent) {

@@ -57,7 +57,7 @@ function DayCell({ day, period }: { readonly day: DaysSince1970; readonly period
   const canBeSelected = isBetween(day, period.first, period.last);
   const events = canBeSelected ? (period.events.get(day) ?? []) : [];
   const marker = findMarkerState(day, chosen, events);
-  const isSelected = isChosenOrRangeEnd(day, chosen) || isBetween(day, chosen.start, chosen.end);
+  const isSelected = isChosen(day, chosen) || isBetween(day, chosen.start, chosen.end);
   const label = [formatDay(day, 'full', language), ...events.map(({ title }) => title)].join(', ');
   const date = toUtcDate(day);
   const dateName = `${date.getUTCMonth() + 1}_${date.getUTCDate()}_${date.getUTCFullYear()}`;
@@ -91,7 +91,7 @@ function findDayState(day: DaysSince1970, period: CalendarPeriodProps, [event]: 
   const canBeSelected = isBetween(day, first, last);
   const isInShownPeriod = isBetween(day, begin, end);
   if (!canBeSelected) return 'secondary';
-  if (isChosenOrRangeEnd(day, chosen)) return 'selected';
+  if (isChosen(day, chosen)) return 'selected';
   if (day === today || isBetween(day, chosen.start, chosen.end)) return 'current';
   // Days of the neighbouring months look like days that can't be selected, but a tap selects them.
   if (!isInShownPeriod) return 'secondary';
@@ -103,7 +103,7 @@ function findMarkerState(
   chosen: ChosenDays,
   [event]: readonly DayEvent[],
 ): MarkerState | undefined {
-  if (event && isChosenOrRangeEnd(day, chosen)) return 'selected';
+  if (event && isChosen(day, chosen)) return 'selected';
   return event?.variant === 'selected' ? undefined : event?.variant;
 }
 
@@ -113,6 +113,6 @@ function isBetween(day: DaysSince1970, first: DaysSince1970 | undefined, last: D
 }
 
 /** Whether the shopper has selected this day itself, not just days before and after it. */
-function isChosenOrRangeEnd(day: DaysSince1970, chosen: ChosenDays): boolean {
+function isChosen(day: DaysSince1970, chosen: ChosenDays): boolean {
   return day === chosen.day || day === chosen.start || day === chosen.end;
 }

@@ -9,7 +9,7 @@ import { partName } from '../../engine/nodes/partName';
 import { ariaRoleAndLabel } from '../ariaRole';
 import { IconButton } from '../buttons/IconButton';
 import { Text } from '../text/Text';
-import { type ChosenDays, moveChosenDayWithinLimits } from './chosenDays';
+import { type ChosenDays, moveChosenDay } from './chosenDays';
 import { formatDay } from './formatDay';
 import css from './SelectedDayStepper.module.css';
 import type { CalendarState } from './useCalendarState';
@@ -37,9 +37,9 @@ export function SelectedDayStepper({ calendarState, which, language, testId }: S
     background: field.backgroundColor,
   });
   const neighborButtonProps = (by: 1 | -1) => {
-    const neighborDay = moveChosenDayWithinLimits(calendarState.chosen, which, by, calendarState)?.[which];
+    const neighborDay = moveChosenDay(calendarState.chosen, which, by, calendarState)?.[which];
     const selectNeighbor = () => {
-      const next = moveChosenDayWithinLimits(calendarState.current(), which, by, calendarState);
+      const next = moveChosenDay(calendarState.current(), which, by, calendarState);
       if (next) calendarState.choose(next, next[which] ?? calendarState.focused);
     };
     return {

@@ -14,11 +14,7 @@ export interface DayLimits {
 }
 
 /** Returns the selected days after a tap on a day, or undefined if the tap changes nothing. */
-export function getDaysAfterTapIfChanged(
-  chosen: ChosenDays,
-  day: DaysSince1970,
-  isRange: boolean,
-): ChosenDays | undefined {
+export function selectDay(chosen: ChosenDays, day: DaysSince1970, isRange: boolean): ChosenDays | undefined {
   if (!isRange) return day === chosen.day ? undefined : { day };
   const { start, end } = chosen;
   if (start === undefined || end !== undefined) return { start: day };
@@ -29,7 +25,7 @@ export function getDaysAfterTapIfChanged(
  * Moves a selected day to the next or previous day. Returns undefined if the new day is outside the limits or past the
  * other end of the range. Also returns undefined for the start of a range that has no end yet.
  */
-export function moveChosenDayWithinLimits(
+export function moveChosenDay(
   chosen: ChosenDays,
   which: keyof ChosenDays,
   by: 1 | -1,

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { addMonths, parseDay, sundayOnOrBefore, today, toIsoDateTime } from './day';
+import { addMonths, parseDay, startOfWeek, today, toIsoDateTime } from './day';
 
 const zone = process.env.TZ;
 afterEach(() => {
@@ -44,7 +44,9 @@ test.each([
 });
 
 test('a week begins on Sunday, also before 1970', () => {
-  expect(
-    ['2027-01-02', '2027-01-03', '1965-07-10'].map((day) => formatDate(sundayOnOrBefore(parseDay(day) ?? 0))),
-  ).toEqual(['2026-12-27', '2027-01-03', '1965-07-04']);
+  expect(['2027-01-02', '2027-01-03', '1965-07-10'].map((day) => formatDate(startOfWeek(parseDay(day) ?? 0)))).toEqual([
+    '2026-12-27',
+    '2027-01-03',
+    '1965-07-04',
+  ]);
 });

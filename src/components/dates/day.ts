@@ -33,7 +33,7 @@ export function today(): DaysSince1970 {
 }
 
 /** Returns the Sunday on which the week of this day begins. */
-export function sundayOnOrBefore(day: DaysSince1970): DaysSince1970 {
+export function startOfWeek(day: DaysSince1970): DaysSince1970 {
   return day - toUtcDate(day).getUTCDay();
 }
 

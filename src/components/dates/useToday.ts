@@ -3,11 +3,11 @@ import { type DaysSince1970, today } from './day';
 
 /** Returns the current day. The component is drawn again at midnight. */
 export function useToday(): DaysSince1970 {
-  return useSyncExternalStore(subscribeToPossibleDayChange, today);
+  return useSyncExternalStore(subscribeToDayChange, today);
 }
 
 /** Extra calls of `checkDay` are harmless: React only draws the component again if `today` returns another day. */
-function subscribeToPossibleDayChange(checkDay: () => void): () => void {
+function subscribeToDayChange(checkDay: () => void): () => void {
   let timer: ReturnType<typeof setTimeout>;
   const checkNowAndAtMidnight = () => {
     checkDay();

@@ -39,7 +39,7 @@ interface FieldTexts {
 
 interface FieldFrameProps extends FieldTexts {
   /**
-   * The id of the control, from `useId`. The control also needs the attributes from `idAndAriaAttributes(id, texts)`.
+   * The id of the control, from `useId`. The control also needs the attributes from `controlAttributes(id, texts)`.
    */
   readonly id: string;
   /** A text in brackets after the label, such as "optional". */
@@ -127,10 +127,10 @@ export function FieldFrame({
 
 /**
  * Returns the attributes that connect a control with the texts of its `FieldFrame` for screen readers: `<input
- * {...idAndAriaAttributes(id, texts)} />`. A `<label>` only names inputs and buttons. A group of controls also needs
+ * {...controlAttributes(id, texts)} />`. A `<label>` only names inputs and buttons. A group of controls also needs
  * `aria-labelledby={`${id}-label`}`.
  */
-export function idAndAriaAttributes(id: string, { hint, error }: FieldTexts) {
+export function controlAttributes(id: string, { hint, error }: FieldTexts) {
   const texts = [error && `${id}-error`, hint && `${id}-hint`].filter(Boolean).join(' ');
   return { id, 'aria-describedby': texts || undefined, 'aria-invalid': Boolean(error) || undefined };
 }

@@ -13,7 +13,7 @@ import {
 import { record } from '../../records/record';
 import { convertDigits, removeInitialZero, rulesNeedLatinDigits, toLatinDigits } from './digits';
 import type { Formatter, TextFormat, TextWithCaret } from './formatWhileTyping';
-import { createShortestFittingMaskFormatter, Mask } from './mask';
+import { createMaskFormatter, Mask } from './mask';
 
 interface TextLimits {
   readonly allowEmoji?: boolean | undefined;
@@ -33,7 +33,7 @@ export function createTextFormat(
   const masks = validRules.filter((rule) => rule instanceof Mask);
   const formatters = [
     ...validRules.filter((rule) => typeof rule === 'function'),
-    ...(masks.length > 0 ? [createShortestFittingMaskFormatter(masks)] : []),
+    ...(masks.length > 0 ? [createMaskFormatter(masks)] : []),
     ...(allowEmoji ? [] : [removeMatches(emojiPattern)]),
     ...(maxLength === undefined ? [] : [limitLength(maxLength)]),
   ];
@@ -75,7 +75,7 @@ const Range = record('Range', { min: integer(), max: integer() });
 const ruleReaders = {
   mask: (rule: unknown) => new Mask(MaskRule.read(rule)),
   currency: createCurrencyFormatter,
-  allow: (pattern: unknown): Formatter => keepMatchesOrUndoEdit(new RegExp(text.read(pattern), 'g')),
+  allow: (pattern: unknown): Formatter => keepMatches(new RegExp(text.read(pattern), 'g')),
   deny: (pattern: unknown): Formatter => removeMatches(new RegExp(text.read(pattern), 'g')),
   range: createRangeFormatter,
   noLeadingZeros: (): Formatter => withoutLeadingZeros,
@@ -94,7 +94,7 @@ function removeMatches(pattern: RegExp): Formatter {
 }
 
 /** Removes everything that the pattern doesn't match. The pattern needs the flag "g". */
-function keepMatchesOrUndoEdit(pattern: RegExp): Formatter {
+function keepMatches(pattern: RegExp): Formatter {
   const keepFrom = (part: string) => (part.match(pattern) ?? []).join('');
   return ({ text, caret }, before) => {
     const allowed = keepFrom(text);
@@ -142,7 +142,7 @@ function createCurrencyFormatter(rule: unknown, report?: Report): Formatter {
     if (digits.length > maxDigits) return before;
     const text = fillFromRight(format, digits);
     const digitsAfterCaret = digitsIn(now.text.slice(now.caret)).length;
-    return { text, caret: findCaretBeforeLastDigits(text, digitsAfterCaret, isSeparator) };
+    return { text, caret: findCaret(text, digitsAfterCaret, isSeparator) };
   };
 }
 
@@ -150,7 +150,7 @@ function createCurrencyFormatter(rule: unknown, report?: Report): Formatter {
  * Returns the caret position that has `count` digits after it. In "1.234", 3 digits are after the positions 1 and 2.
  * The result is 1, directly after a digit, so that the next Backspace deletes this digit and not the separator.
  */
-function findCaretBeforeLastDigits(text: string, count: number, isSeparator: (char: string) => boolean): number {
+function findCaret(text: string, count: number, isSeparator: (char: string) => boolean): number {
   const positionsAfterDigits = [...text].flatMap((char, index) => (isSeparator(char) ? [] : [index + 1]));
   return positionsAfterDigits.at(-1 - count) ?? 0;
 }

@@ -12,13 +12,13 @@ import { useProductValue } from '../text/providedValues';
 import { Text } from '../text/Text';
 import { InputTextDefinition } from './definitions';
 import { FieldBox } from './FieldBox';
-import { FieldFrame, idAndAriaAttributes } from './FieldFrame';
-import { readFieldLabelAndMessageStyles } from './fieldTextStyles';
+import { controlAttributes, FieldFrame } from './FieldFrame';
+import { readFieldTextStyles } from './fieldTextStyles';
 import css from './inputText.module.css';
-import { focusFieldByEnterKeyHintOrBlur, keyboardAttributes, toEnterKeyHint } from './keyboard';
-import { olderInputText, toSearchOrTextAreaNodeIfNeeded } from './olderInputText';
+import { handleEnterKey, keyboardAttributes, toEnterKeyHint } from './keyboard';
+import { chooseInputComponent, olderInputText } from './olderInputText';
 import type { TextFieldModel, TextRules } from './textFieldModel';
-import { useTextFieldConnectedToPage } from './useTextFieldConnectedToPage';
+import { useTextField } from './useTextField';
 
 type Properties = Resolved<RecordOf<typeof InputTextDefinition>>;
 
@@ -34,9 +34,7 @@ export const inputText = component(
     const [isHidden, setHidden] = useState(true);
     const error = textField.shownError || properties.errorText;
     const labelColor = enabled ? style.enabledLabelColor : style.disabledLabelColor;
-    const textStyles = readFieldLabelAndMessageStyles(
-      overrides?.inputTextLabelStyleOverrides ?? style.inputLabelStyleOverrides,
-    );
+    const textStyles = readFieldTextStyles(overrides?.inputTextLabelStyleOverrides ?? style.inputLabelStyleOverrides);
     const toggle = isHidden ? properties.showPasswordText : properties.hidePasswordText;
     return (
       <FieldFrame
@@ -53,7 +51,7 @@ export const inputText = component(
           <IconOrNodeBeforeText field={properties} id={id} />
           <input
             {...keyboardAttributes[properties.keyboardType]}
-            {...idAndAriaAttributes(id, { hint, error })}
+            {...controlAttributes(id, { hint, error })}
             {...(textField.shownError !== undefined && { 'aria-invalid': true })}
             {...(obscure && { autoComplete: 'current-password', autoCapitalize: 'none', spellCheck: false })}
             ref={textField.attach}
@@ -64,7 +62,7 @@ export const inputText = component(
             enterKeyHint={toEnterKeyHint(properties.inputAction)}
             disabled={!enabled}
             readOnly={properties.readOnly}
-            onKeyDown={focusFieldByEnterKeyHintOrBlur}
+            onKeyDown={handleEnterKey}
             onCopy={obscure ? preventDefault : undefined}
             onCut={obscure ? preventDefault : undefined}
           />
@@ -87,26 +85,26 @@ export const inputText = component(
       </FieldFrame>
     );
   },
-  { older: olderInputText, chooseOtherComponent: toSearchOrTextAreaNodeIfNeeded },
+  { older: olderInputText, chooseOtherComponent: chooseInputComponent },
 );
 
 function useInputTextModel(properties: Properties, self: Self<Properties>): TextFieldModel {
   const { formId, enabled, validators } = properties;
   const textInsteadOfInitial = useReadOnlyProductValue(properties);
   useKeepParameterSecret(formId, properties.obscure);
-  return useTextFieldConnectedToPage(self, {
+  return useTextField(self, {
     ...properties,
     property: 'initialValue',
     textInsteadOfInitial,
     // A disabled field has no errors, because the shopper couldn't correct them.
     validators: enabled ? validators : undefined,
     toRequestValues: (text) => ({ [formId]: text, value: text }),
-    ...createCallbacksThatRunActions(properties),
+    ...createCallbacks(properties),
   });
 }
 
 /** Returns callbacks that run the actions of the document when something happens to the text field. */
-function createCallbacksThatRunActions({ onChanged, onFocusChange, onBlur, onSaved, onValid, onInvalid }: Properties) {
+function createCallbacks({ onChanged, onFocusChange, onBlur, onSaved, onValid, onInvalid }: Properties) {
   return {
     onTyped: (textField) => textField.runActionWithText(onChanged),
     onFocusChange(hasFocus, textField) {

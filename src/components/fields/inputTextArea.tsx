@@ -23,12 +23,12 @@ import { convertOlder } from '../convertOlder';
 import { Text } from '../text/Text';
 import { TextFieldProperties } from './definitions';
 import { FieldBox } from './FieldBox';
-import { FieldFrame, type FieldTextStyles, idAndAriaAttributes } from './FieldFrame';
+import { controlAttributes, FieldFrame, type FieldTextStyles } from './FieldFrame';
 import { splitIntoCharacters } from './formatters';
 import css from './inputTextArea.module.css';
 import { keyboardAttributes } from './keyboard';
 import type { TextFieldModel } from './textFieldModel';
-import { useTextFieldConnectedToPage } from './useTextFieldConnectedToPage';
+import { useTextField } from './useTextField';
 
 const InputTextAreaStyleOverrides = record('InputTextAreaStyleOverrides', {
   inputTextAreaLabelTextErrorFontFamily: bound.oneOf(fontFamily)(),
@@ -129,7 +129,7 @@ export const inputTextArea = component(
     const { label, hintText: hint, errorText: error, disabled, placeholder, formId, maxCharacter } = properties;
     const style = useStyle(InputTextAreaStyle, properties.styleOverrides);
     const id = useId();
-    const textField = useTextFieldConnectedToPage(self, {
+    const textField = useTextField(self, {
       property: 'initialValue',
       allowEmoji: properties.allowEmoji,
       maxLength: maxCharacter,
@@ -173,7 +173,7 @@ export const inputTextArea = component(
           testId={self.partName('field')}
         >
           <textarea
-            {...idAndAriaAttributes(id, { hint, error })}
+            {...controlAttributes(id, { hint, error })}
             {...keyboardAttributes[style.inputTextAreaTextFieldKeyboardType]}
             ref={textField.attach}
             className={`${css.area} ${cssClass({ '--least': String(least), '--most': String(style.maxLines ?? 1000) })}`}

@@ -55,7 +55,7 @@ export function isEnterOutsideSuggestions({ key, keyCode }: KeyboardEvent): bool
  * Handles the Enter key. If the field's `enterKeyHint` is "next" or "previous", the next or previous field gets the
  * focus. Otherwise, the field loses the focus, which closes the phone's keyboard.
  */
-export function focusFieldByEnterKeyHintOrBlur(event: KeyboardEvent<HTMLInputElement>): void {
+export function handleEnterKey(event: KeyboardEvent<HTMLInputElement>): void {
   if (!isEnterOutsideSuggestions(event)) return;
   const { currentTarget: input } = event;
   const nextField = findNextField(input);

@@ -15,16 +15,14 @@ interface MaskRule {
  * the position of the hyphen depends on the number of digits. So after each edit, the formatter removes the hyphen and
  * formats the digits again.
  */
-export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[]): Formatter {
+export function createMaskFormatter(unsortedMasks: readonly Mask[]): Formatter {
   const masks = unsortedMasks.toSorted((one, other) => one.format.length - other.format.length);
   const longestMask = masks.at(-1) as Mask;
   return (now, previous) => {
     // The text before the edit was formatted with one of the masks. That mask tells which characters were typed.
     const previousMask = masks.find((mask) => mask.fitsFormatSoFar(previous.text));
-    const edit = previousMask
-      ? readEditOfMaskedText(previousMask, now, previous)
-      : readUnformattedText(longestMask, now);
-    const typedBeforeCaret = edit.keptBefore + cutAddedCharactersToFit(edit, longestMask);
+    const edit = previousMask ? readEdit(previousMask, now, previous) : readUnformattedText(longestMask, now);
+    const typedBeforeCaret = edit.keptBefore + fitAddedText(edit, longestMask);
     const typedLength = typedBeforeCaret.length + edit.keptAfter.length;
     const shortestFittingMask = masks.find(({ maxTypedLength }) => maxTypedLength >= typedLength) ?? longestMask;
     return shortestFittingMask.formatWithCaret(typedBeforeCaret, edit.keptAfter);
@@ -50,9 +48,9 @@ interface MaskedEdit {
  * Returns the characters that an edit adds, cut so that the whole text fits into the mask. For example, the mask "(##)
  * #####-####" has room for the 11 digits of a local number. From a pasted "+55 11 98765-4321", the 55 is dropped.
  */
-function cutAddedCharactersToFit({ keptBefore, added, position, keptAfter }: MaskedEdit, mask: Mask): string {
+function fitAddedText({ keptBefore, added, position, keptAfter }: MaskedEdit, mask: Mask): string {
   const room = Math.max(0, mask.maxTypedLength - keptBefore.length - keptAfter.length);
-  const allowed = mask.keepCharactersForPlaceholders(added, position);
+  const allowed = mask.keepAllowedCharacters(added, position);
   if (allowed.length <= room) return allowed;
   // Autofill and pasted phone numbers often begin with characters that are already part of the format, such as the
   // country code.
@@ -64,7 +62,7 @@ function cutAddedCharactersToFit({ keptBefore, added, position, keptAfter }: Mas
   return beginsWithCountryCode ? withoutPrefix.slice(excess) : withoutPrefix.slice(0, room);
 }
 
-function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCaret): MaskedEdit {
+function readEdit(mask: Mask, now: TextWithCaret, before: TextWithCaret): MaskedEdit {
   const { from, to, added } = findTextChange(now, before);
   const keptBefore = mask.removeFixedCharacters(before.text.slice(0, from), 0);
   const replaced = mask.removeFixedCharacters(before.text.slice(from, to), from);
@@ -82,7 +80,7 @@ function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCa
  * found then by comparing the two texts.
  */
 function readUnformattedText(mask: Mask, { text, caret }: TextWithCaret): MaskedEdit {
-  const keptAfter = mask.keepCharactersForPlaceholders(text.slice(caret), caret);
+  const keptAfter = mask.keepAllowedCharacters(text.slice(caret), caret);
   return { keptBefore: '', added: text.slice(0, caret), position: 0, keptAfter };
 }
 
@@ -90,11 +88,11 @@ function readUnformattedText(mask: Mask, { text, caret }: TextWithCaret): Masked
 function findTextChange(now: TextWithCaret, before: TextWithCaret): { from: number; to: number; added: string } {
   const lengthAfterCaret = now.text.length - now.caret;
   const to = Math.max(0, before.text.length - lengthAfterCaret);
-  const from = countEqualCharactersAtStart(now.text.slice(0, now.caret), before.text.slice(0, to));
+  const from = commonPrefixLength(now.text.slice(0, now.caret), before.text.slice(0, to));
   return { from, to, added: now.text.slice(from, now.caret) };
 }
 
-function countEqualCharactersAtStart(one: string, other: string): number {
+function commonPrefixLength(one: string, other: string): number {
   const firstDifference = one.split('').findIndex((char, index) => char !== other[index]);
   return firstDifference < 0 ? one.length : firstDifference;
 }
@@ -137,7 +135,7 @@ export class Mask {
    * Returns the characters of a typed or pasted text that can fill placeholders. `position` is the index at which the
    * text was inserted.
    */
-  keepCharactersForPlaceholders(text: string, position: number): string {
+  keepAllowedCharacters(text: string, position: number): string {
     // A pasted text may already be formatted. The "55" of "+55 (11) 98765-4321" is then part of the format. A single
     // character is never part of the format: after "+55 (", a 5 begins the area code.
     if (text.length > 1 && this.fitsFormatSoFar(text, position)) return this.removeFixedCharacters(text, position);
@@ -147,7 +145,7 @@ export class Mask {
   /** Returns the formatted text, with the caret after the last character of `beforeCaret`. */
   formatWithCaret(beforeCaret: string, afterCaret: string): TextWithCaret {
     if (beforeCaret + afterCaret === '') return { text: '', caret: 0 };
-    const text = this.formatWithoutTrailingSeparator(this.findFittingCharacters(beforeCaret + afterCaret));
+    const text = this.fillPlaceholders(this.findFittingCharacters(beforeCaret + afterCaret));
     if (afterCaret === '') return { text, caret: text.length };
     const countBeforeCaret = this.findFittingCharacters(beforeCaret).length;
     const lastPlaceholderBeforeCaret = this.placeholders[countBeforeCaret - 1] ?? -1;
@@ -165,7 +163,7 @@ export class Mask {
   }
 
   /** Fills the placeholders with characters. The text ends before the first placeholder that stays empty. */
-  private formatWithoutTrailingSeparator(characters: readonly string[]): string {
+  private fillPlaceholders(characters: readonly string[]): string {
     const nextPlaceholder = this.placeholders[characters.length];
     const filled = [...this.format].slice(0, nextPlaceholder);
     for (const [index, char] of characters.entries()) filled[this.placeholders[index] as number] = char;

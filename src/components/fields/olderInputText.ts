@@ -44,7 +44,7 @@ export const olderInputText: OlderForm = {
  * Turns an "inputText" into a search field if its action is a search, and into a text area if it has several lines. A
  * field with `obscure` stays as it is, because only "inputText" can hide what is typed.
  */
-export function toSearchOrTextAreaNodeIfNeeded(parameters: JsonMap, report: Report): OtherComponent | undefined {
+export function chooseInputComponent(parameters: JsonMap, report: Report): OtherComponent | undefined {
   const field = readMergedWithOlderForm(InputTextDefinition, olderInputText, parameters, report);
   if (field.obscure) return undefined;
   if (field.onChanged?.type === 'search') return { type: 'search', parameters: toSearchParameters(field) };

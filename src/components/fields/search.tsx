@@ -20,10 +20,10 @@ import { useDebouncedSend } from '../useDebouncedSend';
 import { useInput } from '../useInput';
 import { TextFieldProperties } from './definitions';
 import { FieldBox } from './FieldBox';
-import { FieldFrame, idAndAriaAttributes } from './FieldFrame';
+import { controlAttributes, FieldFrame } from './FieldFrame';
 import { isEnterOutsideSuggestions } from './keyboard';
 import css from './search.module.css';
-import { useTextFieldConnectedToPage } from './useTextFieldConnectedToPage';
+import { useTextField } from './useTextField';
 
 /** A part of the shop to search in, such as "Products" or "Shops". */
 const SearchOption = record('SearchOption', {
@@ -178,7 +178,7 @@ export const search = component(
             />
           </label>
           <input
-            {...idAndAriaAttributes(id, { error })}
+            {...controlAttributes(id, { error })}
             ref={textField.attach}
             type="search"
             enterKeyHint="search"
@@ -217,7 +217,7 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
   const { inputValues } = useNodeScope();
   const { debounceDurationMs } = useStyle(SearchStyle);
   const { formId, onChanged, onSubmitted, onClear } = properties;
-  const textField = useTextFieldConnectedToPage(self, {
+  const textField = useTextField(self, {
     property: 'text',
     toRequestValues: (text) => ({ searchString: text, [formId]: text }),
     allowEmoji: properties.allowEmoji,

@@ -53,7 +53,7 @@ export const scaffold = component(
         background={frame.backgroundColor}
         resizeToAvoidBottomInset={frame.resizeToAvoidBottomInset}
       >
-        {extendBody && <div ref={keepBottomBarHeightInCssVariable} className={css.freeSpace} />}
+        {extendBody && <div ref={observeBottomBarHeight} className={css.freeSpace} />}
         <div className={`${css.body} ${extendBody ? css.extended : ''}`}>
           <NodeView node={body} />
         </div>
@@ -78,7 +78,7 @@ function useEndDrawer({ context }: Self): NodeDefinition | undefined {
  * Stores the height of the bottom bar in the CSS variable `--behind`. The body extends behind the bar, so lists need
  * this space at their end.
  */
-function keepBottomBarHeightInCssVariable(freeSpace: HTMLElement | null): (() => void) | undefined {
+function observeBottomBarHeight(freeSpace: HTMLElement | null): (() => void) | undefined {
   const frame = freeSpace?.parentElement;
   if (!frame) return undefined;
   return observeSize([freeSpace], () =>

@@ -55,9 +55,9 @@ function layOut({ type, key, parameters: anyParameters }: PageNode, min: XY, max
     case 'stack':
       return layOutStack(parameters, min, max);
     case 'row':
-      return layOutRowOrColumn(parameters, min, max, 'x');
+      return layOutFlex(parameters, min, max, 'x');
     case 'column':
-      return layOutRowOrColumn(parameters, min, max, 'y');
+      return layOutFlex(parameters, min, max, 'y');
   }
   // All other components only wrap their child.
   return layOut(parameters.child, min, max);
@@ -115,9 +115,9 @@ function layOutStack({ children, fit }: Parameters, min: XY, max: XY): Box {
 type Axis = keyof XY;
 
 /** Lays out a row (`mainAxis` is "x") or a column ("y"). */
-function layOutRowOrColumn(parameters: Parameters, min: XY, max: XY, mainAxis: Axis): Box {
+function layOutFlex(parameters: Parameters, min: XY, max: XY, mainAxis: Axis): Box {
   const crossAxis = mainAxis === 'x' ? 'y' : 'x';
-  const boxes = layOutChildrenOfRowOrColumn(parameters.children, max, mainAxis);
+  const boxes = layOutFlexChildren(parameters.children, max, mainAxis);
   const usedLength = totalLength(boxes, mainAxis);
   const length = max[mainAxis] < unlimited ? max[mainAxis] : usedLength;
   if (usedLength > length + roundingTolerance) throw new Error('The children need more space than there is.');
@@ -141,7 +141,7 @@ function createXY(mainAxis: Axis, main: number, cross: number): XY {
 const roundingTolerance = 0.01;
 
 /** Children with a fixed size are measured first. The other children then share the remaining space. */
-function layOutChildrenOfRowOrColumn(children: readonly PageNode[], max: XY, mainAxis: Axis): readonly Box[] {
+function layOutFlexChildren(children: readonly PageNode[], max: XY, mainAxis: Axis): readonly Box[] {
   const fixedChildren = children.filter((child) => readShare(child) === 0);
   const fixedBoxes = new Map(
     fixedChildren.map((child) => [child, layOut(child, zero, { ...max, [mainAxis]: unlimited })]),

@@ -14,13 +14,13 @@ const ClipPathDefinition = record('ClipPathDefinition', {
 
 /** Cuts off the lower edge of its child in a curve. In the middle, the edge is 30 pixels lower than at the sides. */
 export const clipPath = component(ClipPathDefinition, ({ child }, self) => (
-  <div {...self.root} className={`${css.box} ${cssClass({ clipPath: createPolygonWithCurvedLowerEdge() })}`}>
+  <div {...self.root} className={`${css.box} ${cssClass({ clipPath: createCurvedPolygon() })}`}>
     <NodeView node={child} />
   </div>
 ));
 
 /** Draws the curve as short straight lines. Older browsers have no CSS curves that grow with the element. */
-function createPolygonWithCurvedLowerEdge(): string {
+function createCurvedPolygon(): string {
   const steps = 12;
   const points = Array.from({ length: 2 * steps + 1 }, (_, index) => {
     const distanceFromMiddle = Math.abs(index - steps) / steps;

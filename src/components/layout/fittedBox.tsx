@@ -8,7 +8,7 @@ import { observeSize } from '../../platform/observeSize';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { type Alignment, alignmentToFractions } from './align';
-import { batchUniqueItemsInMicrotask } from './batchUniqueItemsInMicrotask';
+import { batchInMicrotask } from './batchInMicrotask';
 import css from './fittedBox.module.css';
 import layout from './layout.module.css';
 
@@ -78,7 +78,7 @@ interface ScaledElement {
 }
 
 /** Measures all elements before it changes them, because the browser calculates the layout again after each change. */
-const scaleBeforePaint = batchUniqueItemsInMicrotask<ScaledElement>((fitted) => {
+const scaleBeforePaint = batchInMicrotask<ScaledElement>((fitted) => {
   const boxes = fitted.map((box) => {
     const { offsetWidth: width, offsetHeight: height } = box.inner;
     // The box is as wide as the page allows, and `--ratio` determines its height. "scaleDown" never enlarges the child,

@@ -28,7 +28,7 @@ const limitsInside = {
  * Whether a row or column fills the available space: if `mainAxisSize` is "max", or if a child must expand into the
  * free space.
  */
-export function rowOrColumnFillsFreeSpace({
+export function fillsMainAxis({
   mainAxisSize,
   children,
 }: {
@@ -36,7 +36,7 @@ export function rowOrColumnFillsFreeSpace({
   children: readonly NodeDefinition[];
 }) {
   if (mainAxisSize === 'max') return true;
-  return children.some((child) => isOrWrapsFlexChild(child) && !isLooseFlexible(skipWrappers(child)));
+  return children.some((child) => isFlexChild(child) && !isLooseFlexible(skipWrappers(child)));
 }
 
 export function freeSpaceShareClass(flex: number): string {
@@ -47,9 +47,9 @@ export function freeSpaceShareClass(flex: number): string {
 
 /** Returns a class with the CSS variables for the children that share the free space of a row or column. */
 export function flexVariablesClass(children: readonly NodeDefinition[]): string {
-  const flexChildren = children.filter(isOrWrapsFlexChild).map(skipWrappers);
+  const flexChildren = children.filter(isFlexChild).map(skipWrappers);
   if (flexChildren.length === 0) return '';
-  const otherChildren = children.filter((child) => !isOrWrapsFlexChild(child));
+  const otherChildren = children.filter((child) => !isFlexChild(child));
   return cssClass({ '--least': minShareWidth(flexChildren, otherChildren), '--flex-unit': flexUnit(flexChildren) });
 }
 
@@ -93,7 +93,11 @@ const emptyTypes = new Set<unknown>(['container', 'sizedBox', 'spacer']);
 
 type Child = Pick<NodeDefinition, 'type' | 'parameters'>;
 
-export function isOrWrapsFlexChild(child: Child): boolean {
+/**
+ * Whether a child of a row or column shares the free space. This is also true for a wrapper around such a child, such
+ * as a tap area.
+ */
+export function isFlexChild(child: Child): boolean {
   return flexTypes.has(skipWrappers(child).type);
 }
 
@@ -103,8 +107,8 @@ const flexTypes = new Set<unknown>(['expanded', 'flexible', 'spacer']);
  * Returns the class of a component that only wraps a child, such as a tap area. If the child has a share of a row or
  * column, the wrapper gets that share.
  */
-export function wrapperClassWithFlexShareOf(child: NodeDefinition | undefined): string | undefined {
-  if (!child || !isOrWrapsFlexChild(child)) return css.box;
+export function wrapperClass(child: NodeDefinition | undefined): string | undefined {
+  if (!child || !isFlexChild(child)) return css.box;
   const flexChild = skipWrappers(child);
   return `${css.share} ${isLooseFlexible(flexChild) ? css.loose : ''} ${freeSpaceShareClass(readFlex(flexChild))}`;
 }
@@ -121,7 +125,7 @@ function skipWrappers(node: Child): Child {
 
 /**
  * Components that only wrap a child and take no space themselves. If they draw an element, they must give it the class
- * from `wrapperClassWithFlexShareOf`.
+ * from `wrapperClass`.
  */
 const wrapperTypes = new Set<unknown>([
   'gestureDetector',
@@ -155,7 +159,8 @@ export const flexAlignments = {
   spaceEvenly: 'space-evenly',
 } as const;
 
-export function swapStartAndEnd<P extends string>(alignment: P): P | 'start' | 'end' {
+/** Swaps "start" and "end". */
+export function mirrorAlignment<P extends string>(alignment: P): P | 'start' | 'end' {
   if (alignment === 'start') return 'end';
   return alignment === 'end' ? 'start' : alignment;
 }

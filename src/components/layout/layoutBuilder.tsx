@@ -8,7 +8,7 @@ import { runAsAutomaticAction } from '../../engine/state/causeChain';
 import { observeSize } from '../../platform/observeSize';
 import { real, required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { batchUniqueItemsInMicrotask } from './batchUniqueItemsInMicrotask';
+import { batchInMicrotask } from './batchInMicrotask';
 import css from './layout.module.css';
 
 const LayoutBuilderDefinition = record('LayoutBuilderDefinition', {
@@ -78,7 +78,7 @@ interface SizeListener {
 }
 
 /** To measure the available space, all elements are stretched to fill it for a moment. */
-const measureBeforePaint = batchUniqueItemsInMicrotask<SizeListener>((listeners) => {
+const measureBeforePaint = batchInMicrotask<SizeListener>((listeners) => {
   for (const { element } of listeners)
     element.style.cssText = 'width: var(--fill-width, 100vw); height: var(--fill-height)';
   const sizes = listeners.map(({ element }) => {

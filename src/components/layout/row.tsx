@@ -13,13 +13,7 @@ import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { type RecordOf, record } from '../../records/record';
-import {
-  flexAlignments,
-  flexVariablesClass,
-  rowOrColumnFillsFreeSpace,
-  swapStartAndEnd,
-  withHeightLimitContext,
-} from './flex';
+import { fillsMainAxis, flexAlignments, flexVariablesClass, mirrorAlignment, withHeightLimitContext } from './flex';
 import css from './layout.module.css';
 
 const RowDefinition = record('RowDefinition', {
@@ -43,7 +37,7 @@ export const row = component(RowDefinition, (properties, self) => {
   const { crossAxisAlignment, textDirection, children } = properties;
   const classes = [
     css.row,
-    rowOrColumnFillsFreeSpace(properties) ? css.wide : css.hugging,
+    fillsMainAxis(properties) ? css.wide : css.hugging,
     crossAxisAlignment === 'stretch' ? css.tall : '',
     textDirection === 'rtl' ? css.fromRight : '',
     rowAlignmentClass(properties),
@@ -61,6 +55,6 @@ function rowAlignmentClass(properties: Resolved<RecordOf<typeof RowDefinition>>)
   if (mainAxisAlignment === 'start' && crossAxisAlignment === 'center') return '';
   return cssClass({
     justifyContent: flexAlignments[mainAxisAlignment],
-    alignItems: flexAlignments[verticalDirection === 'up' ? swapStartAndEnd(crossAxisAlignment) : crossAxisAlignment],
+    alignItems: flexAlignments[verticalDirection === 'up' ? mirrorAlignment(crossAxisAlignment) : crossAxisAlignment],
   });
 }

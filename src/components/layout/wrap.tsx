@@ -15,7 +15,7 @@ import { header } from '../../engine/nodes/node';
 import { observeSize } from '../../platform/observeSize';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { batchUniqueItemsInMicrotask } from './batchUniqueItemsInMicrotask';
+import { batchInMicrotask } from './batchInMicrotask';
 import { flexAlignments } from './flex';
 import css from './layout.module.css';
 
@@ -49,7 +49,7 @@ export const wrap = component(WrapDefinition, (properties, self) => {
   const isUpwards = verticalDirection === 'up';
   const element = useRef<HTMLDivElement>(null);
   useLayoutEffect(
-    () => (isHorizontal && element.current ? keepAsWideAsWidestLine(element.current) : undefined),
+    () => (isHorizontal && element.current ? fitWidthToLines(element.current) : undefined),
     [isHorizontal],
   );
   const directionStyles: CssDeclarations = isHorizontal
@@ -74,13 +74,13 @@ export const wrap = component(WrapDefinition, (properties, self) => {
  * Makes the element only as wide as its widest line. Browsers would use the full width as soon as there are two lines.
  * Returns a function that ends the adjustment.
  */
-function keepAsWideAsWidestLine(element: HTMLElement): () => void {
+function fitWidthToLines(element: HTMLElement): () => void {
   measureBeforePaint(element);
   const resizable = element.parentElement ? [element, element.parentElement] : [element];
   return observeSize(resizable, () => requestAnimationFrame(() => measureBeforePaint(element)));
 }
 
-const measureBeforePaint = batchUniqueItemsInMicrotask<HTMLElement>((elements) => {
+const measureBeforePaint = batchInMicrotask<HTMLElement>((elements) => {
   for (const { style } of elements) style.removeProperty('--runs');
   const widths = elements.map((element) => (hasSeveralLines(element) ? measureWidestLine(element) : undefined));
   elements.forEach(({ style }, index) => {

@@ -9,7 +9,7 @@ import { Icon } from '../pictures/Icon';
 import { quoteUrlWithoutQuery } from '../pictures/pictureUrl';
 import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import css from './MapPin.module.css';
-import type { Pin } from './parseValidGeoJsonFeatures';
+import type { Pin } from './parseGeoJson';
 
 interface Props {
   readonly pin: Pin;

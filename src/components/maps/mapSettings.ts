@@ -3,7 +3,7 @@ import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { readBuildSettings } from '../../platform/buildSettings';
 import type { RecordOf } from '../../records/record';
 import type { GeneralMapsProviderConfig, GoogleMapsProviderConfig, MapsDefinition } from './definitions';
-import type { Pin } from './parseValidGeoJsonFeatures';
+import type { Pin } from './parseGeoJson';
 
 export interface TileSource {
   /**
@@ -49,7 +49,7 @@ export interface MapSettings {
 type Mode = 'light' | 'dark';
 type Properties = Resolved<RecordOf<typeof MapsDefinition>>;
 
-export function getSettingsOfMapProvider(properties: Properties, style: MapsStyle, mode: Mode): MapSettings {
+export function getMapSettings(properties: Properties, style: MapsStyle, mode: Mode): MapSettings {
   const { provider, generalMapsProviderConfig: general, googleMapsProviderConfig: google } = properties;
   return provider === 'google'
     ? googleMapSettings(google, properties, style, mode)

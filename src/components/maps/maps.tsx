@@ -20,9 +20,9 @@ import { quoteUrlWithoutQuery } from '../pictures/pictureUrl';
 import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import { MapsCenter, MapsDefinition } from './definitions';
 import { MapPin } from './MapPin';
-import { getSettingsOfMapProvider, type MapSettings } from './mapSettings';
+import { getMapSettings, type MapSettings } from './mapSettings';
 import css from './maps.module.css';
-import type { MapLayers } from './parseValidGeoJsonFeatures';
+import type { MapLayers } from './parseGeoJson';
 import { isValidPosition, type Position } from './positions';
 import type { MapContent, TileMap } from './tileMap';
 import { useMapLayers } from './useMapLayers';
@@ -32,7 +32,7 @@ export const maps = component(MapsDefinition, (properties, self) => {
   const style = useStyle(MapsStyle);
   const isDark = useThemeMode() === 'dark';
   const mode = properties.theme ?? (isDark ? 'dark' : 'light');
-  const settings = getSettingsOfMapProvider(properties, style, mode);
+  const settings = getMapSettings(properties, style, mode);
   const { width, ends, isAbovePins } = settings.line;
   const lineClass = cssClass({
     '--line': style[`${mode}PolylineColor`],
@@ -128,14 +128,13 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
         className={css.map}
         tabIndex={settings.gestures.drag ? 0 : undefined}
         onKeyDown={(event) => {
-          if (event.target === event.currentTarget && map?.panOrZoomByKeyIfGestureAllowed(event.key))
-            event.preventDefault();
+          if (event.target === event.currentTarget && map?.handleKey(event.key)) event.preventDefault();
         }}
       />
       {pins.map((pin, index) =>
         createPortal(
           <MapPin pin={pin} self={self} testId={self.partName(`pin_${index}`)} />,
-          pinElements.getOrCreate(index),
+          pinElements.get(index),
           index,
         ),
       )}
@@ -261,7 +260,7 @@ function DelayedRetryButton(): ReactNode {
 class PinElements {
   private readonly elements: HTMLElement[] = [];
 
-  getOrCreate(index: number): HTMLElement {
+  get(index: number): HTMLElement {
     this.elements[index] ??= document.createElement('div');
     return this.elements[index];
   }
@@ -288,7 +287,7 @@ function useTileMap(
       createdMap = new TileMap({
         element: box.current,
         isPositionPicker,
-        getPinElement: (index) => pins.getOrCreate(index),
+        getPinElement: (index) => pins.get(index),
         onFirstTileLoaded: () => setTileState('loaded'),
         onFirstTileFailed({ urlTemplate }) {
           onProblem(`Tiles of ${quoteUrlWithoutQuery(urlTemplate)} don't come.`);

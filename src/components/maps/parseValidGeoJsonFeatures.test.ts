@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest';
-import { parseValidGeoJsonFeatures } from './parseValidGeoJsonFeatures';
+import { parseGeoJson } from './parseGeoJson';
 
 const feature = (type: string, coordinates: unknown, properties?: object) => ({
   type: 'Feature',
   properties,
   geometry: { type, coordinates },
 });
-const read = (...features: readonly unknown[]) =>
-  parseValidGeoJsonFeatures(JSON.stringify({ type: 'FeatureCollection', features }));
+const read = (...features: readonly unknown[]) => parseGeoJson(JSON.stringify({ type: 'FeatureCollection', features }));
 
 test('points become pins with their names, styles and images, and lines and polygons become layers', () => {
   const asset = { path: 'assets/maps/bike.png', height: 40 };
@@ -48,6 +47,6 @@ test.each([
 test.each(['{', '[]', '{"type": "Point"}', '{"features": {}}'])(
   'throws if the text is not a collection of features: %s',
   (text) => {
-    expect(() => parseValidGeoJsonFeatures(text)).toThrow();
+    expect(() => parseGeoJson(text)).toThrow();
   },
 );

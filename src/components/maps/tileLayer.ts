@@ -48,7 +48,7 @@ export class TileLayer extends GridLayer {
     tileUrl: string,
     headers: Record<string, string>,
   ): Promise<void> {
-    const response = await fetchRetryingWhenBusy(tileUrl, { headers, signal: this.removed.signal });
+    const response = await fetchWithRetries(tileUrl, { headers, signal: this.removed.signal });
     if (!response.ok) throw new Error(`The response has the status ${response.status}.`);
     const url = URL.createObjectURL(await response.blob());
     image.addEventListener('load', () => URL.revokeObjectURL(url), { once: true });
@@ -70,7 +70,7 @@ function fillTileUrl({ urlTemplate, subdomains }: TileSource, { x, y, z }: Pick<
 /** How long to wait before each retry if the tile server is busy. */
 const busyServerDelaysMs = [500, 750, 1125];
 
-async function fetchRetryingWhenBusy(url: string, request: RequestInit): Promise<Response> {
+async function fetchWithRetries(url: string, request: RequestInit): Promise<Response> {
   for (const delayMs of busyServerDelaysMs) {
     const response = await fetch(url, request);
     if (response.status !== 503) return response;

@@ -71,8 +71,7 @@ export class TileMap {
       // The mouse wheel scrolls the page instead.
       scrollWheelZoom: false,
       boxZoom: false,
-      // The library's keyboard support would scroll the page to the map on every tap. `panOrZoomByKeyIfGestureAllowed`
-      // replaces it.
+      // The library's keyboard support would scroll the page to the map on every tap. `handleKey` replaces it.
       keyboard: false,
       // After a pinch, the map keeps its exact zoom level instead of jumping to the nearest whole number.
       zoomSnap: 0,
@@ -82,9 +81,9 @@ export class TileMap {
     });
     this.map.createPane('lines');
     this.drawing.addTo(this.map);
-    if (isPositionPicker) this.map.on('move', () => this.moveCenterMarkersToMapCenter());
+    if (isPositionPicker) this.map.on('move', () => this.updateCenterMarkers());
     else this.letVerticalSwipesScrollPage();
-    const stopObserving = observeSize([element], () => this.restoreCenterAfterResize());
+    const stopObserving = observeSize([element], () => this.handleResize());
     this.destroyed.signal.addEventListener('abort', stopObserving);
     // The tiles are loaded again when the phone is back online. They need a new layer: redrawing the old one would
     // request tiles for zoom levels such as 13.25, which no server has.
@@ -100,9 +99,9 @@ export class TileMap {
     const previous = this.content;
     this.content = content;
     if (!deepEqual(previous?.gestures, content.gestures)) this.setEnabledGestures(content.gestures);
-    if (!deepEqual(previous?.view, content.view)) this.setPositionAndZoom(content.view);
+    if (!deepEqual(previous?.view, content.view)) this.setView(content.view);
     if (!deepEqual(previous?.tiles, content.tiles)) this.replaceTiles(content.tiles);
-    if (!deepEqual(previous?.shapes, content.shapes)) this.replacePinsAndShapes(content.shapes);
+    if (!deepEqual(previous?.shapes, content.shapes)) this.drawShapes(content.shapes);
   }
 
   get center(): Position {
@@ -112,7 +111,7 @@ export class TileMap {
 
   /** Moves the map back to the position and zoom level that the document sets. */
   returnToInitialView(): void {
-    if (this.content) this.setPositionAndZoom(this.content.view);
+    if (this.content) this.setView(this.content.view);
   }
 
   /** Moves and zooms the map so that all pins are visible. */
@@ -132,7 +131,7 @@ export class TileMap {
   }
 
   /** Moves or zooms the map with the arrow keys, "+" and "-". Returns whether the key had an effect. */
-  panOrZoomByKeyIfGestureAllowed(key: string): boolean {
+  handleKey(key: string): boolean {
     const offsetPx = panByKeyPx[key];
     const { drag, pinch, doubleTap } = this.content?.gestures ?? {};
     if (offsetPx && drag) this.map.panBy(offsetPx);
@@ -148,7 +147,7 @@ export class TileMap {
   }
 
   /** Keeps the same position in the middle of the map when the size of the map changes. */
-  private restoreCenterAfterResize(): void {
+  private handleResize(): void {
     const { clientWidth, clientHeight } = this.options.element;
     if (!this.content || this.map.getSize().equals([clientWidth, clientHeight])) return;
     const [center, zoom] = [this.map.getCenter(), this.map.getZoom()];
@@ -168,10 +167,10 @@ export class TileMap {
     map.options.doubleClickZoom = isPositionPicker ? 'center' : true;
     // Zooming around the fingers also moves the map, so without `pinchMove` a pinch zooms around the middle.
     map.options.touchZoom = isPositionPicker || !pinchMove ? 'center' : true;
-    element.style.touchAction = getSwipesThatScrollPage(drag, isPositionPicker);
+    element.style.touchAction = toTouchAction(drag, isPositionPicker);
   }
 
-  private setPositionAndZoom({ center, zoom, minZoom, maxZoom }: MapContent['view']): void {
+  private setView({ center, zoom, minZoom, maxZoom }: MapContent['view']): void {
     this.map.options.minZoom = minZoom;
     this.map.options.maxZoom = maxZoom ?? 18;
     this.map.setView(toLatLng(center), zoom, { animate: false });
@@ -191,7 +190,7 @@ export class TileMap {
     this.tiles.once('tileerror', () => onFirstTileFailed(source));
   }
 
-  private replacePinsAndShapes({ positions, hasPins, lines, areas, radius }: MapContent['shapes']): void {
+  private drawShapes({ positions, hasPins, lines, areas, radius }: MapContent['shapes']): void {
     const { isPositionPicker, getPinElement } = this.options;
     const circles = radius ? positions.map((center) => createRadiusCircle(center, radius)) : [];
     const pins = hasPins ? positions.map((position, index) => createPinMarker(position, getPinElement(index))) : [];
@@ -200,10 +199,10 @@ export class TileMap {
       this.drawing.addLayer(shape);
     // In a position picker, the pin and its circle stay in the middle while the map moves.
     this.centerMarkers = isPositionPicker ? [...pins, ...circles] : [];
-    this.moveCenterMarkersToMapCenter();
+    this.updateCenterMarkers();
   }
 
-  private moveCenterMarkersToMapCenter(): void {
+  private updateCenterMarkers(): void {
     for (const centerMarker of this.centerMarkers) centerMarker.setLatLng(this.map.getCenter());
   }
 
@@ -248,7 +247,7 @@ function setEnabled(handler: { enable(): unknown; disable(): unknown }, isOn: bo
 }
 
 /** Returns the swipes that scroll the page instead of moving the map, as a value of the CSS property `touch-action`. */
-function getSwipesThatScrollPage(canDragMap: boolean, isPositionPicker: boolean): string {
+function toTouchAction(canDragMap: boolean, isPositionPicker: boolean): string {
   if (!canDragMap) return 'pan-x pan-y';
   // Vertical swipes scroll the page, so that shoppers can get past a map. In a position picker, swipes in all
   // directions move the map instead.

@@ -4,7 +4,7 @@ import type { Resolved } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
 import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import type { MapsDefinition } from './definitions';
-import { type MapLayers, parseValidGeoJsonFeatures } from './parseValidGeoJsonFeatures';
+import { type MapLayers, parseGeoJson } from './parseGeoJson';
 
 /**
  * Returns the pins, lines and areas of a map, from its GeoJSON string or, without such a string, from the lists in the
@@ -14,7 +14,7 @@ export function useMapLayers(
   { geojsonString, pins, polylines }: Resolved<RecordOf<typeof MapsDefinition>>,
   self: Self,
 ): MapLayers {
-  const parsed = useMemo(() => parseOrDescribeMistake(geojsonString), [geojsonString]);
+  const parsed = useMemo(() => tryParseGeoJson(geojsonString), [geojsonString]);
   const [lastLayers, setLastLayers] = useState<MapLayers>();
   if (parsed?.layers && parsed.layers !== lastLayers) setLastLayers(parsed.layers);
   useReportFaultOfDocument(self, parsed?.mistake);
@@ -26,12 +26,10 @@ export function useMapLayers(
 
 const noLayers: MapLayers = { pins: [], lines: [], areas: [] };
 
-function parseOrDescribeMistake(
-  text: string | undefined,
-): Partial<ReturnType<typeof parseValidGeoJsonFeatures>> | undefined {
+function tryParseGeoJson(text: string | undefined): Partial<ReturnType<typeof parseGeoJson>> | undefined {
   if (!text) return undefined;
   try {
-    return parseValidGeoJsonFeatures(text);
+    return parseGeoJson(text);
   } catch {
     return { mistake: 'The GeoJSON is not valid JSON.' };
   }

@@ -61,12 +61,12 @@ function showHeaderOnScrollUp(
   const stopObserving = observeSize([scroller], () =>
     container.style.setProperty('--port', `${scroller.clientHeight}px`),
   );
-  scroller.addEventListener('scroll', floatingHeader.moveIfDirectionChanged, { passive: true });
-  if (snap) scroller.addEventListener('scrollend', floatingHeader.showOrHideCompletely);
+  scroller.addEventListener('scroll', floatingHeader.handleScroll, { passive: true });
+  if (snap) scroller.addEventListener('scrollend', floatingHeader.snap);
   return () => {
     stopObserving();
-    scroller.removeEventListener('scroll', floatingHeader.moveIfDirectionChanged);
-    scroller.removeEventListener('scrollend', floatingHeader.showOrHideCompletely);
+    scroller.removeEventListener('scroll', floatingHeader.handleScroll);
+    scroller.removeEventListener('scrollend', floatingHeader.snap);
     floatingHeader.moveTo(0);
   };
 }
@@ -91,7 +91,7 @@ class FloatingHeader {
     this.lastScrollTop = scroller.scrollTop;
   }
 
-  readonly moveIfDirectionChanged = (): void => {
+  readonly handleScroll = (): void => {
     const { scrollTop } = this.scroller;
     if (scrollTop === this.lastScrollTop) return;
     const wasScrollingDown = this.isScrollingDown;
@@ -101,7 +101,7 @@ class FloatingHeader {
   };
 
   /** Completes the movement of a header that is only partly visible. */
-  readonly showOrHideCompletely = (): void => {
+  readonly snap = (): void => {
     const { offset, hiddenOffset, lastScrollTop, header } = this;
     const isPartlyVisible = offset !== 0 && offset !== hiddenOffset;
     const isAtTopOfPage = lastScrollTop < header.offsetHeight;

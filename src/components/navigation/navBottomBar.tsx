@@ -34,10 +34,10 @@ const NavBottomBar = record('NavBottomBarDefinition', {
 });
 
 const NavBottomBarDefinition = prepared(NavBottomBar, (bar) =>
-  Array.isArray(bar.actions) ? { ...bar, actions: bar.actions.map(addPositionToActionParameters) } : bar,
+  Array.isArray(bar.actions) ? { ...bar, actions: bar.actions.map(addIndexParameter) } : bar,
 );
 
-function addPositionToActionParameters(action: unknown, position: number): unknown {
+function addIndexParameter(action: unknown, position: number): unknown {
   if (!isMap(action)) return action;
   return { ...action, parameters: { index: String(position), ...(isMap(action.parameters) && action.parameters) } };
 }

@@ -13,7 +13,7 @@ import { listWithGapsOf, oneOf, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { UnstyledButton } from '../buttons/UnstyledButton';
 import { findCenteredPage } from '../scrolling/centerDistance';
-import { useSameScrollPositionForAllPages } from '../scrolling/useSameScrollPositionForAllPages';
+import { useSharedScrollPosition } from '../scrolling/useSharedScrollPosition';
 import { Text } from '../text/Text';
 import css from './tabs.module.css';
 
@@ -59,8 +59,8 @@ export const tabs = component(
     const [centeredPage, setCenteredPage] = useState(0);
     // If the backend has removed tabs since the last swipe, the last one is selected.
     const selected = Math.min(centeredPage, Math.max(tabs.length - 1, 0));
-    useSameScrollPositionForAllPages(pages, selected);
-    useScrollSelectedTitleToMiddle(row, selected);
+    useSharedScrollPosition(pages, selected);
+    useCenterSelectedTitle(row, selected);
     const spacing = overrides?.spacer ?? style[spacerStyles[spacer]];
     const barClass = cssClass({
       backgroundColor: style.backgroundTabColor,
@@ -180,7 +180,7 @@ const spacerStyles = {
 } as const;
 
 /** Scrolls the row of titles so that the selected one is in the middle, or as near to it as possible. */
-function useScrollSelectedTitleToMiddle(row: RefObject<HTMLElement | null>, selected: number): void {
+function useCenterSelectedTitle(row: RefObject<HTMLElement | null>, selected: number): void {
   useEffect(() => {
     const bar = row.current;
     const title = bar?.querySelectorAll<HTMLElement>('[role=tab]')[selected];

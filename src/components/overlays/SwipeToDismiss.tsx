@@ -18,13 +18,13 @@ interface Props {
  */
 export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): ReactNode {
   const container = useRef<HTMLDivElement>(null);
-  const centerBoxIfResized = useKeepBoxCentered(container);
+  const centerBox = useKeepBoxCentered(container);
   const isSwiping = useRef(false);
   const onScroll = ({ currentTarget }: UIEvent<HTMLElement>) => {
     if (isSwiping.current) return;
     // The container also scrolls when its size changes, for example because the phone was rotated. That is no swipe, so
     // the box returns to the middle first.
-    centerBoxIfResized();
+    centerBox();
     if (isCentered(currentTarget)) return;
     isSwiping.current = true;
     onStart?.();
@@ -47,7 +47,7 @@ export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): 
  */
 function useKeepBoxCentered(container: RefObject<HTMLElement | null>): () => void {
   const centeredSize = useRef('');
-  const centerBoxIfResized = useCallback(() => {
+  const centerBox = useCallback(() => {
     if (!container.current) return;
     const size = `${container.current.clientWidth} ${container.current.clientHeight}`;
     // Centering the box again in the same size would undo the shopper's swipe.
@@ -58,10 +58,10 @@ function useKeepBoxCentered(container: RefObject<HTMLElement | null>): () => voi
   }, [container]);
   useLayoutEffect(() => {
     if (!container.current) return;
-    centerBoxIfResized();
-    return observeSize([container.current], centerBoxIfResized);
-  }, [container, centerBoxIfResized]);
-  return centerBoxIfResized;
+    centerBox();
+    return observeSize([container.current], centerBox);
+  }, [container, centerBox]);
+  return centerBox;
 }
 
 function isCentered(container: HTMLElement): boolean {

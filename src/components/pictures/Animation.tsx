@@ -56,7 +56,7 @@ interface CodeProps {
 export function Animation(props: AnimationProps): ReactNode {
   const { width, height, label, testId } = props;
   const container = useRef<HTMLDivElement>(null);
-  useLoadAndPlayAnimation(container, props);
+  useAnimation(container, props);
   // If only the width or only the height is given, the frame is a square. So the size of the frame is known before the
   // animation has loaded, and the content around the frame doesn't move.
   const isSquare = (width === undefined) !== (height === undefined);
@@ -75,7 +75,7 @@ export function Animation(props: AnimationProps): ReactNode {
  * Plays an animation in the container, and runs the document's actions when the animation loads, ends or fails. The
  * animation starts again if its URL or a playback option changes.
  */
-function useLoadAndPlayAnimation(container: RefObject<HTMLElement | null>, props: AnimationProps): void {
+function useAnimation(container: RefObject<HTMLElement | null>, props: AnimationProps): void {
   const { path, package: packageName, animate = true, repeat = false, reverse = false, fit = 'fit' } = props;
   const reportError = useReportAnimationError(props);
 
@@ -94,7 +94,7 @@ function useLoadAndPlayAnimation(container: RefObject<HTMLElement | null>, props
     const abortController = new AbortController();
     const { signal } = abortController;
     const options = { animate, repeat, reverse, fill: fit };
-    loadAnimationAndPlayer(path, packageName, signal)
+    loadAnimation(path, packageName, signal)
       .then(([{ playAnimation }, response]) =>
         playAnimation(element, response, options, { onLoaded, onWarning, onFinished }, signal),
       )
@@ -115,7 +115,7 @@ function useReportAnimationError({ path, testId }: AnimationProps): (error: Erro
 }
 
 /** Loads an animation, and at the same time the code of the player. */
-async function loadAnimationAndPlayer(path: string, packageName: string | undefined, signal: AbortSignal) {
+async function loadAnimation(path: string, packageName: string | undefined, signal: AbortSignal) {
   const source = resolvePictureSource(path, packageName);
   if (!source) throw new Error('its URL is not allowed');
   return Promise.all([import('./playAnimation'), fetch(source.url, { signal })]);

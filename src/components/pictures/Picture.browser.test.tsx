@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { formatProblem } from '../../engine/nodes/nodeScope';
 import { drawNodes } from '../testing';
-import { addSizeUnlessPresent } from './pictureUrl';
+import { addSize } from './pictureUrl';
 
 /** A picture that the test server has, as a path on the app's own host. */
 const pictureOfApp = '/trelliq_core/social_icon/Google.svg';
@@ -99,5 +99,5 @@ test.each([
   ],
   ['https://', 100, 80, 'https://'],
 ])('a picture with the URL %s in a frame of %s by %s pixels is requested as %s', (address, width, height, expected) => {
-  expect(addSizeUnlessPresent(address, { width, height })).toBe(expected);
+  expect(addSize(address, { width, height })).toBe(expected);
 });

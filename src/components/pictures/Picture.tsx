@@ -9,13 +9,7 @@ import { PictureQueueContext } from '../../engine/pages/pictureQueue';
 import { runAsAutomaticAction } from '../../engine/state/causeChain';
 import { deleteCachedPicture } from '../../platform/pictureCache';
 import css from './Picture.module.css';
-import {
-  addSizeUnlessPresent,
-  type PictureSource,
-  quoteUrlWithoutQuery,
-  resolvePictureSource,
-  type Size,
-} from './pictureUrl';
+import { addSize, type PictureSource, quoteUrlWithoutQuery, resolvePictureSource, type Size } from './pictureUrl';
 
 interface PictureProps {
   /**
@@ -84,7 +78,7 @@ export function Picture(props: PictureProps): ReactNode {
       ref={loadingRef}
       data-state={!source.isRemote && fadeIn ? 'loaded' : undefined}
       onLoad={({ currentTarget }) => {
-        if (width === undefined && ratio === undefined) setNaturalWidthIfZero(currentTarget);
+        if (width === undefined && ratio === undefined) fixZeroWidth(currentTarget);
         if (fit === 'fitWidth' || fit === 'fitHeight') fitToSide(currentTarget, fit);
         runAsAutomaticAction(() => onFinished?.());
       }}
@@ -117,8 +111,7 @@ function usePictureLoadingRef({ url, isRemote }: Partial<PictureSource> = {}, { 
         picture.src = url;
         return;
       }
-      const createUrlWithSize = (frame: Size) =>
-        addSizeUnlessPresent(url, isHeightGiven ? frame : withoutHeightIfSquare(frame));
+      const createUrlWithSize = (frame: Size) => addSize(url, isHeightGiven ? frame : withoutHeightIfSquare(frame));
       return queue.loadWhenNearScreen(picture, createUrlWithSize);
     },
     [queue, url, isRemote, isHeightGiven],
@@ -144,7 +137,7 @@ interface PicturePlaceholderProps extends PictureProps {
 function PicturePlaceholder({ elementProps, problem, ...picture }: PicturePlaceholderProps): ReactNode {
   const { path, fallback, label } = picture;
   const style = useStyle(NoImagePlaceHolderStyle);
-  useReportFailureAndRunOnFinished(picture, problem);
+  useReportFailure(picture, problem);
   if (!path) return null;
   if (fallback !== undefined) return fallback;
   const url = urlIfBundledAssetPath(style.defaultImage, style.package);
@@ -159,7 +152,7 @@ function PicturePlaceholder({ elementProps, problem, ...picture }: PicturePlaceh
 }
 
 /** Reports once that a picture can't be shown. `onFinished` runs as well, because nothing more will load. */
-function useReportFailureAndRunOnFinished({ path, testId, onFinished }: PictureProps, problem: string): void {
+function useReportFailure({ path, testId, onFinished }: PictureProps, problem: string): void {
   const scope = use(NodeScopeContext);
   const handleFailure = useEffectEvent(() => {
     const error = new Error(`The picture ${quoteUrlWithoutQuery(path)} ${problem}.`);
@@ -173,7 +166,7 @@ function useReportFailureAndRunOnFinished({ path, testId, onFinished }: PictureP
  * Gives an SVG without a size its natural width. Otherwise its width is 0 inside a container that is as wide as its
  * content.
  */
-function setNaturalWidthIfZero(picture: HTMLImageElement): void {
+function fixZeroWidth(picture: HTMLImageElement): void {
   if (getComputedStyle(picture).width === '0px') picture.style.width = `${picture.naturalWidth}px`;
 }
 

@@ -8,7 +8,7 @@ import { header } from '../../engine/nodes/node';
 import { isMap, required, text, withFieldFactory } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Animation, ImageAnimationDefinition } from './Animation';
-import { passWarningToAction } from './imageAnimation';
+import { runActionWithWarning } from './imageAnimation';
 import { Picture } from './Picture';
 
 const ImageStyleOverrides = record('ImageStyleOverrides', {
@@ -19,13 +19,13 @@ const ImageStyleOverrides = record('ImageStyleOverrides', {
 });
 
 /** The name of the package that contains a picture. */
-const assetPackage = withFieldFactory<string>({ ...text, read: readPackageNameResolvingAlias });
+const assetPackage = withFieldFactory<string>({ ...text, read: readPackageName });
 
 /**
  * Returns the name of the package that contains a picture. If a document binds the name to a state, only the initial
  * value is used. Older documents call the package "trelliq_core" by its former name "trelliq".
  */
-function readPackageNameResolvingAlias(nameOrBoundValue: unknown): string {
+function readPackageName(nameOrBoundValue: unknown): string {
   const name = isMap(nameOrBoundValue) ? nameOrBoundValue.value : nameOrBoundValue;
   return name === 'trelliq' ? 'trelliq_core' : text.read(name);
 }
@@ -84,7 +84,7 @@ export const image = component(
       // An "image" ignores the other settings of its animation, such as `fit` and `onFinished`.
       const { animate, repeat, reverse, width, height, onLoaded, onError, onWarning } = animation ?? {};
       const settings = { animate, repeat, reverse, width, height, onLoaded, onError };
-      const sendWarning = (warning: string) => passWarningToAction(onWarning, warning);
+      const sendWarning = (warning: string) => runActionWithWarning(onWarning, warning);
       return <Animation {...sharedProps} {...settings} onWarning={sendWarning} />;
     }
     return (

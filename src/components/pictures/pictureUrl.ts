@@ -34,7 +34,7 @@ export function resolvePictureSource(path: string, packageName?: string): Pictur
  * Adds `width` and `height` in device pixels and `fit=bounds` to the URL, so that the server sends the whole picture in
  * this size. Parameters that are already in the URL aren't changed.
  */
-export function addSizeUnlessPresent(pictureUrl: string, size: Size): string {
+export function addSize(pictureUrl: string, size: Size): string {
   const url = parseUrl(pictureUrl, location.href);
   // The URL is invalid, which the browser will report when it loads the picture.
   if (!url) return pictureUrl;

@@ -53,7 +53,7 @@ export async function playAnimation(
     callbacks.onWarning(String(error?.nativeError));
   });
   callbacks.onLoaded();
-  if (options.animate) playOrShowLastFrame(animation, options, callbacks);
+  if (options.animate) startPlayback(animation, options, callbacks);
 }
 
 interface AnimationDocument {
@@ -74,7 +74,7 @@ async function parseAnimation(response: Response): Promise<AnimationDocument> {
 }
 
 /** Plays the animation. Shoppers who prefer reduced motion only see its last frame. */
-function playOrShowLastFrame(
+function startPlayback(
   animation: AnimationItem,
   { repeat, reverse }: PlaybackOptions,
   { onFinished }: PlaybackCallbacks,

@@ -78,7 +78,7 @@ function VideoWithControls({ properties, self }: VideoProps): ReactNode {
     const error = new Error(`The video ${quoteUrlWithoutQuery(url)} can't be played.`);
     scope.report({ type: 'videoPlayer', key: self.root['data-testid'], error });
   };
-  const { state, isRunning, isCovered, playOrPause, handlers } = useVideoPlayback(video, reportFailure);
+  const { state, isRunning, isCovered, togglePlay, handlers } = useVideoPlayback(video, reportFailure);
   return (
     <div
       {...self.root}
@@ -101,7 +101,7 @@ function VideoWithControls({ properties, self }: VideoProps): ReactNode {
       {/* A video looks the same in dark mode, so the buttons on it keep the colours of the light theme. */}
       <ThemeModeOverride mode="light">
         <GradientBand />
-        <PlayButton self={self} state={state} onPress={playOrPause} />
+        <PlayButton self={self} state={state} onPress={togglePlay} />
         <CornerButtons properties={properties} self={self} isRunning={isRunning} frame={frame} />
       </ThemeModeOverride>
     </div>
@@ -118,8 +118,8 @@ function useVideoPlayback(video: RefObject<HTMLVideoElement | null>, onFirstFail
   const [isCovered, setIsCovered] = useState(true);
   const hasFailed = useRef(false);
   const isRunning = isPlayingOrWaiting(state);
-  useEffect(() => (isRunning ? pauseWhenHiddenOrOtherPlays(video.current) : undefined), [isRunning, video]);
-  const playOrPause = () => {
+  useEffect(() => (isRunning ? pauseAutomatically(video.current) : undefined), [isRunning, video]);
+  const togglePlay = () => {
     if (isRunning) return video.current?.pause();
     if (state === 'failed') video.current?.load();
     // Errors are ignored here, because `onError` handles them.
@@ -140,7 +140,7 @@ function useVideoPlayback(video: RefObject<HTMLVideoElement | null>, onFirstFail
       hasFailed.current = true;
     },
   };
-  return { state, isRunning, isCovered, playOrPause, handlers };
+  return { state, isRunning, isCovered, togglePlay, handlers };
 }
 
 /** Darkens a part of the video, so that the buttons on it are visible. */
@@ -286,7 +286,7 @@ function fadeStyle(opacity: number, durationMs: number) {
 }
 
 /** Pauses the video when the app or the video is no longer visible, or when another video starts. */
-function pauseWhenHiddenOrOtherPlays(video: HTMLVideoElement | null): () => void {
+function pauseAutomatically(video: HTMLVideoElement | null): () => void {
   const pauseIfAppIsHidden = () => {
     if (document.hidden) video?.pause();
   };

@@ -15,7 +15,7 @@ import { announceToScreenReaders } from '../../platform/announceToScreenReaders'
 import { appText } from '../../platform/texts/appText';
 import { IconButton } from '../buttons/IconButton';
 import { formatWhileTyping } from '../fields/formatWhileTyping';
-import { focusFieldByEnterKeyHintOrBlur } from '../fields/keyboard';
+import { handleEnterKey } from '../fields/keyboard';
 import layout from '../layout/layout.module.css';
 import { noAutofillFormId } from '../noAutofillFormId';
 import css from './AmountStepper.module.css';
@@ -168,7 +168,7 @@ function NumberField(props: NumberFieldProps): ReactNode {
           picker.endTyping();
           onLeave?.();
         }}
-        onKeyDown={focusFieldByEnterKeyHintOrBlur}
+        onKeyDown={handleEnterKey}
         data-testid={testId}
       />
     </span>

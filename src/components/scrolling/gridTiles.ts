@@ -30,7 +30,7 @@ export function packTilesByHeight(grid: HTMLElement | null): (() => void) | unde
  * templates draw several. The last row of a group can then be incomplete, which would leave a hole. As long as there is
  * such a row, this function joins all groups into one grid. Returns a function that stops observing the tiles.
  */
-export function keepIncompleteTileGroupsJoined(grid: HTMLElement | null): (() => void) | undefined {
+export function joinTileGroups(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;
   const joinOrSeparateGroups = () => {
     for (const container of findContainers(grid)) childrenObserver.observe(container, { childList: true });
@@ -43,7 +43,7 @@ export function keepIncompleteTileGroupsJoined(grid: HTMLElement | null): (() =>
 
 /** Whether a group of tiles begins in the middle of a row, because the previous group doesn't fill its last row. */
 function hasIncompleteRow(grid: HTMLElement): boolean {
-  const containers = findContainerOfEachTile(grid);
+  const containers = findTileParents(grid);
   const firstTilesOfGroups = [...containers.keys()].filter(
     (tileIndex) => tileIndex > 0 && containers[tileIndex] !== containers[tileIndex - 1],
   );
@@ -61,9 +61,9 @@ function findContainers(container: Element): Element[] {
 }
 
 /** Returns the parent of each tile. A `<template>` is no tile: it marks where more tiles will be drawn. */
-function findContainerOfEachTile(container: Element): Element[] {
+function findTileParents(container: Element): Element[] {
   return [...container.children].flatMap((child) => {
-    if (isGroup(child)) return findContainerOfEachTile(child);
+    if (isGroup(child)) return findTileParents(child);
     return child.localName === 'template' ? [] : [container];
   });
 }

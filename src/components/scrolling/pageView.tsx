@@ -14,7 +14,7 @@ import { PageDots } from '../navigation/PageDots';
 import { HeightLimit } from '../text/heightLimit';
 import { findCenteredPage } from './centerDistance';
 import css from './pageView.module.css';
-import { useSameScrollPositionForAllPages } from './useSameScrollPositionForAllPages';
+import { useSharedScrollPosition } from './useSharedScrollPosition';
 
 const PageViewStyleOverrides = record('PageViewStyleOverrides', {
   /** The space below the dots, in pixels. */
@@ -64,7 +64,7 @@ export const pageView = component(
     const [position, setPosition] = useState(0);
     const shown = Math.min(position, pages.length - 1);
     const scroller = useRef<HTMLDivElement>(null);
-    useSameScrollPositionForAllPages(scroller, shown);
+    useSharedScrollPosition(scroller, shown);
     const isLimited = use(HeightLimit) === 'all';
     const padding = cssClass({
       paddingTop: overrides?.indicatorTopPadding ?? 0,

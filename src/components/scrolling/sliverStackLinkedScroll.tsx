@@ -57,7 +57,7 @@ const layer = component(
   ({ children, shrinkWrap, paddingTop, paddingRight, paddingBottom, paddingLeft }, self) => (
     <div
       {...self.root}
-      ref={shrinkWrap ? keepFreeHeightInCssVariable : undefined}
+      ref={shrinkWrap ? observeFreeHeight : undefined}
       className={`${css.layer} ${shrinkWrap ? css.still : ''} ${cssClass({ paddingTop, paddingRight, paddingBottom, paddingLeft })}`}
     >
       <NodeList nodes={children} />
@@ -70,7 +70,7 @@ const layer = component(
  * Sets `--rest` to the visible height that a layer leaves free. CSS needs it to keep a layer in the middle of the
  * screen.
  */
-function keepFreeHeightInCssVariable(layer: HTMLElement | null): (() => void) | undefined {
+function observeFreeHeight(layer: HTMLElement | null): (() => void) | undefined {
   const container = layer?.parentElement;
   if (!container) return undefined;
   return observeSize([layer, container], () => {

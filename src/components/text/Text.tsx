@@ -101,11 +101,11 @@ interface TextProps extends TextAppearance {
 }
 
 export function Text({ children, className, testId, ...properties }: TextProps): ReactNode {
-  return renderTextOrEmptyElement(children, properties, testId, className);
+  return renderText(children, properties, testId, className);
 }
 
 /** Draws a text as one element, without a React component of its own. This keeps pages with thousands of texts fast. */
-export function renderTextOrEmptyElement(
+export function renderText(
   text: string | undefined,
   properties: TextAppearance,
   testId?: string,
@@ -140,7 +140,7 @@ export const text = createTextComponent();
 
 export function createTextComponent(olderFormat?: OlderForm) {
   const draw = (properties: Resolved<RecordOf<typeof TextDefinition>>, { root }: Self) =>
-    renderTextOrEmptyElement(properties.text, properties, root['data-testid']);
+    renderText(properties.text, properties, root['data-testid']);
   return component(TextDefinition, draw, { older: olderFormat });
 }
 

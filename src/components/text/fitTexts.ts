@@ -56,7 +56,7 @@ export function fitTexts(texts: readonly FittedText[]): void {
   const tooLongAfterWrapping = tooLongInSmallestSize.filter(isTooLong);
   markCutTexts(tooLongAfterWrapping);
 
-  for (const widths of normalWidths) widths.text.limitingAncestor = findLimitingAncestorIfNarrowed(widths);
+  for (const widths of normalWidths) widths.text.limitingAncestor = findLimitingAncestor(widths);
 }
 
 /**
@@ -188,7 +188,7 @@ class FontSizeSearch {
   }
 
   applyNextSize(): void {
-    this.applyFontSizeAndLines(this.nextSizeInSteps * this.text.limits.step);
+    this.applyFontSize(this.nextSizeInSteps * this.text.limits.step);
   }
 
   narrowSearchByFit(): void {
@@ -198,7 +198,7 @@ class FontSizeSearch {
 
   /** Called after the search. If no size fits, the text gets its smallest size. */
   applyFoundSize(): void {
-    this.applyFontSizeAndLines(Math.max(this.font.minSize, this.maxSizeInSteps * this.text.limits.step));
+    this.applyFontSize(Math.max(this.font.minSize, this.maxSizeInSteps * this.text.limits.step));
   }
 
   private get nextSizeInSteps(): number {
@@ -209,7 +209,7 @@ class FontSizeSearch {
   }
 
   /** Applies a font size, and lets the text show as many lines as fit at this size. */
-  private applyFontSizeAndLines(fontSize: number): void {
+  private applyFontSize(fontSize: number): void {
     const { text, font } = this;
     text.element.style.fontSize = toTextScaledLength(fontSize * text.limits.scale);
     text.element.style.lineHeight = String(font.lineHeightRatio);
@@ -264,7 +264,7 @@ function readMinFontSize({ element, limits: { minFontSize } }: FittedText): numb
 
 /** Lets texts that are too long for their single line continue in further lines, as far as their limits allow it. */
 function wrapSingleLines(texts: readonly FittedText[]): void {
-  allowAnyNumberOfLines(texts.filter(({ limits }) => limits.canAddLines));
+  removeLineLimit(texts.filter(({ limits }) => limits.canAddLines));
   // Other texts only get more lines if the shopper has increased the text size.
   addLinesForLargeLetters(texts.filter(({ limits }) => !limits.canAddLines));
   const wrappedTexts = texts.filter((text) => countVisibleLines(text) > 1);
@@ -275,7 +275,7 @@ function wrapSingleLines(texts: readonly FittedText[]): void {
 }
 
 /** Used for the labels of buttons. They must be readable as a whole, even if the button becomes higher than planned. */
-function allowAnyNumberOfLines(texts: readonly FittedText[]): void {
+function removeLineLimit(texts: readonly FittedText[]): void {
   for (const text of texts) {
     text.maxLines = Number.POSITIVE_INFINITY;
     text.height = undefined;
@@ -296,13 +296,13 @@ function shrinkToLongestWord(texts: readonly FittedText[]): void {
 
 /** Marks each text with the way in which it is cut off. The style sheet has rules for these marks. */
 function markCutTexts(texts: readonly FittedText[]): void {
-  measureAllThenChange(texts, findCutSideOrWords, ({ element }, mark) => {
+  measureAllThenChange(texts, chooseCutMark, ({ element }, mark) => {
     element.dataset.cut = mark;
   });
 }
 
 /** Returns the side where a text is cut off, or "words" if its words must be split. */
-function findCutSideOrWords(text: FittedText): 'left' | 'right' | 'words' {
+function chooseCutMark(text: FittedText): 'left' | 'right' | 'words' {
   // If the number of lines isn't limited, a text is only too long if one of its words is wider than a line.
   if (countVisibleLines(text) === Number.POSITIVE_INFINITY) return 'words';
   return isRightToLeft(text.element) ? 'left' : 'right';
@@ -329,7 +329,7 @@ function findAncestors({ parentElement }: HTMLElement): HTMLElement[] {
  * together with the text. The nearest one that has kept its width is the limit. Returns undefined if the text hasn't
  * become narrower.
  */
-function findLimitingAncestorIfNarrowed({ text, textWidth, ancestors }: NormalWidths): HTMLElement | undefined {
+function findLimitingAncestor({ text, textWidth, ancestors }: NormalWidths): HTMLElement | undefined {
   if (text.element.clientWidth >= textWidth) return undefined;
   // Elements with `display: contents` have no width.
   const withWidth = ancestors.filter(({ normalWidth }) => normalWidth > 0);

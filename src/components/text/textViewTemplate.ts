@@ -7,7 +7,7 @@ import { boolean, listOf } from '../../records/codecs';
 import { record } from '../../records/record';
 import { convertOlder } from '../convertOlder';
 import { ProvideValueRule, useTextWithProvidedValues } from './providedValues';
-import { renderTextOrEmptyElement } from './Text';
+import { renderText } from './Text';
 import { TextViewLegacyProperties } from './textView';
 
 const TextViewTemplateDefinition = record('TextViewTemplateDefinition', {
@@ -42,7 +42,7 @@ export const textViewTemplate = component(
   ({ text = '', provideValues, bold, hasThousandSeparator, ...properties }, { root }) => {
     const filled = useTextWithProvidedValues(text, provideValues, hasThousandSeparator);
     const fontWeight = bold ? 'qx-font-weight-semibold' : 'qx-font-weight-normal';
-    return renderTextOrEmptyElement(filled, { ...properties, fontWeight }, root['data-testid']);
+    return renderText(filled, { ...properties, fontWeight }, root['data-testid']);
   },
   {
     older: {

@@ -17,15 +17,15 @@ import { BottomBar } from '../navigation/bottomBarFlex';
 import { Text } from '../text/Text';
 import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import { WebViewDefinition } from './definitions';
-import { runScriptChainWhileResultsMatch } from './runScriptChainWhileResultsMatch';
-import { isAllowedOrigin, listHostsAllowedInWebView, resolveHttpUrl, startsWithDeepLink } from './urlRules';
+import { runScriptChain } from './runScriptChain';
+import { isAllowedOrigin, listAllowedHosts, resolveHttpUrl, startsWithDeepLink } from './urlRules';
 import css from './webView.module.css';
 
 /** Shows a web page inside a page of the app. */
 export const webView = component(WebViewDefinition, (view, self) => {
   const { url, onNotAllowedWidget } = view;
   const pageUrl = resolveHttpUrl(url);
-  const allowedHosts = listHostsAllowedInWebView(view);
+  const allowedHosts = listAllowedHosts(view);
   useReportFaultOfDocument(
     self,
     pageUrl ? describeUnsupportedSettings(view, pageUrl) : 'The "url" is not the URL of a web page.',
@@ -157,11 +157,7 @@ function usePageScript(page: RefObject<WebPage | undefined>, script: View['jsVan
     async runUnlessStarted() {
       if (!script || run.current) return;
       run.current = new AbortController();
-      await runScriptChainWhileResultsMatch(
-        script,
-        (code) => page.current?.evaluateInSandboxedCopy(code),
-        run.current.signal,
-      );
+      await runScriptChain(script, (code) => page.current?.evaluateInSandboxedCopy(code), run.current.signal);
     },
     reset() {
       run.current?.abort();

@@ -6,7 +6,7 @@ import { header } from '../../engine/nodes/node';
 import { required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/UnstyledButton';
-import { wrapperClassWithFlexShareOf } from '../layout/flex';
+import { wrapperClass } from '../layout/flex';
 
 const GestureDetectorDefinition = record('GestureDetectorDefinition', {
   ...header,
@@ -19,7 +19,7 @@ const GestureDetectorDefinition = record('GestureDetectorDefinition', {
 
 export const gestureDetector = component(GestureDetectorDefinition, ({ child, action }, self) => (
   <PressArea
-    className={wrapperClassWithFlexShareOf(child)}
+    className={wrapperClass(child)}
     onPress={action}
     testId={self.root['data-testid']}
     buttonTestId={self.partName('gesture_detector')}

@@ -7,7 +7,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { wrapperClassWithFlexShareOf } from '../layout/flex';
+import { wrapperClass } from '../layout/flex';
 
 const OverlayStyleDefinition = record('OverlayStyleDefinition', {
   ...header,
@@ -27,7 +27,7 @@ export const overlayStyle = component(
   ({ backgroundColorReference, child }, self) => (
     <div
       {...self.root}
-      className={`${wrapperClassWithFlexShareOf(child)} ${cssClass({ '--status-bar': backgroundColorReference })}`}
+      className={`${wrapperClass(child)} ${cssClass({ '--status-bar': backgroundColorReference })}`}
       data-status-bar
     >
       <NodeView node={child} />

@@ -16,7 +16,7 @@ export interface MapLayers {
   readonly areas: readonly (readonly (readonly Position[])[])[];
 }
 
-interface MapLayersAndMistake {
+interface ParsedGeoJson {
   readonly layers: MapLayers;
   /** Which features are not drawn, and why. */
   readonly mistake: string | undefined;
@@ -26,11 +26,11 @@ interface MapLayersAndMistake {
  * Reads the points, lines and polygons from a GeoJSON string. Invalid features are left out and described in `mistake`.
  * Throws if the string is not a collection of features.
  */
-export function parseValidGeoJsonFeatures(text: string): MapLayersAndMistake {
+export function parseGeoJson(text: string): ParsedGeoJson {
   const document: unknown = parseJsonOrThrow(text);
   if (!isMap(document) || !Array.isArray(document.features))
     throw new ReadError('The GeoJSON has no array "features".');
-  const features = document.features.map(parseFeatureOrMistake);
+  const features = document.features.map(tryParseFeature);
   const mistakes = features.flatMap(({ mistake }, index) => (mistake ? [`features.${index}: ${mistake}`] : []));
   return {
     layers: {
@@ -42,7 +42,7 @@ export function parseValidGeoJsonFeatures(text: string): MapLayersAndMistake {
   };
 }
 
-function parseFeatureOrMistake(feature: unknown): Partial<MapLayers> & { readonly mistake?: string } {
+function tryParseFeature(feature: unknown): Partial<MapLayers> & { readonly mistake?: string } {
   try {
     return parseFeature(feature);
   } catch (error) {

@@ -5,7 +5,7 @@ import { findScrollParent } from '../../engine/nodes/scroller';
  * Keeps the vertical scroll position when the shopper swipes from page to page. A short page can't be scrolled as far,
  * but the position is restored on the next page that is long enough.
  */
-export function useSameScrollPositionForAllPages(pages: RefObject<HTMLElement | null>, shownIndex: number): void {
+export function useSharedScrollPosition(pages: RefObject<HTMLElement | null>, shownIndex: number): void {
   /**
    * `wanted` is the position to which the shopper has scrolled. `found` is the nearest position that the height of the
    * current page allows.

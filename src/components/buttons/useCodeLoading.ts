@@ -7,7 +7,7 @@ import { runAndReportChunkLoading } from '../../platform/loadChunk';
  * press handler to use. Buttons with loading dots call this hook themselves. All other controls are an `UnstyledButton`
  * or a `PressArea`, which call the hook and fade the control while the code loads.
  */
-export function useCodeLoadingAfterPress(
+export function useCodeLoading(
   onPress: (() => unknown) | undefined,
 ): readonly [isCodeLoading: boolean, press: (() => void) | undefined] {
   const [isCodeLoading, setCodeLoading] = useState(false);
@@ -15,14 +15,14 @@ export function useCodeLoadingAfterPress(
 }
 
 /**
- * Combines `useCodeLoadingAfterPress` with the `loading` property of a document. When the shopper comes back from a
+ * Combines `useCodeLoading` with the `loading` property of a document. When the shopper comes back from a
  * page that a press has opened, such as a payment page, the button stops loading, so that it can be pressed again.
  */
-export function useLoadingUntilShopperReturnsToPage(
+export function useButtonLoading(
   isLoadingInDocument: boolean | undefined,
   onPress: (() => unknown) | undefined,
 ): readonly [isLoading: boolean, press: (() => void) | undefined] {
-  const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
+  const [isCodeLoading, press] = useCodeLoading(onPress);
   const outbox = useContext(NodeScopeContext)?.outbox;
   const [shopper, setShopper] = useState<'not pressed' | 'pressed' | 'returned'>('not pressed');
   useEffect(() => {

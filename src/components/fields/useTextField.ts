@@ -37,11 +37,11 @@ const numericKeyboards: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 
  * passes `ref={textField.attach}` to its `<input>`. Typing doesn't render the component again, only a new error message
  * does.
  */
-export function useTextFieldConnectedToPage<P>(self: Self<P>, options: Options<P>): TextFieldModel {
+export function useTextField<P>(self: Self<P>, options: Options<P>): TextFieldModel {
   const { property, textInsteadOfInitial, toRequestValues, obscure: isSecret } = options;
   const readText = (latest: P) => textInsteadOfInitial ?? String(latest[property] ?? '');
   const input = useInputWithoutRedraw(self, readText, toRequestValues, { isText: true, isSecret });
-  const rules: TextRules = { ...options, ...useFormatAndValidator(self, options) };
+  const rules: TextRules = { ...options, ...useTextRules(self, options) };
   const [textField] = useState(() => new TextFieldModel(input, rules));
   useLayoutEffect(() => {
     // A new document may have other rules, or another text.
@@ -72,7 +72,7 @@ function useConnectionWithPage<P>(textField: TextFieldModel, self: Self<P>, prop
 }
 
 /** Creates the format and the validator of a text field from the rules in the document. Invalid rules are reported. */
-function useFormatAndValidator<P>(self: Self<P>, options: Options<P>): Pick<TextRules, 'format' | 'validator'> {
+function useTextRules<P>(self: Self<P>, options: Options<P>): Pick<TextRules, 'format' | 'validator'> {
   const { inputFormatters, validators, allowEmoji, maxLength, keyboardType = 'text', obscure: isSecret } = options;
   const isNumber = numericKeyboards.has(keyboardType);
   const report = useDocumentErrorReporter(self);
