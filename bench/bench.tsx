@@ -90,7 +90,7 @@ async function measureStateChanges(count: number): Promise<number> {
   const find = (index: number) => element.querySelector(`[data-testid="line-${index}"]`);
   while (!find(count - 1)) await waitForNextTask();
   const lines = Array.from({ length: 5 }, (_, index) => ({ path: `line-${index}`, element: find(index) as Element }));
-  const state = scope.states.findStateEvenOfUndrawnNode('bench');
+  const state = scope.states.findState('bench');
   let round = 0;
   const changeState = () => {
     for (const line of lines) {

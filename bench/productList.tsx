@@ -30,7 +30,7 @@ export async function renderProductListAndScrollToEnd(count: number): Promise<vo
   const scope = createScopeThatThrowsReportedErrors();
   // Simulates the action of the heart buttons. Its URL is the name of the heart's entry in the page's state.
   const run: typeof scope.run = ({ url = '' }) => {
-    const hearts = scope.states.findStateEvenOfUndrawnNode('hearts');
+    const hearts = scope.states.findState('hearts');
     hearts?.set(url, hearts.get(url) === 'primary' ? 'secondary' : 'primary');
   };
   render(

@@ -67,7 +67,7 @@ export function createApp(baseServices: BaseServices): App {
   };
   const runWithoutPage = async (call: ActionCall) => {
     const result = await queue.enqueueWithoutPage(call);
-    engine.applyEachBindingOrReport(result.reactions);
+    engine.applyBindings(result.reactions);
     await applyCallResult({ result, call, page: '' }, app);
   };
   /** Links in campaign messages may only open pages of the app. */

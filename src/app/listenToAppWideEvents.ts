@@ -59,7 +59,7 @@ function pauseApp(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   // Typed texts are queued first, so that they replace older texts of the same fields. The next line sends all changes
   // at the same time, and an older text could arrive last.
   pages.sendChangesAndRunLifecycleActions('onAppPaused');
-  queue.setAppInBackgroundAndSendReady(true);
+  queue.setAppInBackground(true);
   storeUnconfirmedChangesUntilVisible(app, queue);
   sendAppLeftEventUnlessOfflineOrRecent(app);
   resetSourceOfVisitIfOnlyOnePageOpen(app.navigation);
@@ -73,7 +73,7 @@ function resumeApp(
   queue: CallQueue,
   reloadOrLookForNewVersion: () => Promise<void>,
 ): void {
-  queue.setAppInBackgroundAndSendReady(false);
+  queue.setAppInBackground(false);
   // Without a network, the check for a new version fails. It is repeated when the shopper comes back the next time.
   reloadOrLookForNewVersion().catch(() => {});
   sendAppOpenedEventUnlessOfflineOrBriefReturn(app);

@@ -57,7 +57,7 @@ export class OpenPages {
    * be back. Pages below the top one reload when they are shown again.
    */
   resendFailedCallsAndReloadOutdatedPages(): void {
-    this.topPage?.scope.outbox.sendLostAndDebouncedChanges();
+    this.topPage?.scope.outbox.sendPendingChanges();
     for (const { id } of this.openPagesOfAllTabs) {
       const controller = this.controllers.get(id);
       if (!controller) continue;

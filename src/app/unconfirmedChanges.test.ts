@@ -46,7 +46,7 @@ async function leave(prepare = (_: App) => {}) {
       ...createActionCallFromItem({ action, type: 'post', parameters: { to: action } }, app.engine.states, origin),
       ...more,
     };
-    before.sendWhenReady(before.addAndCancelOrRetryEarlierCalls(call, page));
+    before.sendWhenReady(before.add(call, page));
   };
   set('/amount', 'amount');
   set('/order', 'press');

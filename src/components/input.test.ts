@@ -34,7 +34,7 @@ function openPage(more: Partial<Input<string>['options']> = {}) {
     send(edit: Edit | undefined, isRefused = false) {
       const roundTrip = timeline.createRoundTripForChange([], edit);
       roundTrip.recordResult(isRefused ? 'refused' : 'accepted');
-      timeline.setLatestAnswer(roundTrip);
+      timeline.recordAnswer(roundTrip);
       if (isRefused) edit?.rollBack();
     },
     /** Searches with the edit. Returns the request. */
@@ -94,7 +94,7 @@ test('an order is kept back only by changes of values that were visible at the t
   filter.input.set('Sunday');
   const { edit } = filter.input;
   timeline.createRoundTripForRead(edit);
-  edit?.finishSearchOrRollBack(true);
+  edit?.recordSearchResult(true);
   filter.update('Saturday');
   expect(timeline.isInOutdatedPeriod(pressedAt)).toBe(false);
   onPage.update('Friday');
@@ -210,6 +210,6 @@ test('a search filter follows the responses once one of them has changed it, and
   expect(input.current()).toBe('Tuesday');
   input.set('Sunday');
   search(input.edit);
-  input.edit?.finishSearchOrRollBack(true);
+  input.edit?.recordSearchResult(true);
   expect(input.current()).toBe('Tuesday');
 });

@@ -7,7 +7,7 @@ import { type Listener, Listeners } from '../engine/state/listeners';
 import {
   createOptimisticValue,
   findLatestUnrefusedValue,
-  isDeclaredValueOrEarlierUserInput,
+  isRepeatedValue,
   type OptimisticValue,
 } from '../engine/state/optimisticValue';
 import { Edit, RoundTrip, type ValueHolder } from '../engine/state/timeline';
@@ -124,7 +124,7 @@ export class Input<T> implements PageInput {
   private applyDocumentAndBlockOutdatedOrders(document: JsonMap, value: T): void {
     // A value that the shopper has set before doesn't count as new. Example: the shopper sends an order with the
     // comment "Ring" and then changes the comment to "Ring twice". The response to the order still contains "Ring".
-    const isNewValue = !isDeclaredValueOrEarlierUserInput(this.declaredValueWithRollBackValues, value);
+    const isNewValue = !isRepeatedValue(this.declaredValueWithRollBackValues, value);
     this.rememberWhetherDocumentsContainValue(value);
     this.mergeDocumentValueAndBlockOutdatedOrders(document, value, isNewValue);
     this.rememberDocumentValueUnlessRequestedDuringEdit(document, value);
@@ -156,7 +156,7 @@ export class Input<T> implements PageInput {
    * value isn't remembered: if a later document has the same value, the value counts as new and replaces the edit.
    */
   private rememberDocumentValueUnlessRequestedDuringEdit(document: JsonMap, value: T): void {
-    if (!this.page.timeline.wasRequestedWhileEditPending(document, this.edit)) this.declaredValue = value;
+    if (!this.page.timeline.wasRequestedDuringEdit(document, this.edit)) this.declaredValue = value;
   }
 
   private replaceValueIfDifferent(value: T): void {
@@ -177,7 +177,7 @@ export class Input<T> implements PageInput {
     const isOlderThanEdit = !page.timeline.documentReflects(document, edit);
     if (isOlderThanEdit || !this.wasEverInDocument) return false;
     if (isNewValue) return true;
-    const source = page.timeline.sourceOrCurrentlyDrawnSource(document);
+    const source = page.timeline.findSource(document);
     return source instanceof RoundTrip && this.shouldRepeatedValueUndoEdit(edit, source);
   }
 
@@ -355,7 +355,7 @@ export class Input<T> implements PageInput {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;
     const { source } = this.optimisticValue;
     if (source instanceof Edit) this.page.states.restoreRemovedEntriesSetBy(source);
-    this.page.inputValues.linkInputIfNewerOrAsSubstitute(this);
+    this.page.inputValues.linkVisibleInput(this);
     return () => {
       if (--this.mountedCount === 0) this.shownAt = Number.POSITIVE_INFINITY;
     };

@@ -27,7 +27,7 @@ export function useDebouncedSend(send: () => void): DebouncedSend {
   });
   return {
     schedule(delayMs, edit) {
-      change.scheduleOrSend({ run: () => latestSend.current(), edits: edit && [edit] }, delayMs);
+      change.send({ run: () => latestSend.current(), edits: edit && [edit] }, delayMs);
     },
     cancel: () => change.cancel(),
   };

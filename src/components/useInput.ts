@@ -61,7 +61,7 @@ export function useInputWithoutRedraw<P, T>(
 
 /** Whether the shopper's own tap has set one of these properties in the page's state. */
 function hasUserChangedState<P>(page: NodeScope, self: Self<P>, properties: readonly string[]): boolean {
-  const state = page.states.findStateEvenOfUndrawnNode(self.context?.id);
+  const state = page.states.findState(self.context?.id);
   const sources = properties.map((name) => state?.sourceOfEntry(self.statePathOf(name) ?? ''));
   return sources.some((source) => source instanceof Edit && source.originalEdit.triggeredBy === undefined);
 }

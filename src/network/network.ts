@@ -4,7 +4,7 @@ import {
   emptyResult,
   endedSessionResult,
   failedResult,
-  isUnansweredOrUnreadable,
+  isUnanswered,
   isUnreached,
   logoutResult,
   mayHaveSucceeded,
@@ -141,7 +141,7 @@ async function requestWithoutErrors(
  * change.
  */
 function withLostOutcomeIfUnanswered(result: ActionResult): ActionResult {
-  if (!isUnansweredOrUnreadable(result)) return result;
+  if (!isUnanswered(result)) return result;
   return { ...result, outcome: isUnreached(result) ? 'lost' : 'garbled' };
 }
 

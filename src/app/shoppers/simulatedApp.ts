@@ -132,13 +132,13 @@ export class SimulatedApp {
 
   moveToBackground(): void {
     this.pages.sendChangesAndRunLifecycleActions('onAppPaused');
-    this.queue.setAppInBackgroundAndSendReady(true);
+    this.queue.setAppInBackground(true);
     setDocumentVisible(false);
     this.removeStoredChanges = storeUnconfirmedChangesAndMessagesWhileHidden(this.services, this.queue);
   }
 
   returnToForeground(): void {
-    this.queue.setAppInBackgroundAndSendReady(false);
+    this.queue.setAppInBackground(false);
     setDocumentVisible(true);
     this.removeStoredChanges();
     this.pages.sendChangesAndRunLifecycleActions('onAppResumed');

@@ -119,7 +119,7 @@ export class SimulatedScreen {
   }
 
   get cartState(): ContextState | undefined {
-    return this.controller.scope.states.findStateEvenOfUndrawnNode('cart');
+    return this.controller.scope.states.findState('cart');
   }
 
   get isTrayOpen(): boolean {

@@ -140,7 +140,7 @@ function useDismissibleError(self: Pick<Self, 'document' | 'context' | 'statePat
       }
       // A message in the page's state is deleted there. Otherwise the state wouldn't change when the backend sends the
       // same message again, and nothing would be shown.
-      states.findStateEvenOfUndrawnNode(self.context?.id)?.setAll([[statePath, '']]);
+      states.findState(self.context?.id)?.setAll([[statePath, '']]);
     },
   };
 }

@@ -64,7 +64,7 @@ function useConnectionWithPage<P>(textField: TextFieldModel, self: Self<P>, prop
   useLayoutEffect(() => outbox.leaveListeners.add(textField.finishTyping), [outbox, textField]);
   // If the document binds the property to an entry of the page's state, the entry follows the text, and the text
   // follows the entry.
-  const state = states.findStateEvenOfUndrawnNode(self.context?.id);
+  const state = states.findState(self.context?.id);
   const path = self.statePathOf(property);
   useLayoutEffect(() => {
     if (state && path !== undefined) return textField.connectToStateEntry(state, path);

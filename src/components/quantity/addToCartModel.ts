@@ -114,7 +114,7 @@ export class AddToCartModel {
     const run: UnsentChange['run'] = (callbacksAndEdit) => action(values, values.quantity, callbacksAndEdit);
     const callbacks = mergeCallbacksAndForbidRetry(this.pickers.map(({ amount }) => amount.createRequestCallbacks()));
     // Without a delay, the action runs immediately.
-    new DebouncedChange(this.page.outbox).scheduleOrSend({ run, ...callbacks });
+    new DebouncedChange(this.page.outbox).send({ run, ...callbacks });
   }
 
   /**
@@ -125,7 +125,7 @@ export class AddToCartModel {
     if (!action) return;
     const { shownQuantity } = amount;
     const run: UnsentChange['run'] = (callbacksAndEdit) => action(values, String(shownQuantity), callbacksAndEdit);
-    this.pendingChange.scheduleOrSend({ run, isReplaced: () => amount.shownQuantity !== shownQuantity }, changeDelayMs);
+    this.pendingChange.send({ run, isReplaced: () => amount.shownQuantity !== shownQuantity }, changeDelayMs);
   }
 
   protected createRequestValues(): RequestValues {

@@ -137,7 +137,7 @@ export class Amount {
     isNew: boolean,
   ): void {
     const { timeline } = this;
-    const inCart = { quantity: confirmed, source: timeline.sourceOrCurrentlyDrawnSource(document) };
+    const inCart = { quantity: confirmed, source: timeline.findSource(document) };
     const isDifferent = amount !== this.shown.quantity;
     // A document that only confirms the quantity that the shopper has sent doesn't count as new.
     const onlyConfirms = amount === confirmed && confirmed === this.confirmed.quantity;
@@ -193,7 +193,7 @@ export class Amount {
    */
   adoptShownQuantityIfNewerThanOwn(other: Amount, ownDocument: JsonMap): void {
     const { shown: latest, confirmed } = other;
-    const source = this.shown.source ?? this.timeline.sourceOrCurrentlyDrawnSource(ownDocument);
+    const source = this.shown.source ?? this.timeline.findSource(ownDocument);
     const isNewer = latest.source && source && !isMadeAfter(source, latest.source);
     if (!isNewer) return;
     this.setShownAndNotify(latest);

@@ -147,8 +147,8 @@ test('a lower limit reduces the amount, but not while the shopper is on another 
   expect([picker.view().amount, changes]).toEqual([12, []]);
   picker.updateOptionsAndAmount({ ...document, end: 9 });
   expect([picker.view().amount, changes]).toEqual([9, [[9, 'limit']]]);
-  outbox.markPageLeftAndNotify();
-  outbox.sendLostAndDebouncedChanges();
+  outbox.notifyLeave();
+  outbox.sendPendingChanges();
   picker.updateOptionsAndAmount({ ...document, end: 5 });
   expect([picker.view().amount, changes]).toEqual([9, [[9, 'limit']]]);
 });
@@ -163,7 +163,7 @@ test('a number that is too small during typing is only shown in the field', () =
 
 function completeRoundTrip(timeline: Timeline, roundTrip: RoundTrip, isRefused = false): void {
   roundTrip.recordResult(isRefused ? 'refused' : 'accepted');
-  timeline.setLatestAnswer(roundTrip);
+  timeline.recordAnswer(roundTrip);
 }
 
 type RequestState = 'not sent' | 'waiting' | 'being sent' | 'accepted' | 'refused';

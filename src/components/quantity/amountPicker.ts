@@ -137,7 +137,7 @@ export class AmountPicker implements PageInput {
     this.isShown = true;
     const edit = this.currentAmount.editThatSetQuantity;
     if (edit) this.page.states.restoreRemovedEntriesSetBy(edit);
-    this.page.inputValues.linkInputIfNewerOrAsSubstitute(this);
+    this.page.inputValues.linkVisibleInput(this);
     this.joinSharedAmount();
     this.updateView();
     return () => {

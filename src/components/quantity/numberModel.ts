@@ -44,7 +44,7 @@ export class NumberModel {
     if (!onChanged) return;
     const value = String(amount);
     const run: UnsentChange['run'] = (callbacksAndEdit) => onChanged({ value }, value, callbacksAndEdit);
-    this.pendingChange.scheduleOrSend({ run, ...this.picker.amount.createRequestCallbacks() });
+    this.pendingChange.send({ run, ...this.picker.amount.createRequestCallbacks() });
   }
 }
 

@@ -40,14 +40,14 @@ export const productsActionDispatcher = component(
     const state = useSyncExternalStore(list.subscribe, list.state);
     const send = () => {
       // Pending changes to single products are sent before the list.
-      outbox.sendLostAndDebouncedChanges();
+      outbox.sendPendingChanges();
       const callbacks = list.markAsSent();
       if (!action) return;
       const values = list.createRequestValuesOfAllProducts();
       const run: UnsentChange['run'] = (callbacksAndEdit) =>
         action(values, undefined, { sendsOnlyOwnValues: true, ...callbacksAndEdit });
       // Without a delay, the action runs immediately.
-      new DebouncedChange(outbox).scheduleOrSend({ run, ...callbacks });
+      new DebouncedChange(outbox).send({ run, ...callbacks });
     };
     return (
       <PressAreaIgnoringInnerButtons

@@ -105,7 +105,7 @@ export class QuantityModel {
         action?.(values, values.quantity, callbacksAndEdit);
       },
     };
-    this.pendingChange.scheduleOrSend(change, debounceMs);
+    this.pendingChange.send(change, debounceMs);
   }
 }
 

@@ -26,7 +26,7 @@ interface Properties {
 /** The state and behaviour of a component that contains pickers. */
 interface PickerModel<P> {
   /** The latest change that wasn't sent yet, because the shopper may tap again. */
-  readonly pendingChange: Pick<DebouncedChange, 'sendUnlessObsolete'>;
+  readonly pendingChange: Pick<DebouncedChange, 'flush'>;
   /** Called when the component appears on the screen. The returned function is called when the component disappears. */
   mount(surroundings: PickerSurroundings): () => void;
   updatePropertiesAndAmounts(properties: P): void;
@@ -99,7 +99,7 @@ function useMountAndUpdateModel<P>(
     model.runActionsForNewInitialAmountIfRequested?.();
     return () => {
       unmount();
-      model.pendingChange.sendUnlessObsolete();
+      model.pendingChange.flush();
     };
   }, [remembered, model, product, list]);
   useLayoutEffect(() => {

@@ -201,8 +201,8 @@ function readStates(
   { fromContext, sendContextData }: RecordOf<typeof CallParameters>,
   states: ContextDataStore,
 ): StateValues {
-  const namedStates = fromContext.flatMap((id) => states.findStateEvenOfUndrawnNode(id) ?? []);
-  const allStates = sendContextData ? states.listStatesEvenOfUndrawnNodes() : [];
+  const namedStates = fromContext.flatMap((id) => states.findState(id) ?? []);
+  const allStates = sendContextData ? states.listStates() : [];
   return {
     entries: Object.assign({}, ...namedStates.map(visibleEntriesOf)),
     contextData: sendContextData ? { contextData: JSON.stringify(allStates.map(serializeState)) } : {},

@@ -30,8 +30,7 @@ function page(values: Record<string, unknown> = {}) {
     report: vi.fn(),
   } satisfies ActionPage;
   const runner = new ActionRunner(new StateEngine(states, host.report), host);
-  const run = (action: object, event = {}) =>
-    runner.runOrReloadFieldsMissingForOrder(ActionDefinition.read(action), event);
+  const run = (action: object, event = {}) => runner.run(ActionDefinition.read(action), event);
   const field = { isShown: true, edit: undefined, sent: vi.fn(() => ({ note: 'ring' })) };
   return { state, states, sent, open, host, runner, run, field };
 }

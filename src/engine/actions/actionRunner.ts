@@ -45,7 +45,7 @@ export class ActionRunner {
    * form isn't loaded, an order doesn't run. Instead, the page loads the field and shows where it is. The promise
    * resolves when everything on the phone is done, but doesn't wait for the backend. Errors are reported, never thrown.
    */
-  async runOrReloadFieldsMissingForOrder(action: ActionDefinition, event: ActionEvent): Promise<void> {
+  async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
     const order = this.page.form.hasUnloadedFields ? findOrderingAction(action, event) : undefined;
     if (order) {
@@ -53,7 +53,7 @@ export class ActionRunner {
       this.page.explain?.(order.url ?? '', { rule: 'missingField' });
       return;
     }
-    await this.createRun(event, event.edit ?? new Edit(event.cause)).runAndAwaitAppActions(action);
+    await this.createRun(event, event.edit ?? new Edit(event.cause)).run(action);
   }
 
   private async sendWithoutPageValues({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {
@@ -103,7 +103,7 @@ class ActionRun {
   ) {}
 
   /** Runs an action and its follow-up actions. App actions are awaited, requests to the backend aren't. */
-  async runAndAwaitAppActions(action: ActionDefinition): Promise<void> {
+  async run(action: ActionDefinition): Promise<void> {
     await this.runWithFollowUps(action, new Map());
     this.sendRepeatedCallsIfPageChanged();
     await Promise.all(this.appActions);
@@ -113,7 +113,7 @@ class ActionRun {
     // An observer runs because the page has changed, so its calls never count as accidental repeats.
     this.hasChangedPage = true;
     const variables: Variables = new Map();
-    const chosenActions = this.evaluateConditionsAndChooseActions(logicReactions, variables);
+    const chosenActions = this.chooseActions(logicReactions, variables);
     await this.runInOrder(chosenActions, variables);
   }
 
@@ -122,7 +122,7 @@ class ActionRun {
     const variables: Variables = new Map(givenVariables);
     if (this.event.input) variables.set('system:inputResult', this.event.input);
     this.page.log?.('----------------- START OF ACTION -----------------', 'galvor:action');
-    const nextActions = this.runStepsAndReturnNextActions(action, variables);
+    const nextActions = this.runSteps(action, variables);
     this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
     await this.runInOrder(nextActions, variables);
   }
@@ -139,9 +139,9 @@ class ActionRun {
    * Runs the steps of a single action synchronously, so that the page can't change in between. If one step fails, the
    * next one still runs: a wrong name in a calculation must not keep shoppers from ordering.
    */
-  private runStepsAndReturnNextActions(action: ActionDefinition, variables: Variables): readonly ActionDefinition[] {
+  private runSteps(action: ActionDefinition, variables: Variables): readonly ActionDefinition[] {
     const { report } = this.page;
-    const nextActions = runOrReport(() => this.changeStatesAndReturnNextActions(action, variables), report);
+    const nextActions = runOrReport(() => this.runReactions(action, variables), report);
     runOrReport(() => this.replaceNodes(action), report);
     // An earlier action may have replaced the values of controls for its own request. This action's request must
     // contain the values of the controls again.
@@ -152,24 +152,21 @@ class ActionRun {
   }
 
   /** Calculations come first and state changes last, because each step can use the results of those before. */
-  private changeStatesAndReturnNextActions(
+  private runReactions(
     { mathematicalReactions, logicReactions, reactions = [] }: ActionDefinition,
     variables: Variables,
   ): readonly ActionDefinition[] {
-    for (const calculation of mathematicalReactions) this.engine.calculateIntoVariables(calculation, variables);
+    for (const calculation of mathematicalReactions) this.engine.runCalculation(calculation, variables);
     const actionsAfterCalculations = mathematicalReactions.flatMap(({ whenDone }) => whenDone ?? []);
-    const chosenActions = this.evaluateConditionsAndChooseActions(logicReactions, variables);
+    const chosenActions = this.chooseActions(logicReactions, variables);
     this.changeStates(reactions, variables);
     return [...actionsAfterCalculations, ...chosenActions];
   }
 
   /** Evaluates all conditions, and returns the action that each of them has for its result. */
-  private evaluateConditionsAndChooseActions(
-    conditions: readonly LogicReaction[],
-    variables: Variables,
-  ): readonly ActionDefinition[] {
+  private chooseActions(conditions: readonly LogicReaction[], variables: Variables): readonly ActionDefinition[] {
     return conditions.flatMap((condition) => {
-      const result = this.engine.evaluateConditionIntoVariables(condition, variables);
+      const result = this.engine.evaluateCondition(condition, variables);
       // The condition uses an entry that doesn't exist.
       if (result === undefined) return [];
       return (result ? condition.whenTrue : condition.whenFalse) ?? [];
@@ -178,7 +175,7 @@ class ActionRun {
 
   private changeStates(bindings: readonly ExpressionBinding[], variables: Variables): void {
     for (const binding of bindings) {
-      const isChanged = this.engine.applyBindingAndCheckIfChanged(binding, variables, this.edit);
+      const isChanged = this.engine.applyBinding(binding, variables, this.edit);
       if (isChanged) this.hasChangedPage = true;
     }
   }
@@ -216,7 +213,7 @@ class ActionRun {
   }
 
   private showFormErrorsAndSendAnyway(action: ActionDefinition, ownParameters: ParameterValues): void {
-    const { hasShownErrors } = this.addFormValuesAndShowErrors();
+    const { hasShownErrors } = this.addFormValues();
     // The call is sent even if the form has errors: the app can't tell whether the pressed button belongs to the form.
     const call = this.createCall(action, ownParameters);
     // A placeholder would cover the field that the shopper has to correct, and close the keyboard.
@@ -239,7 +236,7 @@ class ActionRun {
   }
 
   /** Adds the values of the page's form to the request. If the shopper has caused the request, also shows errors. */
-  private addFormValuesAndShowErrors(): { readonly hasShownErrors: boolean } {
+  private addFormValues(): { readonly hasShownErrors: boolean } {
     const { isFromForm, isAutomatic, input } = this.event;
     // When the shopper sends a form, its fields may run actions of their own. The form has been validated by then.
     if (isFromForm) return { hasShownErrors: false };
@@ -281,7 +278,7 @@ class ActionRun {
     }
   }
 
-  /** Sends a call. `runAndAwaitAppActions` then waits for it if it is an app action. */
+  /** Sends a call. `run` then waits for it if it is an app action. */
   private send(call: ActionCall): void {
     const done = this.page.send(call);
     if (isAppActionUrl(call.url)) this.appActions.push(done);

@@ -39,13 +39,13 @@ function backend() {
         },
         retry(lost: QueueEntry) {
           const entry = queue.insertBefore(lost, lost.call, page);
-          queue.removeLostEntryInFavorOfRetry(lost, entry);
+          queue.replaceWithRetry(lost, entry);
           queue.sendWhenReady(entry);
         },
         refetchContentOf: refetch,
         findOrderObstacle: () => undefined,
       };
-      queue.sendWhenReady(queue.addAndCancelOrRetryEarlierCalls(call, page));
+      queue.sendWhenReady(queue.add(call, page));
     },
     /** Signs in another account, or goes to another shop. */
     changeSession(...now: string[]) {
@@ -219,12 +219,12 @@ describe('before the response to a change,', () => {
     for (const id of ['a', 'b', 'c']) run(call('post', id));
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['a']);
-    queue.setAppInBackgroundAndSendReady(true);
+    queue.setAppInBackground(true);
     run(amount);
     run(call('post', 'order'));
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['a', 'b', 'c', 'amount']);
-    queue.setAppInBackgroundAndSendReady(false);
+    queue.setAppInBackground(false);
     for (const request of [0, 1, 2, 3]) await answer(request);
     expect(sent().slice(4)).toEqual(['order']);
     run(call('post', 'd'));
@@ -274,7 +274,7 @@ describe('before the response to a change,', () => {
     run(calls.page);
     await answer(1);
     expect(refetch).not.toHaveBeenCalled();
-    queue.sendLostAndDebouncedChanges();
+    queue.sendPendingChanges();
     await answer(2);
     expect([sent(), refetch.mock.calls.length]).toEqual([['amount', 'page', 'amount'], 1]);
   });
@@ -287,7 +287,7 @@ describe('before the response to a change,', () => {
     run({ ...call('post', 'day', undefined, '/day', 'choice'), edit });
     await answer(0, unansweredResult);
     changeSession('Ann', 'second shop');
-    queue.sendLostAndDebouncedChanges();
+    queue.sendPendingChanges();
     expect([sent(), rollBack.mock.calls.length]).toEqual([['day'], 1]);
   });
 
@@ -345,13 +345,13 @@ describe('before the response to a change,', () => {
       set('2');
       await vi.advanceTimersByTimeAsync(maxWaitMs);
       expect(sent()).toEqual(['1']);
-      callQueue.setAppInBackgroundAndSendReady(true);
+      callQueue.setAppInBackground(true);
       await vi.advanceTimersByTimeAsync(0);
       expect(sent()).toEqual(['1', '2']);
       // The shop may have stored the first one last.
       for (const request of [0, 1]) await answer(request);
-      callQueue.setAppInBackgroundAndSendReady(false);
-      callQueue.sendLostAndDebouncedChanges();
+      callQueue.setAppInBackground(false);
+      callQueue.sendPendingChanges();
       await vi.advanceTimersByTimeAsync(0);
       expect(sent()).toEqual(['1', '2', '2']);
     },

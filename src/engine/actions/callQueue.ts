@@ -16,7 +16,7 @@ import {
   emptyResult,
   failedResult,
   isRefused,
-  isUnansweredOrUnreadable,
+  isUnanswered,
   isUnreached,
   type Outcome,
 } from './response';
@@ -37,7 +37,7 @@ const explainWaitAfterMs = 3000;
  */
 export class CallQueue {
   /** Debounced changes that are still waiting for a pause, such as the amount during several taps on "+". */
-  readonly debouncedChanges = new Set<{ sendUnlessObsolete(): void }>();
+  readonly debouncedChanges = new Set<{ flush(): void }>();
   private entries: readonly QueueEntry[] = [];
   /**
    * Calls that were sent while earlier changes had no response yet. The responses to these calls may lack the changes.
@@ -94,9 +94,7 @@ export class CallQueue {
 
   /** The shopper's changes that the backend has neither accepted nor refused yet. */
   get unconfirmedChanges(): readonly QueueEntry[] {
-    return this.entries.filter(
-      (entry) => entry.isUserChange && !entry.hasEndedIncludingSuccessors && entry.isSameSession(),
-    );
+    return this.entries.filter((entry) => entry.isUserChange && !entry.isSettled && entry.isSameSession());
   }
 
   /** Returns the calls of a page that have no response yet. */
@@ -117,7 +115,7 @@ export class CallQueue {
    * Called when the app goes to the background, and when it returns. The phone may end an app in the background at any
    * time, so most calls are then sent without waiting for the responses to earlier ones.
    */
-  setAppInBackgroundAndSendReady(isInBackground: boolean): void {
+  setAppInBackground(isInBackground: boolean): void {
     this.isAppInBackground = isInBackground;
     this.sendOrRefuseWaitingEntries();
   }
@@ -126,7 +124,7 @@ export class CallQueue {
    * Called before each action, so that the backend gets earlier changes first. Sends lost changes again, and debounced
    * changes at once. The control `exceptLostChangesOf` is about to send a newer value, so its lost change is skipped.
    */
-  sendLostAndDebouncedChanges(exceptLostChangesOf?: Control): void {
+  sendPendingChanges(exceptLostChangesOf?: Control): void {
     const lostChanges = this.changesToRetry.filter(({ call }) => !call.control || call.control !== exceptLostChangesOf);
     const debouncedChanges = [...this.debouncedChanges];
     if (lostChanges.length + debouncedChanges.length > 0) {
@@ -137,14 +135,14 @@ export class CallQueue {
       });
     }
     for (const lost of lostChanges) this.retryOrRollBackObsolete(lost);
-    for (const change of debouncedChanges) change.sendUnlessObsolete();
+    for (const change of debouncedChanges) change.flush();
   }
 
   /**
    * Adds a call at the end of the queue. Before that, cancels earlier calls that the new call replaces, and sends lost
    * changes again if the new call is an order.
    */
-  addAndCancelOrRetryEarlierCalls(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
+  add(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
     this.cancelOrRetryEarlierCalls(entry);
     this.entries = [...this.entries, entry];
@@ -188,7 +186,7 @@ export class CallQueue {
   }
 
   /** Removes a lost call from the queue. The queue already contains `retry`, which sends the same change again. */
-  removeLostEntryInFavorOfRetry(lost: QueueEntry, retry: QueueEntry): void {
+  replaceWithRetry(lost: QueueEntry, retry: QueueEntry): void {
     retry.isRetry = true;
     lost.successor = retry;
     this.remove(lost);
@@ -222,7 +220,7 @@ export class CallQueue {
 
   /** Adds a call that belongs to no page, and returns its result. The call is sent when it no longer has to wait. */
   async enqueueWithoutPage(call: ActionCall): Promise<ActionResult> {
-    const entry = this.addAndCancelOrRetryEarlierCalls(call);
+    const entry = this.add(call);
     this.sendWhenReady(entry);
     await entry.done;
     return entry.answer ?? failedResult;
@@ -250,7 +248,7 @@ export class CallQueue {
    */
   private ignoreAnswersToOlderSearches(newer: QueueEntry): void {
     for (const earlier of this.entries.filter((other) => isSearchReplacedBy(other, newer))) {
-      if (earlier.call.control === newer.call.control) earlier.ignoreAnswerAndEndWait();
+      if (earlier.call.control === newer.call.control) earlier.ignoreAnswer();
       else earlier.hasNewerSearch = true;
     }
   }
@@ -561,8 +559,8 @@ export class CallQueue {
    * rolled back instead.
    */
   private retryOrRollBackObsolete(lost: QueueEntry): void {
-    if (lost.hasNewerValueOrOtherSession) {
-      lost.cancelAndRollBack();
+    if (lost.isObsolete) {
+      lost.cancel();
       this.remove(lost);
     } else {
       lost.caller.retry(lost);
@@ -578,8 +576,8 @@ function hasFailed({ needsRetry, answer }: QueueEntry): boolean {
 /** Whether the backend has responded to all changes that the response to `entry` may lack. */
 function isReadyToBeRefetched(entry: QueueEntry): boolean {
   // If the call is itself a change that got lost, it is sent again, and only the last response counts.
-  const willBeSentAgain = entry.isUserChange && !entry.hasEndedIncludingSuccessors;
-  return !willBeSentAgain && entry.unansweredBefore.every((change) => change.hasEndedIncludingSuccessors);
+  const willBeSentAgain = entry.isUserChange && !entry.isSettled;
+  return !willBeSentAgain && entry.unansweredBefore.every((change) => change.isSettled);
 }
 
 /** Whether the failure of a change also blocks orders that the shopper makes right after the failure. */
@@ -645,5 +643,5 @@ function createObstacleAfterFailure({ call, answer = failedResult }: QueueEntry)
 
 function outcomeOfDroppedOrder(answer: ActionResult): Outcome {
   if (isUnreached(answer)) return 'unreached';
-  return isUnansweredOrUnreadable(answer) ? 'unanswered' : 'refused';
+  return isUnanswered(answer) ? 'unanswered' : 'refused';
 }

@@ -26,7 +26,7 @@ async function openPageWithNumber() {
     outcomes,
     set(number: number) {
       edit = new Edit();
-      change.scheduleOrSend(
+      change.send(
         {
           edits: [edit],
           run: (more) => run('/number', { ...more, control, values: { number: String(number) } }),
@@ -104,7 +104,7 @@ test('a lost change is sent again with the next action, even after the page was 
   page.close();
   await answerNumber(unansweredResult);
   expect(calls()).toEqual(['action:reload_page']);
-  page.scope.outbox.sendLostAndDebouncedChanges();
+  page.scope.outbox.sendPendingChanges();
   await answerNumber();
   expect(outcomes).toEqual(['1 refused', '2 accepted']);
 });
@@ -136,7 +136,7 @@ test('a response reflects a change only if it was requested after the response t
     false,
   ]);
   expect(await doesResponseReflectChange('/while-it-waits-again')).toBe(false);
-  page.scope.outbox.sendLostAndDebouncedChanges();
+  page.scope.outbox.sendPendingChanges();
   await answerNumber();
   request('/after');
   expect(await doesResponseReflectChange('/after')).toBe(true);

@@ -18,20 +18,20 @@ export class DebouncedChange {
 
   constructor(private readonly page: PageOutbox) {}
 
-  scheduleOrSend(change: UnsentChange, delayMs = 0): void {
+  send(change: UnsentChange, delayMs = 0): void {
     this.isSameSession = this.page.queue.createSessionCheck();
-    this.stopTimerAndReplacePending(change);
-    if (delayMs > 0 && !this.page.isLeft) this.timer = setTimeout(() => this.sendUnlessObsolete(), delayMs);
-    else this.sendUnlessObsolete();
+    this.replacePending(change);
+    if (delayMs > 0 && !this.page.isLeft) this.timer = setTimeout(() => this.flush(), delayMs);
+    else this.flush();
   }
 
   /**
    * Sends the pending change immediately. Drops the change if the control has a newer value, or if the shopper has
    * changed the account or the shop.
    */
-  sendUnlessObsolete(): void {
+  flush(): void {
     const change = this.pendingChange;
-    this.stopTimerAndReplacePending(undefined);
+    this.replacePending(undefined);
     if (!change || change.isReplaced?.()) return;
     if (this.isSameSession()) change.run({ callbacks: change, edit: change.edits?.[0] });
     else change.onRefused?.();
@@ -40,14 +40,14 @@ export class DebouncedChange {
   /** Drops the pending change without sending it. Returns whether there was one. */
   cancel(): boolean {
     const wasPending = this.pendingChange !== undefined;
-    this.stopTimerAndReplacePending(undefined);
+    this.replacePending(undefined);
     return wasPending;
   }
 
   /**
    * Stores the change that is sent next. Its edits are marked as postponed, because no response can reflect them yet.
    */
-  private stopTimerAndReplacePending(change: UnsentChange | undefined): void {
+  private replacePending(change: UnsentChange | undefined): void {
     clearTimeout(this.timer);
     for (const edit of this.pendingChange?.edits ?? []) edit.isPostponed = false;
     for (const edit of change?.edits ?? []) edit.isPostponed = true;

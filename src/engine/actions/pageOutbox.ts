@@ -15,16 +15,14 @@ export class PageOutbox {
   /** Whether the shopper is on another page. */
   isLeft = false;
 
-  constructor(
-    readonly queue: Pick<CallQueue, 'debouncedChanges' | 'createSessionCheck' | 'sendLostAndDebouncedChanges'>,
-  ) {}
+  constructor(readonly queue: Pick<CallQueue, 'debouncedChanges' | 'createSessionCheck' | 'sendPendingChanges'>) {}
 
-  markPageLeftAndNotify(): void {
+  notifyLeave(): void {
     this.isLeft = true;
     this.leaveListeners.notify();
   }
 
-  markPageReturnedAndNotify(): void {
+  notifyReturn(): void {
     this.isLeft = false;
     this.returnListeners.notify();
   }
@@ -33,6 +31,6 @@ export class PageOutbox {
    * Sends lost changes of all pages again, and debounced changes at once. The control `exceptLostChangesOf` is about to
    * send a newer value, so its lost change is skipped.
    */
-  readonly sendLostAndDebouncedChanges = (exceptLostChangesOf?: Control): void =>
-    this.queue.sendLostAndDebouncedChanges(exceptLostChangesOf);
+  readonly sendPendingChanges = (exceptLostChangesOf?: Control): void =>
+    this.queue.sendPendingChanges(exceptLostChangesOf);
 }

@@ -52,7 +52,7 @@ export class PostponedActions {
   }
 
   /** Schedules the timed actions of a response. If the same action is already scheduled, the new one replaces it. */
-  scheduleAndReplaceSameActions(timedActions: readonly TimedAction[], causeChain?: CauseChain): void {
+  schedule(timedActions: readonly TimedAction[], causeChain?: CauseChain): void {
     this.cancelWhere((waiting) => timedActions.some((timedAction) => isSameAction(waiting.timedAction, timedAction)));
     for (const timedAction of timedActions) this.scheduleAfterDelayThenWhenVisible(timedAction, causeChain);
   }

@@ -1,6 +1,6 @@
 import { type Edit, RoundTrip } from '../state/timeline';
 import type { ActionCall } from './actionCall';
-import { type ActionResult, endsSession, isRefused, isUnansweredOrUnreadable, mayHaveSucceeded } from './response';
+import { type ActionResult, endsSession, isRefused, isUnanswered, mayHaveSucceeded } from './response';
 import { roles } from './roles';
 
 /** The reasons why a call isn't sent. */
@@ -127,7 +127,7 @@ export class QueueEntry {
   }
 
   /** Whether the control has a newer value, or the shopper has switched to another account or shop. */
-  get hasNewerValueOrOtherSession(): boolean {
+  get isObsolete(): boolean {
     const { callbacks, edit } = this.call;
     const hasNewerValue = callbacks?.isReplaced?.() ?? edit?.isReplaced ?? false;
     return hasNewerValue || !this.isSameSession();
@@ -158,13 +158,13 @@ export class QueueEntry {
   }
 
   /** The latest call that repeats this one or sends a newer value instead. If there is none, this call itself. */
-  get latestSuccessorOrSelf(): QueueEntry {
-    return this.successor?.latestSuccessorOrSelf ?? this;
+  get latestAttempt(): QueueEntry {
+    return this.successor?.latestAttempt ?? this;
   }
 
   /** Whether the backend has responded to this call, or to the latest call that was sent instead. */
-  get hasEndedIncludingSuccessors(): boolean {
-    return this.latestSuccessorOrSelf.state === 'ended';
+  get isSettled(): boolean {
+    return this.latestAttempt.state === 'ended';
   }
 
   /** The edits that this call sends. */
@@ -219,7 +219,7 @@ export class QueueEntry {
   /** Ends the call with a response. If the change has to be sent again, the call counts as lost. */
   endWithAnswer(answer: ActionResult): void {
     this.answer = answer;
-    this.endWithResult(toRoundTripResult(answer), this.mustRetryChangeAfter(answer) ? 'lost' : 'ended');
+    this.endWithResult(toRoundTripResult(answer), this.mustRetryAfter(answer) ? 'lost' : 'ended');
     if (this.willBeSentAgain) this.setEditsPostponed(true);
   }
 
@@ -243,13 +243,13 @@ export class QueueEntry {
    * Whether the call has to be sent again, because the backend may lack its value. That is possible even after a
    * success: an earlier value may have reached the backend later, and replaced this one.
    */
-  private mustRetryChangeAfter(answer: ActionResult): boolean {
+  private mustRetryAfter(answer: ActionResult): boolean {
     if (!this.isRepeatableChange) return false;
     if (answer.outcome === 'done') return this.mayHaveOvertakenEarlierCall;
     // If a choice may have reached the backend, the page reloads and shows whether the choice was saved. Amounts and
     // texts are sent again in any case.
     if (this.call.role === 'choice' && mayHaveSucceeded(answer)) return false;
-    return isUnansweredOrUnreadable(answer);
+    return isUnanswered(answer);
   }
 
   private endWithResult(result: NonNullable<RoundTrip['result']>, state: 'lost' | 'ended'): void {
@@ -279,7 +279,7 @@ export class QueueEntry {
   }
 
   /** Lets the page ignore the response, because a newer call has replaced this one. */
-  ignoreAnswerAndEndWait(): void {
+  ignoreAnswer(): void {
     this.isReplaced = true;
     this.endWaitForAnswer();
   }
@@ -294,7 +294,7 @@ export class QueueEntry {
    * Ends a lost call that isn't sent again. The change counts as refused, so everything that it had set in the app is
    * undone.
    */
-  cancelAndRollBack(): void {
+  cancel(): void {
     this.endAsRefused();
     this.call.callbacks?.onRefused?.();
     for (const edit of this.edits) edit.rollBack();

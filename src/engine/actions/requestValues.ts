@@ -109,7 +109,7 @@ export class RequestValues {
    * Called when a control appears on the screen, so that requests send what the shopper sees. A control that the
    * shopper hasn't changed only stands in for controls that aren't on the screen.
    */
-  linkInputIfNewerOrAsSubstitute(input: PageInput): void {
+  linkVisibleInput(input: PageInput): void {
     if (input.edit) this.linkInputIfNewer(input);
     else this.linkAsSubstituteForHiddenInputs(input);
   }

@@ -119,7 +119,7 @@ class LiveRecord implements PropertySource {
     private readonly control: Control,
   ) {
     this.paths = [...new Set(collectStatePathsForDrawing(record))];
-    this.state = record.context && scope.states.findStateEvenOfUndrawnNode(record.context.id);
+    this.state = record.context && scope.states.findState(record.context.id);
     this.cause = scope.timeline.drawnSource;
     // The queue of requests uses these values to tell whether the component has changed since an earlier tap.
     control.changedAt = scope.timeline.currentLogicalTime;

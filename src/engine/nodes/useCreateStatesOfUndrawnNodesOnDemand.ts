@@ -57,7 +57,7 @@ function createStatesUntilReleased(contexts: readonly NodeContext[], states: Con
   return contexts.flatMap((context) => {
     try {
       const state = states.prepareStateForNode(context);
-      state.applyStartValuesIfNeeded(context);
+      state.applyStartValues(context);
       return states.keepStateWhileMounted(state);
     } catch {
       // An invalid context is reported when its node is drawn.

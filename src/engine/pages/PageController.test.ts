@@ -482,7 +482,7 @@ test('doesn’t send a lost amount after a newer one, even if the latest amount 
   set('1');
   for (let time = 0; time < 2; time++) await answer('/amount', unansweredResult);
   expect(await answer('/amount', {})).toMatchObject({ value: '2' });
-  page.scope.outbox.sendLostAndDebouncedChanges();
+  page.scope.outbox.sendPendingChanges();
   expect(sent().map(([url]) => url)).toEqual(['/pay']);
 });
 
@@ -581,9 +581,9 @@ test('sends the latest lost choice of each component before the next request', a
   expect(await answer('/set', {})).toMatchObject({ value: 'cash' });
   page.close();
   expect(await answer('/set', unansweredResult)).toMatchObject({ value: '19:00' });
-  page.scope.outbox.sendLostAndDebouncedChanges();
+  page.scope.outbox.sendPendingChanges();
   expect(await answer('/set', {})).toMatchObject({ value: '19:00' });
-  page.scope.outbox.sendLostAndDebouncedChanges();
+  page.scope.outbox.sendPendingChanges();
   // The responses that arrived between the two attempts didn't reflect the choice, so the page reloads.
   expect(sent().map(([url]) => url)).toEqual([reload.action]);
 });
@@ -992,7 +992,7 @@ test('leaves no timers or states behind after 200 pages', async () => {
     page.close();
   }
   expect(vi.getTimerCount()).toBe(0);
-  expect(states.listStatesEvenOfUndrawnNodes()).toEqual([]);
+  expect(states.listStates()).toEqual([]);
 });
 
 test.each(['an answer', 'a tap', 'a control'])(
@@ -1020,7 +1020,7 @@ test.each(['an answer', 'a tap', 'a control'])(
       return new WeakRef(page);
     };
     const page = await visit();
-    expect(states.findStateEvenOfUndrawnNode('cart')?.get('day')).toBe('Monday');
+    expect(states.findState('cart')?.get('day')).toBe('Monday');
     await collectGarbage();
     expect(page.deref()).toBeUndefined();
   },

@@ -174,8 +174,8 @@ export class PageController implements Caller {
   pause(): void {
     if (this.content.isCoveredByOtherPage || this.isClosed) return;
     this.content.setCoveredByOtherPage(true);
-    this.outbox.markPageLeftAndNotify();
-    this.outbox.sendLostAndDebouncedChanges();
+    this.outbox.notifyLeave();
+    this.outbox.sendPendingChanges();
     this.runActionsFor('onPagePaused');
   }
 
@@ -185,7 +185,7 @@ export class PageController implements Caller {
     if (!content.isCoveredByOtherPage || this.isClosed) return;
     // Mark the page as uncovered first. Otherwise the steps below would neither remove its placeholder nor reload it.
     content.setCoveredByOtherPage(false);
-    this.outbox.markPageReturnedAndNotify();
+    this.outbox.notifyReturn();
     this.placeholder.remove();
     if (answers.cacheKey) this.options.onCachedPageShownAgain?.(answers.cacheKey);
     if (content.latestPage) this.runReturnActionsAndReloadIfNeeded();
@@ -213,8 +213,8 @@ export class PageController implements Caller {
    */
   leave(): void {
     const { content, scope } = this;
-    this.outbox.markPageLeftAndNotify();
-    this.outbox.sendLostAndDebouncedChanges();
+    this.outbox.notifyLeave();
+    this.outbox.sendPendingChanges();
     this.unconfirmedInput = content.latestPage ? findUnconfirmedInput(scope) : scope.memory.restoredInput;
   }
 
@@ -233,7 +233,7 @@ export class PageController implements Caller {
     if (event === 'onAppPaused') this.outbox.leaveListeners.notify();
     // Send lost changes before the actions run. The actions may update the page, and the new page must contain the
     // changes.
-    this.outbox.sendLostAndDebouncedChanges();
+    this.outbox.sendPendingChanges();
     this.runActionsFor(event);
   }
 
@@ -332,7 +332,7 @@ export class PageController implements Caller {
     // A covered page reloads when the shopper returns, and a reload that is still in the queue will bring the latest
     // state anyway.
     if (this.content.isCoveredByOtherPage || this.isClosed || this.loads.latestLoad?.isUnsent) return;
-    this.outbox.sendLostAndDebouncedChanges();
+    this.outbox.sendPendingChanges();
     void this.runCallInQueue(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
   }
 
@@ -366,11 +366,11 @@ export class PageController implements Caller {
    * of the state. Usually the state is up to date, and the action runs at once, in the same event as the tap.
    */
   private runAction(action: ActionDefinition, event: ActionEvent): Promise<void> {
-    const run = () => this.runner.runOrReloadFieldsMissingForOrder(action, event);
+    const run = () => this.runner.run(action, event);
     // Only controls for amounts, such as "+", set `callbacks`. Their actions never wait: if the shopper taps "+" and
     // then "Order", the new amount must be in the queue before the order.
     if (event.callbacks) return run();
-    this.outbox.sendLostAndDebouncedChanges(event.control);
+    this.outbox.sendPendingChanges(event.control);
     // Observers normally run in the next frame. But the action may send values that observers calculate: an "Order"
     // tapped right after "+" must contain the new total.
     const stateUpdate = this.observerRuns.runAllNow() ?? this.awaitRenderOfJustSentChanges();
@@ -493,7 +493,7 @@ export class PageController implements Caller {
   /** Sends a lost change again, in the same place of the queue. The page stays visible meanwhile. */
   retry(lost: QueueEntry): void {
     const entry = this.requests.insertBefore(lost, { ...lost.call.repeat(), skeleton: '' });
-    this.options.queue.removeLostEntryInFavorOfRetry(lost, entry);
+    this.options.queue.replaceWithRetry(lost, entry);
   }
 
   /**
@@ -537,7 +537,5 @@ function isSameButtonOnReopenedPage(earlier: ActionCall, { control, layer }: Act
 
 /** Whether a request was sent after the backend had made these changes. */
 function wasSentAfter(request: QueueEntry | undefined, changes: readonly QueueEntry[]): boolean {
-  return changes.every(({ latestSuccessorOrSelf }) =>
-    request?.roundTrip.reflectsOrWasRefused(latestSuccessorOrSelf.roundTrip),
-  );
+  return changes.every(({ latestAttempt }) => request?.roundTrip.reflectsResultOf(latestAttempt.roundTrip));
 }

@@ -35,14 +35,14 @@ test('draws only the replaced one of 300 cards, and keeps typed texts, states an
   const input = find('input 7') as HTMLInputElement;
   input.value = 'typed';
   body().scrollTop = 200;
-  page.scope.states.findStateEvenOfUndrawnNode('cart')?.set('count', 2);
+  page.scope.states.findState('cart')?.set('count', 2);
   draws.clear();
 
   page.content.replaceNodes([{ targetNodeId: 'card 5', widget: box('new card', 50) }]);
   await expect.poll(() => find('new card')).toBeTruthy();
   expect([...draws.keys()]).toEqual(['list', 'new card']);
   expect([find('input 7'), input.value, body().scrollTop]).toEqual([input, 'typed', 200]);
-  expect(page.scope.states.findStateEvenOfUndrawnNode('cart')?.get('count')).toBe(2);
+  expect(page.scope.states.findState('cart')?.get('count')).toBe(2);
 });
 
 test('draws the rows of a long list when the scroll position comes near, and keeps drawn rows', async () => {
@@ -107,24 +107,21 @@ test('finds the states of rows that aren’t drawn yet', async () => {
   const { page } = await show({ body: [list(300)] });
   const { states } = page.scope;
   expect(document.querySelector('[data-testid="row 299"]')).toBe(null);
-  for (const state of states.listStatesEvenOfUndrawnNodes()) state.set('chosen', 'yes');
-  expect([
-    states.listStatesEvenOfUndrawnNodes().length,
-    states.findStateEvenOfUndrawnNode('row 299')?.get('chosen'),
-  ]).toEqual([300, 'yes']);
+  for (const state of states.listStates()) state.set('chosen', 'yes');
+  expect([states.listStates().length, states.findState('row 299')?.get('chosen')]).toEqual([300, 'yes']);
   const lastRow = () => {
     body().scrollTop = 1e6;
     return document.querySelector('[data-testid="row 299"]')?.textContent;
   };
   await expect.poll(lastRow, { interval: 20 }).toBe('yes');
   page.content.replaceNodes([{ targetNodeId: 'list', widget: list(200) }]);
-  await expect.poll(() => states.listStatesEvenOfUndrawnNodes().length).toBe(200);
+  await expect.poll(() => states.listStates().length).toBe(200);
 });
 
 test('doesn’t report errors in rows that aren’t drawn yet when a state is looked up', async () => {
   const rows = Array.from({ length: 300 }, (_, index) => box(`row ${index}`, 50, index === 250 ? { context: {} } : {}));
   const { page, problems } = await show({ body: [box('list', 0, { children: rows })] });
-  expect(page.scope.states.findStateEvenOfUndrawnNode('nobody')).toBeUndefined();
+  expect(page.scope.states.findState('nobody')).toBeUndefined();
   expect(problems).toEqual([]);
 });
 
@@ -140,7 +137,7 @@ test('gives a new document its own state', async () => {
   const { page } = await show(shop('Ana'));
   page.content.showPage(shop('Ben'));
   await expect.poll(() => find('name').textContent).toBe("Ben's");
-  expect(page.scope.states.listStatesEvenOfUndrawnNodes().map(({ id }) => id)).toEqual(['Ben']);
+  expect(page.scope.states.listStates().map(({ id }) => id)).toEqual(['Ben']);
 });
 
 test('scrolls to the position that the document or an action gives', async () => {
@@ -323,15 +320,10 @@ test('leaves no elements, states, style rules or listeners behind after opening 
   const states = new ContextDataStore();
   const round = async () => {
     await show({ body: [box('card', 2000, { context: cart, text: 'Hi' })], ...pages }, { states });
-    expect(states.listStatesEvenOfUndrawnNodes()).toHaveLength(1);
+    expect(states.listStates()).toHaveLength(1);
     remove();
   };
-  const left = () => [
-    states.listStatesEvenOfUndrawnNodes().length,
-    document.querySelectorAll('*').length,
-    listeners.size,
-    ruleCount(),
-  ];
+  const left = () => [states.listStates().length, document.querySelectorAll('*').length, listeners.size, ruleCount()];
   await round();
   const before = left();
   for (let count = 0; count < 200; count++) await round();

@@ -85,7 +85,7 @@ export class PageAnswers {
   private async applyAnswer(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
     // Requests that the page makes from now on count as caused by this response.
-    page.scope.timeline.setLatestAnswer(entry.roundTrip);
+    page.scope.timeline.recordAnswer(entry.roundTrip);
     // The states change even if this page is closed, because other pages may share them.
     this.changeStatesAndRollBackIfFailed(entry, answer);
     if (page.isClosed) await this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
@@ -93,7 +93,7 @@ export class PageAnswers {
   }
 
   private changeStatesAndRollBackIfFailed(entry: QueueEntry, answer: ActionResult): void {
-    this.page.engine.applyEachBindingOrReport(answer.reactions, entry.roundTrip);
+    this.page.engine.applyBindings(answer.reactions, entry.roundTrip);
     // Roll back after the response's own `reactions` were applied. If the action's `reactionsFallback` sets the same
     // value, the fallback wins.
     if (mustRollBack(entry.call, answer)) this.rollBackAndApplyFallbacks(entry);
@@ -150,7 +150,7 @@ export class PageAnswers {
     // back if it was refused.
     const isChange = roles[call.role].changeBy !== undefined;
     if (isChange && !needsRetry) call.edit?.rollBack();
-    engine.applyEachBindingOrReport(call.reactionsOnFailure, roundTrip);
+    engine.applyBindings(call.reactionsOnFailure, roundTrip);
     content.showFallbackNodes(call.replacementsOnFailure, roundTrip);
   }
 
@@ -196,7 +196,7 @@ export class PageAnswers {
   private scheduleTimedActionsWhenDrawn({ pollings }: ActionResult, roundTrip: RoundTrip): void {
     const { page } = this;
     const schedule = () => {
-      if (!page.isClosed) page.postponedActions.scheduleAndReplaceSameActions(pollings, roundTrip.chain);
+      if (!page.isClosed) page.postponedActions.schedule(pollings, roundTrip.chain);
     };
     const drawing = page.content.waitUntilDrawn(roundTrip);
     if (drawing) void drawing.then(schedule);

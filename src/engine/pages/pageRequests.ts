@@ -46,7 +46,7 @@ export class PageRequests {
   /** Adds a request at the end of the queue. It is sent when it no longer has to wait for others. */
   enqueue(call: ActionCall): QueueEntry {
     const { page } = this;
-    const entry = this.options.queue.addAndCancelOrRetryEarlierCalls(this.addRoundTrip(call), page);
+    const entry = this.options.queue.add(this.addRoundTrip(call), page);
     page.loads.updateReflectedChangeCount(entry);
     this.send(entry);
     return entry;

@@ -2,7 +2,7 @@ import { deepEqual } from '../../records/values';
 import type { ActionCall } from '../actions/actionCall';
 import { areSeparateSearches, type QueueEntry } from '../actions/queueEntry';
 import type { RequestValues } from '../actions/requestValues';
-import { type ActionResult, emptyResult, isUnansweredOrUnreadable } from '../actions/response';
+import { type ActionResult, emptyResult, isUnanswered } from '../actions/response';
 import { roles } from '../actions/roles';
 import { RoundTrip, type Source } from '../state/timeline';
 import type { PageContent } from './PageContent';
@@ -62,13 +62,13 @@ export class Refetcher {
   /** Keeps the new value of a search control, or restores the previous value if the backend has refused the search. */
   private finishSearch(search: QueueEntry, answer: ActionResult): void {
     // Without a readable response, it is unknown whether the backend accepts the search.
-    if (isUnansweredOrUnreadable(answer)) return;
+    if (isUnanswered(answer)) return;
     if (isUnsuccessful(search)) this.rejectSearch(search);
     else this.acceptSearch(search);
   }
 
   private acceptSearch(search: QueueEntry): void {
-    search.call.edit?.finishSearchOrRollBack(false);
+    search.call.edit?.recordSearchResult(false);
     // The control can't return to an earlier value any more, so the searches for earlier values aren't needed.
     this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, search)));
   }
@@ -79,7 +79,7 @@ export class Refetcher {
    * nothing large. The search for red is then repeated without the size.
    */
   private rejectSearch(refused: QueueEntry): void {
-    refused.call.edit?.finishSearchOrRollBack(true);
+    refused.call.edit?.recordSearchResult(true);
     // A refused text stays in its field, so that the shopper can correct it. Until then, other searches would contain
     // the refused text and fail again.
     if (this.isValueStillInControl(refused)) return;

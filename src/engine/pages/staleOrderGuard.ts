@@ -131,7 +131,7 @@ export class StaleOrderGuard {
    */
   private findState(idInDocument: unknown): ContextState | undefined {
     const id = idInDocument === null ? undefined : String(idInDocument);
-    const state = this.page.scope.states.findStateEvenOfUndrawnNode(id) ?? this.knownStates.get(id);
+    const state = this.page.scope.states.findState(id) ?? this.knownStates.get(id);
     this.knownStates.set(id, state);
     return state;
   }

@@ -13,7 +13,7 @@ function context(id: string, values: Record<string, unknown> = {}, keepState = f
 function mount(page: ContextDataStore, node: NodeContext) {
   const state = page.prepareStateForNode(node);
   const unmount = page.keepStateWhileMounted(state);
-  state.applyStartValuesIfNeeded(node);
+  state.applyStartValues(node);
   return { state, unmount };
 }
 
@@ -55,9 +55,9 @@ describe('a state in the store', () => {
       ['note', ''],
     ]);
     parent.unmount();
-    expect(page.findStateEvenOfUndrawnNode('cart')).toBe(child.state);
+    expect(page.findState('cart')).toBe(child.state);
     child.unmount();
-    expect(page.listStatesEvenOfUndrawnNodes()).toEqual([]);
+    expect(page.listStates()).toEqual([]);
   });
 
   test('takes only new values from an updated node, but all values from a node that replaces the last one', () => {
@@ -66,14 +66,14 @@ describe('a state in the store', () => {
     state.set('count', 3);
     state.set('loading', true);
     const update = context('row', { count: 5, loading: false });
-    state.applyStartValuesIfNeeded(update);
+    state.applyStartValues(update);
     expect([state.get('count'), state.get('loading')]).toEqual([5, true]);
 
     const other = context('row', { loading: false });
     expect(page.prepareStateForNode(other)).toBe(state);
     unmount();
     page.keepStateWhileMounted(state);
-    state.applyStartValuesIfNeeded(other);
+    state.applyStartValues(other);
     expect([state.get('count'), state.get('loading')]).toEqual([5, false]);
   });
 
@@ -100,7 +100,7 @@ describe('a state in the store', () => {
   test('is removed when its node is never mounted', () => {
     const page = new ContextDataStore();
     page.prepareStateForNode(context('user', {}, true));
-    expect(page.listStatesEvenOfUndrawnNodes()).toEqual([]);
+    expect(page.listStates()).toEqual([]);
     vi.runAllTimers();
     expect(() => page.prepareStateForNode(context('user'))).not.toThrow();
   });
@@ -112,8 +112,8 @@ describe('a state in the store', () => {
     state.set('count', 5);
     unmount();
     page.keepStateWhileMounted(state);
-    state.applyStartValuesIfNeeded(node);
-    expect(page.findStateEvenOfUndrawnNode('cart')).toBe(state);
+    state.applyStartValues(node);
+    expect(page.findState('cart')).toBe(state);
     expect(state.get('count')).toBe(5);
   });
 });
@@ -134,16 +134,13 @@ describe('a page above another one', () => {
       'beer',
     ]);
     above.state.set('page', 7);
-    expect([first.findStateEvenOfUndrawnNode('list'), second.findStateEvenOfUndrawnNode('list')]).toEqual([
-      below.state,
-      above.state,
-    ]);
+    expect([first.findState('list'), second.findState('list')]).toEqual([below.state, above.state]);
 
     below.unmount();
-    expect(first.findStateEvenOfUndrawnNode('list')).toBeUndefined();
+    expect(first.findState('list')).toBeUndefined();
     above.unmount();
     title.unmount();
-    expect(first.listStatesEvenOfUndrawnNodes()).toEqual([]);
+    expect(first.listStates()).toEqual([]);
     expect(below.state.get('page')).toBe(2);
   });
 
@@ -164,13 +161,13 @@ test.each([
   ['stays as the shopper has set it since', (state: ContextState) => state.set('count', 4), 4],
   [
     'stays as a new document declares it',
-    (state: ContextState) => void state.applyStartValuesIfNeeded(context('row', { count: 5 })),
+    (state: ContextState) => void state.applyStartValues(context('row', { count: 5 })),
     5,
   ],
 ])('an entry of a tray that opens again %s', (_, change, expected) => {
   const { state } = mount(new ContextDataStore(), context('row', { count: 1 }));
   change(state);
-  state.restoreUnlessRedeclaredOrEdited({ id: 'row', path: 'count', value: 3, seen: { value: 1 }, edit: new Edit() });
+  state.restoreEntry({ id: 'row', path: 'count', value: 3, seen: { value: 1 }, edit: new Edit() });
   expect(state.get('count')).toBe(expected);
 });
 

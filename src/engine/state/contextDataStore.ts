@@ -63,17 +63,17 @@ export class ContextDataStore {
    * belong to a node that isn't drawn yet, such as a row below the screen. The states of all such nodes are then
    * created.
    */
-  findStateEvenOfUndrawnNode(id: Id): ContextState | undefined {
-    const existing = this.findOwnOrSharedState(id);
+  findState(id: Id): ContextState | undefined {
+    const existing = this.findExistingState(id);
     if (existing) return existing;
     this.createStatesOfUndrawnNodes();
-    return this.findOwnOrSharedState(id);
+    return this.findExistingState(id);
   }
 
   /** Returns all states that this page can use, including those of nodes that aren't drawn yet. */
-  listStatesEvenOfUndrawnNodes(): ContextState[] {
+  listStates(): ContextState[] {
     this.createStatesOfUndrawnNodes();
-    return [...this.usages.keys()].flatMap((id) => this.findOwnOrSharedState(id) ?? []);
+    return [...this.usages.keys()].flatMap((id) => this.findExistingState(id) ?? []);
   }
 
   /**
@@ -99,13 +99,13 @@ export class ContextDataStore {
     }
     const state = this.preparedStates.get(context.id) ?? this.createStateBeforeMount(context);
     // The node needs its start values for its first render.
-    state.applyStartValuesIfNeeded(context);
+    state.applyStartValues(context);
     return state;
   }
 
   /** Returns the state that other nodes of this page already use, or a global state, which all pages share. */
   private findMountedOrGlobalState(id: Id): ContextState | undefined {
-    const state = this.findOwnOrSharedState(id);
+    const state = this.findExistingState(id);
     return state?.isGlobal ? state : this.findStateMountedOnThisPage(id);
   }
 
@@ -126,7 +126,7 @@ export class ContextDataStore {
       // A reserved state is taken over by another node, for example when a row shows the next product. All start values
       // of that node count as new.
       if (this.reservedStates.has(state)) state.treatNextStartValuesAsNew();
-      this.removeUsageUnlessLastOfGlobalState(usage);
+      this.removeUsage(usage);
     };
   }
 
@@ -141,7 +141,7 @@ export class ContextDataStore {
     // The nodes around the control are mounted after the control, and declare values of their own. The microtask runs
     // after that, so that a new value isn't replaced by a restored one.
     queueMicrotask(() => {
-      for (const entry of entries) this.findStateMountedOnThisPage(entry.id)?.restoreUnlessRedeclaredOrEdited(entry);
+      for (const entry of entries) this.findStateMountedOnThisPage(entry.id)?.restoreEntry(entry);
     });
   }
 
@@ -149,7 +149,7 @@ export class ContextDataStore {
    * Lets the next page replace all values, because the current values come from a stored page, which may be outdated.
    */
   letNextPageResetGlobalStates(): void {
-    for (const id of this.usages.keys()) this.findOwnOrSharedState(id)?.letNextNodeResetValues();
+    for (const id of this.usages.keys()) this.findExistingState(id)?.letNextNodeResetValues();
   }
 
   /** Removes all states after a sign-out, so that the next account doesn't see any values of the previous one. */
@@ -159,7 +159,7 @@ export class ContextDataStore {
   }
 
   /** Returns the state with this id from this page, or else from the latest page that has such a state. */
-  private findOwnOrSharedState(id: Id): ContextState | undefined {
+  private findExistingState(id: Id): ContextState | undefined {
     const stateOfThisPage = this.findStateMountedOnThisPage(id) ?? this.preparedStates.get(id);
     if (stateOfThisPage) return stateOfThisPage;
     // Once this page has had a state of its own with this id, it no longer uses the local states of other pages.
@@ -190,7 +190,7 @@ export class ContextDataStore {
     return usage;
   }
 
-  private removeUsageUnlessLastOfGlobalState(usage: Usage): void {
+  private removeUsage(usage: Usage): void {
     const { state } = usage;
     const otherUsages = this.usagesOf(state.id).filter((other) => other !== usage);
     // Pages find a global state through its list of usages. So the last usage stays in the list, even when its node is
@@ -216,7 +216,7 @@ export class ContextDataStore {
    * removed again.
    */
   private createStateBeforeMount(context: NodeContext): ContextState {
-    const stateOfOtherPage = this.findOwnOrSharedState(context.id);
+    const stateOfOtherPage = this.findExistingState(context.id);
     const state = new ContextState(context, stateOfOtherPage, this.timeline);
     this.restoreEntriesOf(state);
     this.preparedStates.set(context.id, state);

@@ -6,7 +6,7 @@ import { type Listener, Listeners } from './listeners';
 import {
   createOptimisticValue,
   findLatestUnrefusedValue,
-  isDeclaredValueOrEarlierUserInput,
+  isRepeatedValue,
   mapWithRollBackValues,
   type OptimisticValue,
   withRollBackValue,
@@ -86,25 +86,25 @@ export class ContextState implements ValueHolder {
    * Applies the start values that a node declares, once for each context. Returns a function to call when the node is
    * removed or gets another context. If the same context is used again after that, its start values are applied again.
    */
-  applyStartValuesIfNeeded(context: NodeContext): () => void {
+  applyStartValues(context: NodeContext): () => void {
     // A global state keeps the values of its first node, unless these come from a page that was stored on the phone.
     const keepsFirstValues = this.isGlobal && !this.mayNextNodeResetValues && context !== this.firstContext;
     if (!keepsFirstValues && !this.appliedContexts.has(context)) {
       this.mayNextNodeResetValues = false;
       this.appliedContexts.add(context);
-      this.applyStartValues(context);
+      this.mergeStartValues(context);
     }
     return () => void this.appliedContexts.delete(context);
   }
 
   /** Shows the start values of a node. Values that are older than the shopper's edits are only kept for a rollback. */
-  private applyStartValues(context: NodeContext): void {
-    const source = this.timeline.sourceOrCurrentlyDrawnSource(context);
+  private mergeStartValues(context: NodeContext): void {
+    const source = this.timeline.findSource(context);
     const startValues = readStartValues(context);
     const newerValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
     const olderValues = startValues.filter((startValue) => !newerValues.includes(startValue));
     // The declared values are compared with the current edits, which `setAll` replaces below.
-    this.rememberDeclaredValuesUnlessEditPending(context, startValues);
+    this.rememberDeclaredValues(context, startValues);
     for (const [path, value] of olderValues) this.storeForRollBack(path, value, source);
     if (newerValues.length === 0) return;
     // Two product pages may use the same id. From now on, this page no longer changes the values of the other one.
@@ -113,12 +113,12 @@ export class ContextState implements ValueHolder {
   }
 
   /** Remembers the values of a document. A later document that only repeats them must not undo the shopper's edits. */
-  private rememberDeclaredValuesUnlessEditPending(context: NodeContext, startValues: readonly StartValue[]): void {
+  private rememberDeclaredValues(context: NodeContext, startValues: readonly StartValue[]): void {
     for (const [path, value] of startValues) {
       // A document that was requested while the shopper's edit was on its way to the backend doesn't count. If a later
       // document repeats its value, the backend hasn't accepted the edit. The value must then count as new, so that it
       // replaces the edit.
-      const isEditPending = this.timeline.wasRequestedWhileEditPending(context, this.sourceOfEntry(path));
+      const isEditPending = this.timeline.wasRequestedDuringEdit(context, this.sourceOfEntry(path));
       if (!isEditPending) this.declaredValues.set(path, value);
     }
   }
@@ -128,8 +128,7 @@ export class ContextState implements ValueHolder {
     // While this page still uses the values of another page, its own document may replace them all, even edits.
     const currentSource = this.inheritedFrom ? undefined : this.sourceOfEntry(path);
     const isRepeated =
-      this.declaredValues.has(path) &&
-      isDeclaredValueOrEarlierUserInput(this.getDeclaredValueWithRollBacks(path), value);
+      this.declaredValues.has(path) && isRepeatedValue(this.getDeclaredValueWithRollBacks(path), value);
     return this.timeline.mayDocumentOverwrite(context, currentSource, !isRepeated);
   }
 
@@ -169,9 +168,8 @@ export class ContextState implements ValueHolder {
    * Restores an entry that the shopper had set before the nodes that use it were removed, for example because a tray
    * was closed. Does nothing if the page has declared a new value since, or the shopper has set one.
    */
-  restoreUnlessRedeclaredOrEdited({ path, value, seen, edit }: EntrySetByUser): void {
-    const hasNewDeclaredValue =
-      !this.has(path) || !isDeclaredValueOrEarlierUserInput(seen, this.declaredValues.get(path));
+  restoreEntry({ path, value, seen, edit }: EntrySetByUser): void {
+    const hasNewDeclaredValue = !this.has(path) || !isRepeatedValue(seen, this.declaredValues.get(path));
     const hasNewerEdit = this.sourceOfEntry(path) instanceof Edit;
     if (!hasNewDeclaredValue && !hasNewerEdit) this.set(path, value, edit);
   }

@@ -69,14 +69,14 @@ export function runObserversOnChange(observation: Observation): () => void {
   const { state, page, runs } = observation;
   const trigger = new ObserverTrigger(observation);
   const unsubscribe = combineCleanups([
-    state.subscribeToAllEntries(trigger.recordChangeAndScheduleObservers),
+    state.subscribeToAllEntries(trigger.recordChange),
     // While another page is on top, observers don't run. When this page is visible again, they run for all changes that
     // were made in the meantime.
-    page.subscribe(trigger.scheduleObserversIfPageVisible),
+    page.subscribe(trigger.schedule),
   ]);
   return () => {
     unsubscribe();
-    runs.cancel(trigger.runObserversIfStateChanged);
+    runs.cancel(trigger.runPending);
   };
 }
 
@@ -98,32 +98,32 @@ class ObserverTrigger {
 
   constructor(private readonly observation: Observation) {}
 
-  readonly recordChangeAndScheduleObservers = (changed: ReadonlyMap<string, unknown>): void => {
+  readonly recordChange = (changed: ReadonlyMap<string, unknown>): void => {
     this.pending = mergeChanges(this.pending, {
       previousValues: changed,
       cause: this.observation.state.sourceOfLatestChange,
     });
-    this.scheduleObserversIfPageVisible();
+    this.schedule();
   };
 
-  readonly scheduleObserversIfPageVisible = (): void => {
+  readonly schedule = (): void => {
     const { page, runs } = this.observation;
-    if (this.pending && !page.isCoveredByOtherPage) runs.scheduleForNextFrame(this.runObserversIfStateChanged);
+    if (this.pending && !page.isCoveredByOtherPage) runs.scheduleForNextFrame(this.runPending);
   };
 
-  readonly runObserversIfStateChanged = (): Promise<void> | void => {
+  readonly runPending = (): Promise<void> | void => {
     const { pending } = this;
     this.pending = undefined;
     // The entries may have changed back in the meantime.
     const isChanged = ([path, value]: [string, unknown]) => !Object.is(this.observation.state.get(path), value);
-    if (pending && [...pending.previousValues].some(isChanged)) return this.runObserversUnlessInCycle(pending.cause);
+    if (pending && [...pending.previousValues].some(isChanged)) return this.runObservers(pending.cause);
   };
 
   /**
    * Runs the node's observers, except those that listen to a missing entry. Observers that keep triggering each other
    * aren't run again until something else changes the state.
    */
-  private runObserversUnlessInCycle(cause: Source | undefined): Promise<void> | void {
+  private runObservers(cause: Source | undefined): Promise<void> | void {
     const { state, observers, run } = this.observation;
     const edit = new Edit(undefined, cause, cascadeDepthOf(cause) + 1);
     if (edit.cascadeDepth > maxCascadeDepth) return this.reportFirstCycle();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createOptimisticValue, isDeclaredValueOrEarlierUserInput, withRollBackValue } from './optimisticValue';
+import { createOptimisticValue, isRepeatedValue, withRollBackValue } from './optimisticValue';
 import { Edit, Timeline } from './timeline';
 
 test('a value that the shopper had set before isn’t new, even if a late response has repeated it', () => {
@@ -10,5 +10,5 @@ test('a value that the shopper had set before isn’t new, even if a late respon
   const second = createOptimisticValue(first, 'Friday', friday);
   const { value, rollBackTo } = withRollBackValue(second, 'Tuesday', timeline.createRoundTripForRead());
   expect(value).toBe('Friday');
-  expect(isDeclaredValueOrEarlierUserInput({ value: 'Monday', rollBackTo }, 'Tuesday')).toBe(true);
+  expect(isRepeatedValue({ value: 'Monday', rollBackTo }, 'Tuesday')).toBe(true);
 });

@@ -17,7 +17,7 @@ export interface OptimisticValue<T = unknown> {
  * the shopper chooses Monday and then Tuesday, and the response to the first choice says Monday. `declared` is the
  * value in the previous document. Its `rollBackTo` chain contains the shopper's earlier values.
  */
-export function isDeclaredValueOrEarlierUserInput(declared: OptimisticValue, value: unknown): boolean {
+export function isRepeatedValue(declared: OptimisticValue, value: unknown): boolean {
   return deepEqual(declared.value, value) || wasSetByUser(declared.rollBackTo, value);
 }
 

@@ -54,16 +54,16 @@ describe('assignments', () => {
     [{ a: 1 }, 'clear', null, [], {}],
   ])('%j %s %j %j gives %j', (current, operation, value, args, expected) => {
     const { engine, state } = page({ entry: current });
-    engine.applyBindingAndCheckIfChanged(binding('entry', operation, value, args), new Map());
+    engine.applyBinding(binding('entry', operation, value, args), new Map());
     expect(state.get('entry')).toEqual(expected);
   });
 
   test('a value that the shopper sets again is not changed by an older response', () => {
     const { engine, state } = page({ fault: '' });
     const older = new RoundTrip(true);
-    expect(engine.applyBindingAndCheckIfChanged(binding('fault', 'set', ''), new Map())).toBe(false);
+    expect(engine.applyBinding(binding('fault', 'set', ''), new Map())).toBe(false);
     older.recordResult('accepted');
-    engine.applyBindingAndCheckIfChanged(binding('fault', 'set', 'No such street'), new Map(), older);
+    engine.applyBinding(binding('fault', 'set', 'No such street'), new Map(), older);
     expect(state.get('fault')).toBe('');
   });
 
@@ -72,9 +72,9 @@ describe('assignments', () => {
     const [older, refused] = [new RoundTrip(true), new RoundTrip(true)];
     const edit = new Edit();
     edit.markSentInOwnCall(refused);
-    engine.applyBindingAndCheckIfChanged(binding('favourites', 'insert', 'cola'), new Map(), edit);
+    engine.applyBinding(binding('favourites', 'insert', 'cola'), new Map(), edit);
     older.recordResult('accepted');
-    engine.applyBindingAndCheckIfChanged(binding('favourites', 'insert', 'beer'), new Map(), older);
+    engine.applyBinding(binding('favourites', 'insert', 'beer'), new Map(), older);
     expect(state.get('favourites')).toEqual(['tea', 'cola', 'beer']);
     refused.recordResult('refused');
     edit.rollBack();
@@ -83,9 +83,9 @@ describe('assignments', () => {
 
   test('use other entries and variables, and create no entries', () => {
     const { engine, state } = page({ count: 1, limit: 12, label: '' });
-    engine.applyBindingAndCheckIfChanged(binding('count', 'set', '[path:limit]'), new Map());
-    engine.applyBindingAndCheckIfChanged(binding('label', 'set', '[var:note]'), new Map([['note', 'full']]));
-    engine.applyBindingAndCheckIfChanged(binding('missing', 'set', 1), new Map());
+    engine.applyBinding(binding('count', 'set', '[path:limit]'), new Map());
+    engine.applyBinding(binding('label', 'set', '[var:note]'), new Map([['note', 'full']]));
+    engine.applyBinding(binding('missing', 'set', 1), new Map());
     expect([...state.values()]).toEqual([
       ['count', 12],
       ['limit', 12],
@@ -95,7 +95,7 @@ describe('assignments', () => {
 
   test('of a response are applied even if one of them fails', () => {
     const { engine, state, report } = page({ count: 1 });
-    engine.applyEachBindingOrReport([binding('count', 'set', '[var:none]'), binding('count', 'set', 2)]);
+    engine.applyBindings([binding('count', 'set', '[var:none]'), binding('count', 'set', 2)]);
     expect(state.get('count')).toBe(2);
     expect(report).toHaveBeenCalledExactlyOnceWith(new Error("The provided var name doesn't exists."));
   });
@@ -128,23 +128,19 @@ describe('conditions', () => {
     [5, 'sum', 3, false],
   ])('%j %s %j is %s', (current, operation, value, expected) => {
     const { engine } = page({ entry: current });
-    expect(engine.evaluateConditionIntoVariables(condition('entry', operation, value), new Map())).toBe(expected);
+    expect(engine.evaluateCondition(condition('entry', operation, value), new Map())).toBe(expected);
   });
 
   test('swap their operands with "reverse"', () => {
     const { engine } = page({ entry: 5 });
-    expect(engine.evaluateConditionIntoVariables(condition('entry', 'gt', 3, { reverse: true }), new Map())).toBe(
-      false,
-    );
+    expect(engine.evaluateCondition(condition('entry', 'gt', 3, { reverse: true }), new Map())).toBe(false);
   });
 
   test('have no result without their entry; without an operation the entry itself is the result', () => {
     const { engine } = page({ open: false });
-    expect(engine.evaluateConditionIntoVariables(condition('open'), new Map())).toBe(false);
-    expect(engine.evaluateConditionIntoVariables(condition('missing', 'eq', 1), new Map())).toBeUndefined();
-    expect(
-      engine.evaluateConditionIntoVariables(condition('open', 'eq', false, { targetId: 'other' }), new Map()),
-    ).toBeUndefined();
+    expect(engine.evaluateCondition(condition('open'), new Map())).toBe(false);
+    expect(engine.evaluateCondition(condition('missing', 'eq', 1), new Map())).toBeUndefined();
+    expect(engine.evaluateCondition(condition('open', 'eq', false, { targetId: 'other' }), new Map())).toBeUndefined();
   });
 
   const [yes, no, none] = [condition('n', 'eq', 1), condition('n', 'eq', 2), condition('missing', 'eq', 1)];
@@ -162,7 +158,7 @@ describe('conditions', () => {
     const additionalOperations = inner.map(LogicReaction.write);
     const variables: Variables = new Map();
     const all = LogicReaction.read({ operation, additionalOperations, tempVarName: 'all' });
-    expect(engine.evaluateConditionIntoVariables(all, variables)).toBe(expected);
+    expect(engine.evaluateCondition(all, variables)).toBe(expected);
     expect(variables.get('all')).toBe(expected);
   });
 });
@@ -181,7 +177,7 @@ describe('calculations', () => {
   ])('%j %s %j is %j', (current, operation, value, expected) => {
     const { engine } = page({ entry: current });
     const variables: Variables = new Map();
-    engine.calculateIntoVariables(
+    engine.runCalculation(
       Calculation.read({ targetId: 'page', path: 'entry', operation, value, tempVarName: 'result' }),
       variables,
     );
@@ -196,7 +192,7 @@ describe('calculations', () => {
       const results = ['sum', 'subtract', 'multiply'].map((operation) => {
         const variables: Variables = new Map();
         const parts = { targetId: 'page', path: 'entry', operation, value: b / 100, tempVarName: 'result' };
-        engine.calculateIntoVariables(Calculation.read(parts), variables);
+        engine.runCalculation(Calculation.read(parts), variables);
         return variables.get('result');
       });
       expect(results, `${a / 100} and ${b / 100}`).toEqual([(a + b) / 100, (a - b) / 100, (a * b) / 10_000]);
@@ -217,7 +213,7 @@ describe('calculations', () => {
         { operation: 'divide', value: '[var:sum]', tempVarName: 'share' },
       ],
     });
-    engine.calculateIntoVariables(total, variables);
+    engine.runCalculation(total, variables);
     expect(Object.fromEntries(variables)).toEqual({ sum: 12, left: 8, share: 0.666666666666667 });
     expect(state.get('price')).toBe(4);
   });

@@ -32,12 +32,12 @@ export class StateEngine {
    * doesn't reflect the shopper's latest edit, a value that it sets isn't shown, but kept in case the edit is rolled
    * back. Other operations, such as "insert", change the value in both cases.
    */
-  applyBindingAndCheckIfChanged(
+  applyBinding(
     { targetId, path, expression }: ExpressionBinding,
     variables: Variables,
     source: Source = new Edit(),
   ): boolean {
-    const state = this.states.findStateEvenOfUndrawnNode(targetId);
+    const state = this.states.findState(targetId);
     if (!state?.has(path)) return false;
     const operand = resolveOperand(expression.value, variables, state);
     const currentSource = state.sourceOfEntry(path);
@@ -51,26 +51,25 @@ export class StateEngine {
     // The operation doesn't exist, or can't be applied to this value, such as adding a number to a list.
     if (newValue === undefined) return false;
     if (isOutdated) return state.changeWithRollBackValues(path, (value) => assign(value) ?? value);
-    return storeAndCheckIfChanged(state, path, newValue, source);
+    return storeValue(state, path, newValue, source);
   }
 
   /** Applies the state changes of a response. A change that fails is reported, and the others are still applied. */
-  applyEachBindingOrReport(bindings: readonly ExpressionBinding[], roundTrip?: RoundTrip): void {
-    for (const binding of bindings)
-      runOrReport(() => this.applyBindingAndCheckIfChanged(binding, new Map(), roundTrip), this.report);
+  applyBindings(bindings: readonly ExpressionBinding[], roundTrip?: RoundTrip): void {
+    for (const binding of bindings) runOrReport(() => this.applyBinding(binding, new Map(), roundTrip), this.report);
   }
 
   /**
    * Evaluates a condition and stores the result as a variable, so that later steps of the action can use it. Returns
    * undefined if the state or its entry doesn't exist. Neither branch of the condition runs then.
    */
-  evaluateConditionIntoVariables(condition: Condition, variables: Variables): boolean | undefined {
+  evaluateCondition(condition: Condition, variables: Variables): boolean | undefined {
     if (condition.operation === 'and' || condition.operation === 'or') {
-      const evaluate = (inner: Condition) => this.evaluateConditionIntoVariables(inner, variables);
+      const evaluate = (inner: Condition) => this.evaluateCondition(inner, variables);
       // "and" and "or" use no entry. They combine the results of the inner conditions.
       return compareAndStore(condition, undefined, condition.additionalOperations.map(evaluate), variables);
     }
-    const state = this.findStateWithEntryEvenOfUndrawnNode(condition);
+    const state = this.findStateWithEntry(condition);
     if (!state) return undefined;
     const current = state.get(condition.path ?? '');
     // Without an operation, the result is the boolean entry itself. It isn't stored as a variable, because documents
@@ -83,20 +82,20 @@ export class StateEngine {
    * Runs a calculation on the value of a state entry, and stores the result of each step as a variable. The entry
    * itself doesn't change.
    */
-  calculateIntoVariables(calculation: Calculation, variables: Variables): void {
-    const state = this.findStateWithEntryEvenOfUndrawnNode(calculation);
+  runCalculation(calculation: Calculation, variables: Variables): void {
+    const state = this.findStateWithEntry(calculation);
     const current = state?.get(calculation.path ?? '');
     if (state && current !== null) calculateStep(calculation, current, variables, state);
   }
 
-  private findStateWithEntryEvenOfUndrawnNode({ targetId, path }: EntryPlace): ContextState | undefined {
-    const state = targetId === undefined ? undefined : this.states.findStateEvenOfUndrawnNode(targetId);
+  private findStateWithEntry({ targetId, path }: EntryPlace): ContextState | undefined {
+    const state = targetId === undefined ? undefined : this.states.findState(targetId);
     return path !== undefined && state?.has(path) ? state : undefined;
   }
 }
 
 /** Stores a new value of an entry, with its source. Returns whether it differs from the current value. */
-function storeAndCheckIfChanged(state: ContextState, path: string, newValue: unknown, source: Source): boolean {
+function storeValue(state: ContextState, path: string, newValue: unknown, source: Source): boolean {
   const currentValue = state.get(path);
   const isChanged = !deepEqual(newValue, currentValue);
   // An edit by the shopper is stored even if the value stays the same, so that no older response can overwrite the

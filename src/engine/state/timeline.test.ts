@@ -9,7 +9,7 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
   const timeline = new Timeline();
   const context = (count: number) => NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: count }] });
   const state = new ContextState(context(0), undefined, timeline);
-  state.applyStartValuesIfNeeded(context(0));
+  state.applyStartValues(context(0));
   const before = timeline.createRoundTripForRead();
   const edit = new Edit();
   state.set('count', 3, edit);
@@ -17,7 +17,7 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
   const change = timeline.createRoundTripForChange(includedEdits, sent === 'alone' ? edit : undefined);
   const during = timeline.createRoundTripForRead();
   change.recordResult('accepted');
-  timeline.setLatestAnswer(change);
+  timeline.recordAnswer(change);
   const sources = {
     before,
     change,
@@ -30,7 +30,7 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
     /** Returns the count after a document from this source has declared one. */
     declareCount(from: keyof typeof sources, count: number) {
       const source: Source = sources[from];
-      timeline.drawWithSource(source, undefined, () => state.applyStartValuesIfNeeded(context(count)));
+      timeline.drawWithSource(source, undefined, () => state.applyStartValues(context(count)));
       return state.get('count');
     },
   };
@@ -81,7 +81,7 @@ test.each<[what: string, source: Edit, isOverwritten: boolean]>([
   ['a value that belongs to the current value of a control', createSentEdit(false), false],
   ['a value that belongs to an earlier value of a control', createSentEdit(true), true],
 ])('whether a document that repeats an old value can overwrite %s', (_, source, isOverwritten) => {
-  expect(source.canBeOverwrittenByUnchangedDocumentValue).toBe(isOverwritten);
+  expect(source.canBeUndoneByOldValue).toBe(isOverwritten);
 });
 
 test('the response to a change may miss another change that was answered while it was on its way', () => {
@@ -90,7 +90,7 @@ test('the response to a change may miss another change that was answered while i
   for (const change of changes) change.markSent();
   for (const change of changes) {
     change.recordResult('accepted');
-    timeline.setLatestAnswer(change);
+    timeline.recordAnswer(change);
   }
   expect(changes[1]?.mayMissRecentChange).toBe(true);
 });
@@ -106,8 +106,8 @@ test('a search field is notified when a refused search is repeated with success,
   const edit = new Edit();
   const rollBack = vi.fn();
   edit.holders.add({ rollBack });
-  edit.finishSearchOrRollBack(true);
-  edit.finishSearchOrRollBack(false);
+  edit.recordSearchResult(true);
+  edit.recordSearchResult(false);
   expect([edit.hasFailed, rollBack.mock.calls.length]).toEqual([false, 2]);
 });
 

@@ -98,7 +98,7 @@ export class Edit {
    * Whether a document may undo this edit by sending the old value again. Example: the shopper selects two seats and
    * books them. On the next page, no seats are selected again, which is correct.
    */
-  get canBeOverwrittenByUnchangedDocumentValue(): boolean {
+  get canBeUndoneByOldValue(): boolean {
     const { triggeredBy, ownCall, isInputValue, isReplaced, includingCall } = this.originalEdit;
     // Observers have calculated the value from a response, so the shopper hasn't chosen it.
     if (triggeredBy) return true;
@@ -144,7 +144,7 @@ export class Edit {
   }
 
   /** Called when the backend has answered a search that was made for this edit. */
-  finishSearchOrRollBack(isRefused: boolean): void {
+  recordSearchResult(isRefused: boolean): void {
     // The search has succeeded before, and only its repetition was refused.
     if (isRefused && this.search === 'found') return;
     const wasRefused = this.search === 'refused';
@@ -250,13 +250,13 @@ export class RoundTrip {
   private isResponseNewerThanEdit(edit: Edit): boolean {
     // The edit still has to be sent.
     if (edit.isPostponed) return false;
-    if (edit.ownCall) return this.reflectsOrWasRefused(edit.ownCall);
+    if (edit.ownCall) return this.reflectsResultOf(edit.ownCall);
     // The backend doesn't store search texts and filters, so each request has to contain them.
     if (edit.hasStartedSearch) return this.reflectsSearchesUntil >= edit.createdAt;
     // Observers have calculated the value, such as a total, from a value that changed before. A response that is newer
     // than the changed value is newer than the total, too.
     if (edit.triggeredBy) return this.reflects(edit.triggeredBy);
-    if (edit.includingCall) return this.reflectsOrWasRefused(edit.includingCall);
+    if (edit.includingCall) return this.reflectsResultOf(edit.includingCall);
     // The edit was never sent, so no response can contain its value. Any later response may replace the value.
     return this.createdAt > edit.createdAt;
   }
@@ -286,7 +286,7 @@ export class RoundTrip {
    * Whether this response contains the result of a change. If the backend has refused the change, there is no result
    * that could be missing, so this is true as well.
    */
-  reflectsOrWasRefused(change: RoundTrip): boolean {
+  reflectsResultOf(change: RoundTrip): boolean {
     return change.result === 'refused' || this.reflects(change);
   }
 }
@@ -327,7 +327,7 @@ export class Timeline {
     this.sources.set(document, source);
   }
 
-  sourceOrCurrentlyDrawnSource(document: object): Source | undefined {
+  findSource(document: object): Source | undefined {
     return this.sources.get(document) ?? this.drawnSource;
   }
 
@@ -349,7 +349,7 @@ export class Timeline {
     return new RoundTrip(false, editToMarkAsSearch, this.latestAnswered);
   }
 
-  setLatestAnswer(roundTrip: RoundTrip): void {
+  recordAnswer(roundTrip: RoundTrip): void {
     this.latestAnswered = roundTrip;
     if (roundTrip.isChange) latestAnsweredChanges = [roundTrip, ...latestAnsweredChanges.slice(0, 1)];
   }
@@ -395,7 +395,7 @@ export class Timeline {
 
   /** Whether the backend knew the change when it wrote the document. */
   documentReflects(document: object, change: Source): boolean {
-    return this.sourceOrCurrentlyDrawnSource(document)?.reflects(change) ?? true;
+    return this.findSource(document)?.reflects(change) ?? true;
   }
 
   /**
@@ -403,8 +403,8 @@ export class Timeline {
    * may then be newer than the edit. Example: an order with size 4 is on its way, and the document says 6, which was
    * chosen on another phone. The response to the order decides which value wins.
    */
-  wasRequestedWhileEditPending(document: object, edit: Source | undefined): boolean {
-    const source = this.sourceOrCurrentlyDrawnSource(document);
+  wasRequestedDuringEdit(document: object, edit: Source | undefined): boolean {
+    const source = this.findSource(document);
     if (!(edit instanceof Edit && source instanceof RoundTrip)) return false;
     return source.sentAt > edit.originalEdit.createdAt && !source.reflects(edit);
   }
@@ -414,7 +414,7 @@ export class Timeline {
    * tells whether the value differs from that in earlier documents.
    */
   mayDocumentOverwrite(document: object, currentSource: Source | undefined, isNewInDocuments: boolean): boolean {
-    const source = this.sourceOrCurrentlyDrawnSource(document);
+    const source = this.findSource(document);
     // The node comes from an action instead of a response. Such a node was written earlier, so an old value in it
     // doesn't show that the backend still has this value.
     if (!(source instanceof RoundTrip)) return isNewInDocuments;
@@ -424,6 +424,6 @@ export class Timeline {
     if (isNewInDocuments || currentSource instanceof RoundTrip) return true;
     // The document still has the value from before the edit. That doesn't always mean that the backend has refused the
     // edit, because the backend doesn't store every value that an order contains.
-    return currentSource.canBeOverwrittenByUnchangedDocumentValue;
+    return currentSource.canBeUndoneByOldValue;
   }
 }

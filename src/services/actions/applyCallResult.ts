@@ -3,7 +3,7 @@ import {
   type ActionResult,
   ButtonItem,
   failedResult,
-  isUnansweredOrUnreadable,
+  isUnanswered,
   isUnreached,
   mayHaveSucceeded,
 } from '../../engine/actions/response';
@@ -179,7 +179,7 @@ function createFailureMessageIfNeeded(
   // No message is needed: the page that opens after the failure explains it.
   if (call.parameters.openPageFail) return undefined;
 
-  const hasNoResponse = isUnansweredOrUnreadable(result);
+  const hasNoResponse = isUnanswered(result);
   if (hasNoResponse && (isUnreached(result) || !isOnline)) return networkMessage(call, isOnline);
   const isReported = hasNoResponse || reportsFailure === 'always';
   const needsMessage = isReported && explainsNothing(result, isPageVisible);
@@ -190,7 +190,7 @@ function createFailureMessageIfNeeded(
 function mustShopperCheckChange(result: ActionResult, { role, callbacks }: ActionCall): boolean {
   if (!roles[role].changeBy || !mayHaveSucceeded(result)) return false;
   // The app sends a changed amount again by itself if there is no response.
-  const isSentAgain = role === 'amount' && isUnansweredOrUnreadable(result) && !callbacks?.neverRetry;
+  const isSentAgain = role === 'amount' && isUnanswered(result) && !callbacks?.neverRetry;
   return !isSentAgain;
 }
 

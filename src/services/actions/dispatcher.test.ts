@@ -473,9 +473,5 @@ test('changes the value in all states whose id begins with the prefix', async ()
   }
   const change = { contextIdPrefix: 'row-', path: 'open', value: 'yes', type: 'x', args: 'no json' };
   await app.run('action:event_change_reaction_values', change);
-  expect(['row-1', 'row-2', 'other'].map((id) => states.findStateEvenOfUndrawnNode(id)?.get('open'))).toEqual([
-    'yes',
-    'yes',
-    'no',
-  ]);
+  expect(['row-1', 'row-2', 'other'].map((id) => states.findState(id)?.get('open'))).toEqual(['yes', 'yes', 'no']);
 });

@@ -4,7 +4,7 @@ import {
   emptyResult,
   failedResult,
   isRefused,
-  isUnansweredOrUnreadable,
+  isUnanswered,
   isUnreached,
   missingResult,
   unansweredResult,
@@ -114,7 +114,7 @@ async function reloadPageOrMarkOutdated({ id, path, parameters }: OpenPage, app:
   const request = { parameters: { ...parameters, forceUpdate: 'true', reload: 'true' }, from: path };
   const result = await requestRouteOrExplainFailure(await findRouteOrReloadOldRoutes(path, app), request, app);
   // Mark the page as outdated, so that it is reloaded when the network is back.
-  if (isUnansweredOrUnreadable(result)) navigation.updatePage(id, { valid: false });
+  if (isUnanswered(result)) navigation.updatePage(id, { valid: false });
   return withNotFoundPageIfMissing(result, app);
 }
 

@@ -104,11 +104,9 @@ export const actions = {
     },
     async ({ contextIdPrefix, path, value, type, args }, { engine }) => {
       if (!contextIdPrefix || !path || !value || !type) return;
-      const ids = engine.states
-        .listStatesEvenOfUndrawnNodes()
-        .flatMap(({ id }) => (id?.startsWith(contextIdPrefix) ? id : []));
+      const ids = engine.states.listStates().flatMap(({ id }) => (id?.startsWith(contextIdPrefix) ? id : []));
       const expression = { operation: 'set', value, args: parseJsonArrayOrEmpty(args) } as const;
-      engine.applyEachBindingOrReport(ids.map((targetId) => ({ targetId, path, expression })));
+      engine.applyBindings(ids.map((targetId) => ({ targetId, path, expression })));
     },
   ),
 };

@@ -49,10 +49,10 @@ test.each([
   const outcomes: string[] = [];
   await signIn('ana');
   const message = { run: () => outcomes.push('sent'), onRefused: () => outcomes.push('refused') };
-  new DebouncedChange(page).scheduleOrSend(message, 60_000);
+  new DebouncedChange(page).send(message, 60_000);
   await deleteShopperData(app);
   await signIn(next);
-  page.sendLostAndDebouncedChanges();
+  page.sendPendingChanges();
   expect(outcomes).toEqual([outcome]);
 });
 
