@@ -51,10 +51,10 @@ function openPage(more: Partial<Input<string>['options']> = {}) {
 test('a day that was chosen in a tray is sent until a document that reflects the choice has another day', () => {
   const { createControl, request, send, day } = openPage();
   const [onPage, inTray] = [createControl('Monday'), createControl('Monday')];
-  onPage.input.connectToPage();
+  onPage.input.mount();
   onPage.input.set('Tuesday');
   send(onPage.input.edit);
-  const close = inTray.input.connectToPage();
+  const close = inTray.input.mount();
   inTray.input.set('Friday');
   close();
   const requestBeforeChoice = request();
@@ -65,15 +65,15 @@ test('a day that was chosen in a tray is sent until a document that reflects the
   onPage.update('Sunday');
   expect(day()).toBe('Sunday');
   // The tray opens with a new control, which the shopper doesn't touch.
-  createControl('Sunday').input.connectToPage()();
+  createControl('Sunday').input.mount()();
   expect(day()).toBe('Sunday');
 });
 
 test('an order is not kept back when the page changes to the day that was chosen in a tray', () => {
   const { createControl, timeline } = openPage();
   const [onPage, inTray] = [createControl('Monday'), createControl('Monday')];
-  onPage.input.connectToPage();
-  inTray.input.connectToPage();
+  onPage.input.mount();
+  inTray.input.mount();
   inTray.input.set('Friday');
   const pressedAt = new Edit().createdAt;
   onPage.update('Friday');
@@ -85,11 +85,11 @@ test('an order is not kept back when the page changes to the day that was chosen
 test('an order is kept back only by changes of values that were visible at the tap, and not by search filters', () => {
   const { createControl, timeline } = openPage();
   const [onPage, inTray, filter] = [createControl('Monday'), createControl('Monday'), createControl('any day')];
-  onPage.input.connectToPage();
-  inTray.input.connectToPage()();
-  filter.input.connectToPage();
+  onPage.input.mount();
+  inTray.input.mount()();
+  filter.input.mount();
   const pressedAt = new Edit().createdAt;
-  inTray.input.connectToPage();
+  inTray.input.mount();
   inTray.update('Friday');
   filter.input.set('Sunday');
   const { edit } = filter.input;
@@ -154,10 +154,10 @@ test('a choice in an order gives way to a value from another phone that first ca
 test('the value of a control on the screen is sent instead of that of the same control in a closed tray', () => {
   const { createControl, day } = openPage();
   const inTray = createControl('Monday');
-  const closeTray = inTray.input.connectToPage();
+  const closeTray = inTray.input.mount();
   inTray.input.set('Friday');
   closeTray();
-  const removeFromPage = createControl('Sunday').input.connectToPage();
+  const removeFromPage = createControl('Sunday').input.mount();
   expect(day()).toBe('Sunday');
   removeFromPage();
   expect(day()).toBe('Friday');
@@ -166,7 +166,7 @@ test('the value of a control on the screen is sent instead of that of the same c
 test('a late document keeps back only orders from before the choice that is still on the screen', () => {
   const { createControl, request, timeline } = openPage();
   const { input, update } = createControl('Monday');
-  input.connectToPage();
+  input.mount();
   const requestBeforeChoice = request();
   const pressedBeforeChoice = new Edit().createdAt;
   input.set('Tuesday');

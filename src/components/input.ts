@@ -91,7 +91,7 @@ export class Input<T> implements PageInput {
 
   /** Returns the current value, after checking whether the document or the page's state has replaced it. */
   readonly current = (): T => {
-    this.applyPageChangesAndBlockOutdatedOrders();
+    this.applyPageChanges();
     return this.optimisticValue.value;
   };
 
@@ -99,7 +99,7 @@ export class Input<T> implements PageInput {
    * Updates the value if there is a new document, or if the page's state has another value for the input. If the
    * control has shown an outdated value until now, the orders that the shopper placed in the meantime are blocked.
    */
-  private applyPageChangesAndBlockOutdatedOrders(): void {
+  private applyPageChanges(): void {
     const { readGivenValue, document } = this.options;
     const givenValue = readGivenValue();
     const isNewDocument = document && document !== this.appliedDocument;
@@ -107,37 +107,37 @@ export class Input<T> implements PageInput {
     // The next call compares the document and the value with these, so that each change is applied only once.
     this.appliedDocument = document ?? this.appliedDocument;
     this.lastGivenValue = givenValue;
-    if (isNewDocument) this.applyDocumentAndBlockOutdatedOrders(document, givenValue);
-    else if (isNewValue) this.replaceByStateValueAndBlockOutdatedOrders(givenValue);
+    if (isNewDocument) this.applyDocument(document, givenValue);
+    else if (isNewValue) this.applyStateValue(givenValue);
   }
 
-  private replaceByStateValueAndBlockOutdatedOrders(value: T): void {
+  private applyStateValue(value: T): void {
     this.declaredValue = value;
     // The shopper expects a change that their own tap has caused. Example: "Send" clears the text field of a chat.
-    if (!this.options.isStateChangedByUser?.()) this.blockOrdersPlacedUnawareOf(value);
-    this.replaceValueIfDifferent(value);
+    if (!this.options.isStateChangedByUser?.()) this.blockOutdatedOrders(value);
+    this.replaceValue(value);
     // If the state has replaced what the shopper had entered, the new value counts as the shopper's input, too.
     // Example: a tap on "Clear" empties a field.
     if (this.edit) this.page.inputValues.rememberUserInputWithoutSending(this.sent());
   }
 
-  private applyDocumentAndBlockOutdatedOrders(document: JsonMap, value: T): void {
+  private applyDocument(document: JsonMap, value: T): void {
     // A value that the shopper has set before doesn't count as new. Example: the shopper sends an order with the
     // comment "Ring" and then changes the comment to "Ring twice". The response to the order still contains "Ring".
     const isNewValue = !isRepeatedValue(this.declaredValueWithRollBackValues, value);
     this.rememberWhetherDocumentsContainValue(value);
     this.mergeDocumentValueAndBlockOutdatedOrders(document, value, isNewValue);
     this.rememberDocumentValueUnlessRequestedDuringEdit(document, value);
-    this.replaceHiddenCopyInRequests(document, isNewValue);
+    this.sendInsteadOfHiddenCopy(document, isNewValue);
   }
 
   /** Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. */
   private mergeDocumentValueAndBlockOutdatedOrders(document: JsonMap, value: T, isNewValue: boolean): void {
     const { edit } = this;
-    if (this.mayDocumentReplace(document, isNewValue)) {
-      this.blockOrdersPlacedUnawareOf(value);
-      this.replaceValueIfDifferent(value);
-    } else if (edit && isNewValue && this.mayShopperOrderUnawareOf(value)) {
+    if (this.mayDocumentReplaceValue(document, isNewValue)) {
+      this.blockOutdatedOrders(value);
+      this.replaceValue(value);
+    } else if (edit && isNewValue && this.mayCauseWrongOrder(value)) {
       // The control showed an outdated value before the edit. Example: while the control shows Monday, the shopper
       // orders, and then chooses Tuesday. A page that was requested earlier arrives and says Friday. The order was
       // placed for an outdated day, so it is blocked.
@@ -159,7 +159,7 @@ export class Input<T> implements PageInput {
     if (!this.page.timeline.wasRequestedDuringEdit(document, this.edit)) this.declaredValue = value;
   }
 
-  private replaceValueIfDifferent(value: T): void {
+  private replaceValue(value: T): void {
     // If the new value equals the current one, `optimisticValue` keeps the edit that set the value. The control can
     // then return to this edit if the backend refuses a later one.
     if (deepEqual(value, this.optimisticValue.value)) return;
@@ -171,7 +171,7 @@ export class Input<T> implements PageInput {
    * Whether the value in a new document replaces the current one. `isNewValue` is false if the document only repeats an
    * earlier value.
    */
-  private mayDocumentReplace(document: JsonMap, isNewValue: boolean): boolean {
+  private mayDocumentReplaceValue(document: JsonMap, isNewValue: boolean): boolean {
     const { edit, page } = this;
     if (!edit) return isNewValue;
     const isOlderThanEdit = !page.timeline.documentReflects(document, edit);
@@ -210,9 +210,9 @@ export class Input<T> implements PageInput {
    * Called before the page replaces the value. Blocks orders that the shopper places before they have noticed the new
    * value.
    */
-  private blockOrdersPlacedUnawareOf(newValue: T): void {
+  private blockOutdatedOrders(newValue: T): void {
     const isChanged = !deepEqual(newValue, this.optimisticValue.value);
-    if (!isChanged || !this.mayShopperOrderUnawareOf(newValue)) return;
+    if (!isChanged || !this.mayCauseWrongOrder(newValue)) return;
     const { timeline } = this.page;
     if (this.hasOwnParameterName) {
       // Orders contain the value. So new orders are blocked, too, until the shopper has had time to notice the change.
@@ -225,7 +225,7 @@ export class Input<T> implements PageInput {
   }
 
   /** Whether the shopper could place a wrong order, because they haven't noticed this new value of the page yet. */
-  private mayShopperOrderUnawareOf(newValue: T): boolean {
+  private mayCauseWrongOrder(newValue: T): boolean {
     // Orders don't depend on searches and filters.
     const isForSearch = this.wasSearch || this.edit?.hasStartedSearch;
     if (isForSearch) return false;
@@ -238,7 +238,7 @@ export class Input<T> implements PageInput {
    * value of this control instead of the copy's value. The copy's value stays if the shopper has changed it since the
    * document was requested.
    */
-  private replaceHiddenCopyInRequests(document: JsonMap, isNewValue: boolean): void {
+  private sendInsteadOfHiddenCopy(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
     inputValues.linkInputIfNewer(
       this,
@@ -247,7 +247,7 @@ export class Input<T> implements PageInput {
   }
 
   /** Called when the backend has refused the edit. Refused text stays in the field, to be corrected. */
-  rollBackRefusedEditUnlessText(): void {
+  rollBack(): void {
     if (!this.options.isText) {
       this.wasSearch ||= this.edit?.hasStartedSearch ?? false;
       this.restoreValueBeforeRefusedEdit();
@@ -311,7 +311,7 @@ export class Input<T> implements PageInput {
   /** Shows a value that the shopper has set, and sends it with all further requests of the page. */
   set(value: T, edit = new Edit()): void {
     // The page's latest value comes first, because the control returns to that value if the backend refuses the edit.
-    this.applyPageChangesAndBlockOutdatedOrders();
+    this.applyPageChanges();
     this.replaceEdit(edit);
     this.optimisticValue = createOptimisticValue(this.optimisticValue, value, edit);
     this.page.inputValues.linkInput(this);
@@ -351,7 +351,7 @@ export class Input<T> implements PageInput {
    * has lost entries that the shopper set together with the value, these entries are restored. The returned function is
    * called when the component is unmounted.
    */
-  connectToPage(): () => void {
+  mount(): () => void {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;
     const { source } = this.optimisticValue;
     if (source instanceof Edit) this.page.states.restoreRemovedEntriesSetBy(source);
@@ -366,6 +366,6 @@ export class Input<T> implements PageInput {
  * Returns the object through which an edit can roll back the input. The function is outside the class, because a
  * function created in the class would refer to `this`, and keep the input in memory.
  */
-function createWeakHolder(input: WeakRef<Pick<Input<unknown>, 'rollBackRefusedEditUnlessText'>>): ValueHolder {
-  return { rollBack: () => input.deref()?.rollBackRefusedEditUnlessText() };
+function createWeakHolder(input: WeakRef<Pick<Input<unknown>, 'rollBack'>>): ValueHolder {
+  return { rollBack: () => input.deref()?.rollBack() };
 }

@@ -55,7 +55,7 @@ export function useInputWithoutRedraw<P, T>(
     givenBy: findPropertiesWithValue,
   });
   input.options = options;
-  useLayoutEffect(() => input.connectToPage(), [input]);
+  useLayoutEffect(() => input.mount(), [input]);
   return input;
 }
 

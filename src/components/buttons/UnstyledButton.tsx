@@ -9,7 +9,7 @@ import {
   useState,
 } from 'react';
 import { maxTapMs } from '../../platform/timeLimits';
-import { ariaRoleAndLabel } from '../ariaRole';
+import { ariaAttributes } from '../ariaRole';
 import { noAutofillFormId } from '../noAutofillFormId';
 import { controlSelector } from './controlSelector';
 import css from './UnstyledButton.module.css';
@@ -93,7 +93,7 @@ export function PressArea(props: PressAreaProps): ReactNode {
   }, [isNamedByContent]);
   if (!onPress) {
     return (
-      <div {...rest} {...ariaRoleAndLabel(label)} className={className} data-testid={testId}>
+      <div {...rest} {...ariaAttributes(label)} className={className} data-testid={testId}>
         {children}
       </div>
     );

@@ -6,7 +6,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { textStyleOfPart } from '../../design/textStyleOfPart';
 import type { ColorToken, SpaceToken } from '../../design/tokens';
 import { partName } from '../../engine/nodes/partName';
-import { ariaRoleAndLabel } from '../ariaRole';
+import { ariaAttributes } from '../ariaRole';
 import { Text } from '../text/Text';
 import css from './Legend.module.css';
 
@@ -45,7 +45,7 @@ export function Legend({ items, direction, space, testId }: Props): ReactNode {
         <li key={index} className={`${css.item} ${itemClass}`}>
           <span
             className={`${css.square} ${cssClass({ ...square, backgroundColor: color })}`}
-            {...ariaRoleAndLabel(colorSemanticLabel, 'img')}
+            {...ariaAttributes(colorSemanticLabel, 'img')}
           />
           <Text {...textStyleOfPart(style, 'itemName')} testId={partName(testId, `name_${index}`)}>
             {category}

@@ -175,10 +175,7 @@ function OptionGroupedByFormId(props: OptionProps) {
   // This call can't wait for an effect: `RadioOption` reads the selected value from the group during the same render.
   // Rendering the option twice is harmless, because the second call changes nothing.
   group.setOption(value, self.document, selectedValue === value);
-  useLayoutEffect(
-    () => combineCleanups([group.choice.connectToPage(), group.registerOptionOnScreen(value)]),
-    [group, value],
-  );
+  useLayoutEffect(() => combineCleanups([group.choice.mount(), group.registerOptionOnScreen(value)]), [group, value]);
   return <RadioOption {...props} group={group} />;
 }
 

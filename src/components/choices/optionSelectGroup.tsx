@@ -6,7 +6,7 @@ import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { ariaRoleAndLabel } from '../ariaRole';
+import { ariaAttributes } from '../ariaRole';
 import type { SentValues } from '../input';
 import { useInput } from '../useInput';
 import { OptionGroupContext, optionSelect, readFormIds } from './optionSelect';
@@ -50,7 +50,7 @@ export const optionSelectGroup = component(
     const isMultiple = variant === 'multiple';
     const role = isMultiple ? 'group' : 'radiogroup';
     return (
-      <div role={role} {...ariaRoleAndLabel(semanticLabel, role)} className={css.group} {...self.root}>
+      <div role={role} {...ariaAttributes(semanticLabel, role)} className={css.group} {...self.root}>
         {/* This object is new each time, so that the options are drawn again when another one is selected. */}
         <OptionGroupContext value={{ name, choice, formIds, kind, isMultiple }}>
           <NodeList nodes={children} as={optionSelect} />

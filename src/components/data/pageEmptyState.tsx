@@ -8,7 +8,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { nested, record } from '../../records/record';
-import { ariaRoleAndLabel } from '../ariaRole';
+import { ariaAttributes } from '../ariaRole';
 import { Button } from '../buttons/Button';
 import { Picture } from '../pictures/Picture';
 import { Text } from '../text/Text';
@@ -60,7 +60,7 @@ export const pageEmptyState = component(PageEmptyStateDefinition, (properties, s
   } = properties;
   const style = useStyle(PageEmptyStatesStyle, overrides);
   return (
-    <div {...self.root} {...ariaRoleAndLabel(semanticLabel)} className={css.state}>
+    <div {...self.root} {...ariaAttributes(semanticLabel)} className={css.state}>
       <Picture
         path={overrides?.imagePath ?? style.defaultImage}
         package={style.packageName}

@@ -11,7 +11,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { oneOf, requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { ariaRoleAndLabel } from '../ariaRole';
+import { ariaAttributes } from '../ariaRole';
 import { Divider } from '../cards/Divider';
 import { Text } from '../text/Text';
 import css from './table.module.css';
@@ -130,7 +130,7 @@ export function TableCellFrame(props: TableCellFrameProps): ReactNode {
   return (
     <div
       {...self.root}
-      {...ariaRoleAndLabel(semanticLabel)}
+      {...ariaAttributes(semanticLabel)}
       className={`${css.cell} ${cssClass({
         minHeight: style.height,
         minWidth: style.minWidth,

@@ -17,7 +17,7 @@ import { NodeList } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
 import { validLanguageTagOrDocumentLanguage } from '../../platform/validLanguageTagOrDocumentLanguage';
 import { copyWith } from '../../records/record';
-import { ariaRoleAndLabel } from '../ariaRole';
+import { ariaAttributes } from '../ariaRole';
 import layout from '../layout/layout.module.css';
 import css from './Calendar.module.css';
 import { CalendarPeriod } from './CalendarPeriod';
@@ -56,7 +56,7 @@ export function Calendar({ legend, styleOverrides, label, ...props }: CalendarPr
   const style = useMemo(() => copyWith(theme, styleOverrides), [theme, styleOverrides]);
   const firstShownDay = createPeriods[variant](calendarState.first).at(0).begin;
   return (
-    <div className={`${layout.wide} ${css.calendar}`} data-testid={testId} {...ariaRoleAndLabel(label)}>
+    <div className={`${layout.wide} ${css.calendar}`} data-testid={testId} {...ariaAttributes(label)}>
       <div className={`${css.days} ${cssClass({ maxWidth: style.width, marginBottom: style.marginBottom })}`}>
         {/* Each period has a scroll position, counted from the first day. A new key resets the position if that day changes. */}
         <CalendarPeriods key={`${variant} ${firstShownDay}`} {...props} style={style} />

@@ -6,7 +6,7 @@ import { InputTextStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
 import { tokenValues } from '../../design/tokenValues';
 import { partName } from '../../engine/nodes/partName';
-import { ariaRoleAndLabel } from '../ariaRole';
+import { ariaAttributes } from '../ariaRole';
 import { IconButton } from '../buttons/IconButton';
 import { Text } from '../text/Text';
 import { type ChosenDays, moveChosenDay } from './chosenDays';
@@ -53,7 +53,7 @@ export function SelectedDayStepper({ calendarState, which, language, testId }: S
     height: toTextScaledLength(style.iconButtonBoxSize),
   });
   return (
-    <div className={`${css.box} ${boxClass}`} data-testid={testId} {...ariaRoleAndLabel(dayLabel)}>
+    <div className={`${css.box} ${boxClass}`} data-testid={testId} {...ariaAttributes(dayLabel)}>
       {/* Screen readers announce a new text in an `<output>`. */}
       <output className={css.value}>
         <Text

@@ -4,7 +4,7 @@ import { NodeList } from '../../engine/nodes/NodeView';
 import { header, nodes } from '../../engine/nodes/node';
 import { integer, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
-import { ariaRoleAndLabel } from '../ariaRole';
+import { ariaAttributes } from '../ariaRole';
 import layout from '../layout/layout.module.css';
 import css from './dateIndicator.module.css';
 
@@ -26,7 +26,7 @@ const DateIndicatorLegacyProperties = record('DateIndicatorLegacyProperties', {
 export const dateIndicator = component(
   DateIndicatorDefinition,
   ({ children, semanticLabel }, self) => (
-    <div {...self.root} className={`${layout.wide} ${css.row}`} {...ariaRoleAndLabel(semanticLabel)}>
+    <div {...self.root} className={`${layout.wide} ${css.row}`} {...ariaAttributes(semanticLabel)}>
       <NodeList nodes={children} />
     </div>
   ),

@@ -10,7 +10,7 @@ import { header } from '../../engine/nodes/node';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { oneOf } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
-import { ariaRoleAndLabel } from '../ariaRole';
+import { ariaAttributes } from '../ariaRole';
 import { LoadingDots } from '../buttons/LoadingDots';
 import { cardClass } from '../cards/card';
 import css from './loadMore.module.css';
@@ -49,7 +49,7 @@ export const loadMore = component(
     });
     const Shape = shapes[loaderType];
     return (
-      <div {...self.root} {...ariaRoleAndLabel(semanticLabel)} className={`${css.more} ${spacing}`}>
+      <div {...self.root} {...ariaAttributes(semanticLabel)} className={`${css.more} ${spacing}`}>
         <Shape self={self} />
       </div>
     );

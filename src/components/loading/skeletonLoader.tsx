@@ -11,7 +11,7 @@ import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/resolveProperties';
 import { boolean, oneOf, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { ariaRoleAndLabel } from '../ariaRole';
+import { ariaAttributes } from '../ariaRole';
 import { Picture } from '../pictures/Picture';
 import css from './skeletonLoader.module.css';
 
@@ -94,7 +94,7 @@ function AnimatedBox({ fade, semanticLabel, className = '', testId, style, box, 
   });
   return (
     <span
-      {...ariaRoleAndLabel(semanticLabel, 'img')}
+      {...ariaAttributes(semanticLabel, 'img')}
       className={`${css.skeleton} ${boxClass} ${className}`}
       data-testid={testId}
     >

@@ -4,7 +4,7 @@ import { MapsPinStyle } from '../../design/styles/maps';
 import { useStyle, useThemeMode } from '../../design/ThemeScope';
 import { urlIfBundledAssetPath } from '../../design/urlIfBundledAssetPath';
 import type { Self } from '../../engine/nodes/component';
-import { ariaImageOrHidden } from '../ariaRole';
+import { ariaImageAttributes } from '../ariaRole';
 import { Icon } from '../pictures/Icon';
 import { quoteUrlWithoutQuery } from '../pictures/pictureUrl';
 import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
@@ -63,7 +63,7 @@ function DropPin({ pin, className, testId }: DropPinProps): ReactNode {
   });
   return (
     <span
-      {...ariaImageOrHidden(semanticLabel)}
+      {...ariaImageAttributes(semanticLabel)}
       className={`${className} ${css.drop} ${dropClass}`}
       data-testid={testId}
     >

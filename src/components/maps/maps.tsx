@@ -11,7 +11,7 @@ import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
 import { real } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
-import { ariaRoleAndLabel } from '../ariaRole';
+import { ariaAttributes } from '../ariaRole';
 import { Button } from '../buttons/Button';
 import { IconButton } from '../buttons/IconButton';
 import { gridAlignmentStyles } from '../layout/align';
@@ -123,7 +123,7 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys move the map, as a finger does */}
       <div
-        {...ariaRoleAndLabel(properties.semanticLabel)}
+        {...ariaAttributes(properties.semanticLabel)}
         ref={box}
         className={css.map}
         tabIndex={settings.gestures.drag ? 0 : undefined}

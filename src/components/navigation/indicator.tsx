@@ -8,7 +8,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { ariaRoleAndLabel } from '../ariaRole';
+import { ariaAttributes } from '../ariaRole';
 import { convertOlder } from '../convertOlder';
 import css from './indicators.module.css';
 
@@ -48,7 +48,7 @@ export const indicator = component(
       borderRadius: (overrides?.shape ?? style.indicatorShape) === 'circle' ? '50%' : undefined,
       transitionDuration: `${overrides?.animationDuration ?? style.indicatorAnimationDuration}ms`,
     });
-    return <div {...self.root} {...ariaRoleAndLabel(semanticLabel, 'img')} className={`${css.dot} ${dotClass}`} />;
+    return <div {...self.root} {...ariaAttributes(semanticLabel, 'img')} className={`${css.dot} ${dotClass}`} />;
   },
   {
     older: {

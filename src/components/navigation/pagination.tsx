@@ -10,7 +10,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf, required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { ariaRoleAndLabel } from '../ariaRole';
+import { ariaAttributes } from '../ariaRole';
 import { UnstyledButton } from '../buttons/UnstyledButton';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
@@ -119,7 +119,7 @@ export const pagination = component(
       borderColor: hasFrame ? style.borderColorIndicatorFilledFocus : style.borderColorIndicator,
     });
     return (
-      <div {...self.root} {...ariaRoleAndLabel(properties.semanticLabel)} className={css.strip}>
+      <div {...self.root} {...ariaAttributes(properties.semanticLabel)} className={css.strip}>
         {renderButton('previous')}
         <div className={`${css.page} ${pageClass}`} aria-live="polite">
           <Text

@@ -7,7 +7,7 @@ import { useDrawableNodeOrReport } from '../../engine/nodes/useDrawableNodesAndR
 import { boolean, milliseconds, real, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { ProvidersContext } from '../text/providedValues';
-import { useRunOnceReachable } from '../useRunOnceReachable';
+import { useRunWhenReachable } from '../useRunWhenReachable';
 import { PressAreaIgnoringInnerButtons } from './PressAreaIgnoringInnerButtons';
 import { TrayDefinition } from './TrayPanel';
 import { useTray } from './useTray';
@@ -117,6 +117,6 @@ interface OpenWhenReachedProps {
  */
 function OpenWhenReached({ open, delayMs }: OpenWhenReachedProps): ReactNode {
   const marker = useRef<HTMLTemplateElement>(null);
-  useRunOnceReachable(marker, delayMs, () => open?.());
+  useRunWhenReachable(marker, delayMs, () => open?.());
   return <template ref={marker} />;
 }

@@ -9,7 +9,7 @@ import type { Props } from '../../engine/nodes/resolveProperties';
 import { runAsAutomaticAction } from '../../engine/state/causeChain';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { ariaImageOrHidden } from '../ariaRole';
+import { ariaImageAttributes } from '../ariaRole';
 import css from './Animation.module.css';
 import { quoteUrlWithoutQuery, resolvePictureSource } from './pictureUrl';
 
@@ -66,7 +66,7 @@ export function Animation(props: AnimationProps): ReactNode {
       ref={container}
       className={`${css.animation} ${sizeClass}`}
       data-testid={testId}
-      {...ariaImageOrHidden(label)}
+      {...ariaImageAttributes(label)}
     />
   );
 }

@@ -19,7 +19,7 @@ import type { Props } from '../../engine/nodes/resolveProperties';
 import { isMap } from '../../records/codecs';
 import { wrongTypeError } from '../../records/errors';
 import { nested, prepared, record } from '../../records/record';
-import { ariaImageOrHidden } from '../ariaRole';
+import { ariaImageAttributes } from '../ariaRole';
 import layout from '../layout/layout.module.css';
 import css from './Icon.module.css';
 
@@ -87,7 +87,7 @@ export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, 
   const sharedProps = {
     className: `${layout.solid} ${css.icon} ${cssClass({ width: side, height: side, color })}`,
     'data-testid': testId,
-    ...ariaImageOrHidden(label),
+    ...ariaImageAttributes(label),
   };
   if (icon?.url) return <FileIcon {...sharedProps} url={icon.url} />;
   if (!icon?.lines) return null;

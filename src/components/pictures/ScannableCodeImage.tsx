@@ -3,7 +3,7 @@ import { cssClass } from '../../design/cssClass';
 import { ThemeModeOverride } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
 import type { Self } from '../../engine/nodes/component';
-import { ariaRoleAndLabel } from '../ariaRole';
+import { ariaAttributes } from '../ariaRole';
 import css from './ScannableCodeImage.module.css';
 
 interface ScannableCodeImageProps {
@@ -26,7 +26,7 @@ interface ScannableCodeImageProps {
 export function ScannableCodeImage(props: ScannableCodeImageProps): ReactNode {
   const { self, label, color, background = 'qx-color-neutral-0', className, size, path, children } = props;
   return (
-    <div {...self.root} {...ariaRoleAndLabel(label, 'img')} className={`${css.place} ${className}`}>
+    <div {...self.root} {...ariaAttributes(label, 'img')} className={`${css.place} ${className}`}>
       <ThemeModeOverride mode="light">
         <div className={`${css.code} ${cssClass({ '--ink': color, '--paper': background })}`}>
           <svg viewBox={`0 0 ${size.join(' ')}`} preserveAspectRatio="none" aria-hidden="true">

@@ -9,7 +9,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
-import { ariaRoleAndLabel } from '../ariaRole';
+import { ariaAttributes } from '../ariaRole';
 import { Button } from '../buttons/Button';
 import { AlertMessage } from '../overlays/AlertMessage';
 import { Text } from '../text/Text';
@@ -63,7 +63,7 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
     onTap: () => properties.errorButtonFunction?.(),
   };
   return (
-    <div {...self.root} {...ariaRoleAndLabel(properties.semanticLabel)} className={`${css.uploader} ${frameClass}`}>
+    <div {...self.root} {...ariaAttributes(properties.semanticLabel)} className={`${css.uploader} ${frameClass}`}>
       <svg className={css.outline} aria-hidden="true">
         <rect />
       </svg>

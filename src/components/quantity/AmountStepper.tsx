@@ -136,7 +136,7 @@ function NumberField(props: NumberFieldProps): ReactNode {
   useLayoutEffect(() => {
     const input = inputRef.current as HTMLInputElement;
     const onTyped = () => {
-      picker.selectTypedAmountIfPossible(input.value);
+      picker.enterText(input.value);
       setTextIfChanged(input, picker.view().text);
     };
     return formatWhileTyping(input, { format: () => amountFormat, onTyped });

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { Self } from '../../engine/nodes/component';
-import { ariaRoleAndLabel } from '../ariaRole';
+import { ariaAttributes } from '../ariaRole';
 import layout from '../layout/layout.module.css';
 import { Text } from '../text/Text';
 import css from './PickerBox.module.css';
@@ -18,7 +18,7 @@ export function PickerBox({ self, label, children }: BoxProps): ReactNode {
     // biome-ignore lint/a11y/useKeyWithClickEvents: the element has no action of its own
     <div
       {...self.root}
-      {...ariaRoleAndLabel(label)}
+      {...ariaAttributes(label)}
       className={`${layout.wide} ${css.box}`}
       onClick={(event) => event.stopPropagation()}
     >

@@ -2,8 +2,8 @@ import { DebouncedChange, type UnsentChange } from '../../engine/actions/debounc
 import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import { combineCleanups, type Listener } from '../../engine/state/listeners';
 import type { RecordOf } from '../../records/record';
-import { mergeCallbacksAndForbidRetry } from './amount';
-import { clampToSelectableAmount } from './amountLimits';
+import { mergeCallbacks } from './amount';
+import { clampToLimits } from './amountLimits';
 import {
   type AmountChange,
   AmountPicker,
@@ -13,7 +13,7 @@ import {
 } from './amountPicker';
 import type { QuantityAddDefinition } from './definitions';
 import { findChangeAction, findWarningForAmount } from './quantityModel';
-import { findOrCreateAmountForProductAndAction } from './sharedAmount';
+import { getSharedAmount } from './sharedAmount';
 
 /** How long to wait after a change of the amount before `onChanged` runs. */
 const changeDelayMs = 800;
@@ -23,8 +23,7 @@ export type AddToCartProperties = Omit<Definition, 'forceSuggested'> & Partial<D
 export type RequestValues = Readonly<Record<string, string>> & { readonly quantity: string };
 
 /**
- * The state of a "quantityAdd", where shoppers select an amount and put it into the cart with a button. The picker's
- * `confirmed` amount is the amount in the cart.
+ * The state of a "quantityAdd", where shoppers select an amount and put it into the cart with a button.
  */
 export class AddToCartModel {
   readonly picker: AmountPicker;
@@ -43,12 +42,12 @@ export class AddToCartModel {
   }
 
   mount(surroundings: PickerSurroundings): () => void {
-    return this.picker.mountWithLatestAmount(surroundings);
+    return this.picker.mount(surroundings);
   }
 
-  updatePropertiesAndAmounts(properties: AddToCartProperties): void {
+  update(properties: AddToCartProperties): void {
     this.properties = properties;
-    this.picker.updateOptionsAndAmount(createPickerOptions(properties));
+    this.picker.update(createPickerOptions(properties));
   }
 
   readonly subscribe = (listener: Listener) =>
@@ -59,8 +58,8 @@ export class AddToCartModel {
    * already has the selected amount, or if that amount is 0.
    */
   get effectOfTap(): 'add' | 'update' | 'alreadyInCart' | 'noneSelected' {
-    const { amount, confirmed } = this.picker.view();
-    if (!this.areSelectedAmountsInCartOrBeingAdded) return confirmed > 0 ? 'update' : 'add';
+    const { amount, amountInCart } = this.picker.view();
+    if (!this.isSelectionInCart) return amountInCart > 0 ? 'update' : 'add';
     return amount > 0 ? 'alreadyInCart' : 'noneSelected';
   }
 
@@ -76,45 +75,37 @@ export class AddToCartModel {
   }
 
   /** Whether the cart already has the selected amounts, or a running request is putting them there. */
-  private get areSelectedAmountsInCartOrBeingAdded(): boolean {
-    return this.pickers.every(({ amount }) => amount.shownQuantity === amount.quantityBeingAddedOrLastConfirmed);
+  private get isSelectionInCart(): boolean {
+    return this.pickers.every(({ amount }) => amount.shownQuantity === amount.quantityInCart);
   }
 
   /** Called on a tap on the button. Does nothing if the cart already has the selected amounts. */
-  setCartToSelectedAmountIfDifferent(): void {
+  addToCart(): void {
     this.picker.endTyping();
-    const { disabled, isLoading } = this.properties;
-    if (!disabled && !isLoading && !this.areSelectedAmountsInCartOrBeingAdded) this.showSelectionInCartAndSend();
-  }
-
-  private showSelectionInCartAndSend(): void {
-    const { onAddPressed } = this.properties;
+    const { disabled, isLoading, onAddPressed } = this.properties;
+    if (disabled || isLoading || this.isSelectionInCart) return;
     // The action also sends the amount that was in the cart until now. So its values are read before the cart shows the
     // new amount.
-    const values = this.createActionValues(this.picker.view().confirmed);
-    this.showSelectionAsInCartOnAllPages();
+    const values = this.createActionValues(this.picker.view().amountInCart);
+    // The button shows a check mark before the backend has responded.
+    for (const { amount } of this.pickers) {
+      amount.markAsInCart();
+      amount.showOnAllPages();
+    }
     this.page.inputValues.linkInput(this.picker);
     // Without an action, the next request of the page contains the amount.
     if (onAddPressed) this.sendSelection(onAddPressed, values);
   }
 
-  /** Lets the button show a check mark before the backend has responded. */
-  private showSelectionAsInCartOnAllPages(): void {
-    for (const { amount } of this.pickers) {
-      amount.markAsBeingAdded();
-      amount.showEditOnAllPages();
-    }
-  }
-
   /**
-   * Runs the action that puts the selected amounts into the cart. The button already shows a check mark. If the action
-   * fails, the callbacks remove the check mark.
+   * Runs the action that puts the selected amounts into the cart. If the action fails, the callbacks remove the check
+   * mark from the button. The app doesn't repeat the request by itself, because the shopper can tap the button again.
    */
   private sendSelection(action: Trigger, values: RequestValues): void {
     const run: UnsentChange['run'] = (callbacksAndEdit) => action(values, values.quantity, callbacksAndEdit);
-    const callbacks = mergeCallbacksAndForbidRetry(this.pickers.map(({ amount }) => amount.createRequestCallbacks()));
+    const callbacks = mergeCallbacks(this.pickers.map(({ amount }) => amount.createRequestCallbacks()));
     // Without a delay, the action runs immediately.
-    new DebouncedChange(this.page.outbox).send({ run, ...callbacks });
+    new DebouncedChange(this.page.outbox).send({ run, ...callbacks, neverRetry: true });
   }
 
   /**
@@ -154,8 +145,8 @@ function createPickerOptions(properties: AddToCartProperties): PickerOptions {
     ...limits,
     identifier,
     parameters,
-    sharedAmount: findOrCreateAmountForProductAndAction(identifier, hType, onAddPressed),
-    amount: showsSuggestion ? clampToSelectableAmount(suggestValue, limits) : amountInCart,
-    confirmed: amountInCart,
+    sharedAmount: getSharedAmount(identifier, hType, onAddPressed),
+    amount: showsSuggestion ? clampToLimits(suggestValue, limits) : amountInCart,
+    amountInCart,
   };
 }

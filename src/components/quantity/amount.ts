@@ -3,23 +3,17 @@ import { type Listener, Listeners } from '../../engine/state/listeners';
 import { Edit, type Source, type Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/codecs';
 
-/**
- * An amount in a document, and the amount that the backend has stored. The two differ if the document only suggests an
- * amount.
- */
 export interface DocumentAmount {
+  /** The amount to show. */
   readonly amount: number;
-  readonly confirmed: number;
+  /** The amount that the backend has stored. It differs from `amount` if the document only suggests `amount`. */
+  readonly amountInCart: number;
 }
 
-/**
- * Merges the callbacks of several changes that one tap on a button sends in a single request. If there is no response,
- * the request counts as refused and isn't repeated, because the shopper can tap again.
- */
-export function mergeCallbacksAndForbidRetry(allCallbacks: readonly ChangeCallbacks[]): ChangeCallbacks {
+/** Merges the callbacks of several changes that are sent in a single request. */
+export function mergeCallbacks(allCallbacks: readonly ChangeCallbacks[]): ChangeCallbacks {
   return {
     edits: allCallbacks.flatMap(({ edits = [] }) => edits),
-    neverRetry: true,
     onAccepted() {
       for (const { onAccepted } of allCallbacks) onAccepted?.();
     },
@@ -64,10 +58,10 @@ export class Amount {
 
   constructor(
     private readonly timeline: Timeline,
-    { amount, confirmed }: DocumentAmount,
+    { amount, amountInCart }: DocumentAmount,
   ) {
     this.shown = { quantity: amount };
-    this.confirmed = { quantity: confirmed };
+    this.confirmed = { quantity: amountInCart };
   }
 
   readonly subscribe = (listener: Listener) => {
@@ -80,7 +74,7 @@ export class Amount {
   }
 
   /** The quantity that is in the cart, or that will be there when the running request has succeeded. */
-  get quantityBeingAddedOrLastConfirmed(): number {
+  get quantityInCart(): number {
     return this.quantityBeingAdded ?? this.confirmed.quantity;
   }
 
@@ -108,21 +102,19 @@ export class Amount {
   setWithNewEdit(quantity: number): void {
     const edit = new Edit();
     edit.isInputValue = true;
-    this.setShownAndNotify({ quantity, source: edit }, false);
+    this.setShown({ quantity, source: edit }, false);
   }
 
-  /**
-   * Applies the amount from the page's state, which an action has changed. A new quantity counts as an edit, so that
-   * the late response to an older request doesn't replace it.
-   */
-  adoptPageStateAmount({ amount, confirmed }: DocumentAmount): void {
+  /** Applies the amount from the page's state, which an action has changed. */
+  updateFromPageState({ amount, amountInCart }: DocumentAmount): void {
     const isNewQuantity = amount !== this.shown.quantity;
     // An action may write the shopper's quantity into the state before the backend has accepted it. Only the response
     // to the request confirms the quantity.
     const isConfirmedByResponse = !isNewQuantity && this.editThatSetQuantity?.sentIn !== undefined;
     if (isConfirmedByResponse) return;
-    this.confirmed = { ...this.confirmed, quantity: confirmed };
-    if (isNewQuantity) this.setShownAndNotify({ quantity: amount, source: new Edit() });
+    this.confirmed = { ...this.confirmed, quantity: amountInCart };
+    // A new quantity counts as an edit, so that the late response to an older request doesn't replace it.
+    if (isNewQuantity) this.setShown({ quantity: amount, source: new Edit() });
     else this.listeners.notify();
   }
 
@@ -131,28 +123,27 @@ export class Amount {
    * shopper's quantity stays on the screen. The document's quantity is then only remembered, to be shown if the backend
    * refuses the shopper's quantity. `isNew` is false if the previous document had the same quantity.
    */
-  adoptNewerDocumentAmountAndBlockOutdatedOrders(
-    document: JsonMap,
-    { amount, confirmed }: DocumentAmount,
-    isNew: boolean,
-  ): void {
+  updateFromDocument(document: JsonMap, { amount, amountInCart }: DocumentAmount, isNew: boolean): void {
     const { timeline } = this;
-    const inCart = { quantity: confirmed, source: timeline.findSource(document) };
+    const inCart = { quantity: amountInCart, source: timeline.findSource(document) };
     const isDifferent = amount !== this.shown.quantity;
     // A document that only confirms the quantity that the shopper has sent doesn't count as new.
-    const onlyConfirms = amount === confirmed && confirmed === this.confirmed.quantity;
+    const onlyConfirms = amount === amountInCart && amountInCart === this.confirmed.quantity;
     if (timeline.mayDocumentOverwrite(document, this.shown.source, isNew && !onlyConfirms)) {
       // The shopper may be about to order the quantity that was on the screen until now.
       if (isDifferent) timeline.addOutdatedPeriodUntilChangeNoticed(this.visibleSince);
       for (const affected of this.amountsFromSameSource) {
         affected.confirmed = inCart;
-        affected.setShownAndNotify({ ...inCart, quantity: amount });
+        affected.setShown({ ...inCart, quantity: amount });
       }
-    } else {
-      const wasOutdatedBeforeEdit = isDifferent && amount !== this.confirmed.quantity;
-      if (wasOutdatedBeforeEdit) this.blockOrdersPlacedBeforeEdit();
-      this.setConfirmedIfNewer(document, inCart);
+      return;
     }
+    const wasOutdatedBeforeEdit = isDifferent && amount !== this.confirmed.quantity;
+    if (wasOutdatedBeforeEdit) this.blockOrdersPlacedBeforeEdit();
+    // Responses can arrive in the wrong order. So a document that is older than the confirmed quantity is ignored.
+    const { source } = this.confirmed;
+    if (!source || timeline.documentReflects(document, source)) this.confirmed = inCart;
+    this.listeners.notify();
   }
 
   /**
@@ -171,42 +162,31 @@ export class Amount {
     return source ? this.amountsOnAllPages.filter(({ shown }) => shown.source === source) : [this];
   }
 
-  /** Responses can arrive in the wrong order. So a document that is older than the confirmed quantity is ignored. */
-  private setConfirmedIfNewer(document: JsonMap, inCart: SourcedQuantity): void {
-    const { source } = this.confirmed;
-    if (!source || this.timeline.documentReflects(document, source)) this.confirmed = inCart;
-    this.listeners.notify();
-  }
-
   /**
-   * Called when this amount appears on the screen again. `latest` is the amount on the other pages. If `latest` no
-   * longer has this amount's edit, the backend has refused the edit, so the edit is undone here, too.
+   * Called when this amount appears on the screen again. Applies the changes that were made on other pages in the
+   * meantime. `latest` is the amount on those pages, and `ownDocument` is the document that contains this amount.
    */
-  rollBackSharedEditIfMissingIn(latest: Amount): void {
+  updateFromOtherPages(latest: Amount, ownDocument: JsonMap): void {
     const edit = this.editThatSetQuantity;
-    const wasOnAllPages = edit !== undefined && edit === this.sharedEdit;
-    if (wasOnAllPages && edit !== latest.shown.source) this.rollBackUnlessChangedSince(edit);
-  }
+    // All pages had this edit, but the others no longer have it. So the backend has refused the edit.
+    const isRefused = edit !== undefined && edit === this.sharedEdit && edit !== latest.shown.source;
+    if (isRefused) this.setShown(this.confirmed);
 
-  /**
-   * Applies the quantity that was last sent on another page, unless the quantity or the document of this page is newer.
-   */
-  adoptShownQuantityIfNewerThanOwn(other: Amount, ownDocument: JsonMap): void {
-    const { shown: latest, confirmed } = other;
-    const source = this.shown.source ?? this.timeline.findSource(ownDocument);
-    const isNewer = latest.source && source && !isMadeAfter(source, latest.source);
-    if (!isNewer) return;
-    this.setShownAndNotify(latest);
+    const ownSource = this.shown.source ?? this.timeline.findSource(ownDocument);
+    const { shown, confirmed } = latest;
+    const isOutdated = ownSource && shown.source && !isMadeAfter(ownSource, shown.source);
+    if (!isOutdated) return;
+    this.setShown(shown);
     this.sharedEdit = this.editThatSetQuantity;
-    if (confirmed.source === latest.source) this.setConfirmed(latest);
+    if (confirmed.source === shown.source) this.setConfirmed(shown);
   }
 
   /** Called before the shopper's quantity is sent, so that all pages with this product show the same quantity. */
-  showEditOnAllPages(): void {
+  showOnAllPages(): void {
     const { shown, editThatSetQuantity: edit } = this;
     if (!edit) return;
     for (const amount of this.amountsOnAllPages) {
-      if (amount !== this) amount.setShownAndNotify(shown);
+      if (amount !== this) amount.setShown(shown);
       amount.sharedEdit = edit;
     }
   }
@@ -218,8 +198,9 @@ export class Amount {
   createRequestCallbacks(): ChangeCallbacks {
     const sent = this.shown;
     const edit = this.editThatSetQuantity;
-    // Pages may open and close until the response arrives, so their amounts are only looked up in the callbacks.
-    const findAffectedAmounts = () => this.findAmountsAffectedBy(edit);
+    // All pages show the shopper's edit, so the response concerns all of them. A quantity without an edit comes from the
+    // document of this page. Pages may open and close until the response arrives, so they are only looked up then.
+    const findAffectedAmounts = () => (edit ? this.amountsOnAllPages : [this]);
     return {
       edits: edit ? [edit] : [],
       // If the shopper has selected another quantity in the meantime, `sent` needn't be sent any more.
@@ -228,25 +209,13 @@ export class Amount {
         for (const amount of findAffectedAmounts()) amount.setConfirmed(sent);
       },
       onRefused() {
-        for (const amount of findAffectedAmounts()) amount.rollBackUnlessChangedSince(sent.source);
+        for (const amount of findAffectedAmounts()) amount.rollBack(sent.source);
       },
     };
   }
 
-  /**
-   * Returns the amounts that change with the response to a request. All pages show the shopper's edit, so the response
-   * concerns all of them. A quantity without an edit comes from the document of this page, so the response only
-   * concerns this page.
-   */
-  private findAmountsAffectedBy(edit: Edit | undefined): readonly Amount[] {
-    return edit ? this.amountsOnAllPages : [this];
-  }
-
-  /**
-   * Called before a request puts the quantity into the cart. From now on, the quantity counts as being in the cart,
-   * unless the backend refuses it.
-   */
-  markAsBeingAdded(): void {
+  /** Called before a request puts the quantity into the cart. If the backend refuses the request, this is undone. */
+  markAsInCart(): void {
     this.quantityBeingAdded = this.shown.quantity;
     this.setWithNewEdit(this.shown.quantity);
   }
@@ -264,13 +233,13 @@ export class Amount {
   }
 
   /** Goes back to the confirmed quantity, unless the quantity has changed again since the refused change. */
-  private rollBackUnlessChangedSince(refusedChange: Source | undefined): void {
+  private rollBack(refusedChange: Source | undefined): void {
     this.quantityBeingAdded = undefined;
-    if (this.shown.source === refusedChange) this.setShownAndNotify(this.confirmed);
+    if (this.shown.source === refusedChange) this.setShown(this.confirmed);
     else this.listeners.notify();
   }
 
-  private setShownAndNotify(next: SourcedQuantity, isKnownToBackend = true): void {
+  private setShown(next: SourcedQuantity, isKnownToBackend = true): void {
     if (isKnownToBackend) this.quantityBeingAdded = undefined;
     const difference = next.quantity - this.shown.quantity;
     this.shown = next;

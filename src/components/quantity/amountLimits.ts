@@ -27,7 +27,7 @@ export function isTrue(value: unknown): boolean {
  * Creates a codec that checks an object against `type` and reports wrong values, but returns the object unchanged:
  * texts on the page can show any value of the object, even an unknown one.
  */
-export function rawJsonMapCheckedAgainst<F extends Fields>(type: RecordType<F>) {
+export function validatedMap<F extends Fields>(type: RecordType<F>) {
   return withFieldFactory<JsonMap>({
     ...map,
     read(value, report) {
@@ -51,7 +51,7 @@ export interface AmountLimits {
 export const maxTypedAmount = 9999;
 
 /** Clamps an amount to the limits. Returns 0 if the limits don't allow any positive amount. */
-export function clampToSelectableAmount(wanted: number, limits: AmountLimits): number {
+export function clampToLimits(wanted: number, limits: AmountLimits): number {
   if (wanted <= 0) return 0;
   const amount = Math.min(Math.max(wanted, limits.start), getMaxAmount(limits));
   return amount < getMinAmount(limits) ? 0 : amount;

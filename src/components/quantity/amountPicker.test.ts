@@ -17,7 +17,7 @@ const defaultOptions: PickerOptions = {
   identifier: 'cola',
   parameters: {},
   amount: 0,
-  confirmed: 0,
+  amountInCart: 0,
   start: 0,
   end: 9999,
   allowOverflow: false,
@@ -28,7 +28,7 @@ const optionsFromNewDocument = (amount: number): PickerOptions => ({
   ...defaultOptions,
   parameters: {},
   amount,
-  confirmed: amount,
+  amountInCart: amount,
 });
 
 const createPage = () => ({
@@ -49,13 +49,13 @@ function mountPicker(
 ) {
   const page = createPage();
   const picker = new AmountPicker(
-    { ...defaultOptions, confirmed: options.amount ?? 0, ...options },
+    { ...defaultOptions, amountInCart: options.amount ?? 0, ...options },
     { product, list },
     page,
   );
   const changes: [number, AmountChange['method']][] = [];
   picker.onChange = ({ amount, method }) => void changes.push([amount, method]);
-  picker.mountWithLatestAmount();
+  picker.mount();
   return { picker, ...page, changes, product, list };
 }
 
@@ -88,7 +88,7 @@ test.each<[before: string, text: string, after: string]>([
 
 /** Shows the amount on all pages, and returns the callbacks for the request that sends it. */
 function startSending({ amount }: AmountPicker) {
-  amount.showEditOnAllPages();
+  amount.showOnAllPages();
   return amount.createRequestCallbacks();
 }
 
@@ -102,10 +102,10 @@ function performSteps(picker: AmountPicker, steps: readonly Step[]): void {
   for (const step of steps) {
     if (step === '+') picker.plus();
     else if (step === '-') picker.minus();
-    else if (typeof step === 'string') picker.changeAmountWithinLimitsAndSend(Number(step));
+    else if (typeof step === 'string') picker.select(Number(step));
     else {
       const text = String(step);
-      for (let end = 1; end <= text.length; end++) picker.selectTypedAmountIfPossible(text.slice(0, end));
+      for (let end = 1; end <= text.length; end++) picker.enterText(text.slice(0, end));
       picker.endTyping();
     }
   }
@@ -143,21 +143,21 @@ test.each<[what: string, options: Partial<PickerOptions>, steps: readonly Step[]
 test('a lower limit reduces the amount, but not while the shopper is on another page', () => {
   const { picker, changes, outbox } = mountPicker({ amount: 12, end: 10 });
   const document = optionsFromNewDocument(12);
-  picker.updateOptionsAndAmount({ ...document, end: 10 });
+  picker.update({ ...document, end: 10 });
   expect([picker.view().amount, changes]).toEqual([12, []]);
-  picker.updateOptionsAndAmount({ ...document, end: 9 });
+  picker.update({ ...document, end: 9 });
   expect([picker.view().amount, changes]).toEqual([9, [[9, 'limit']]]);
   outbox.notifyLeave();
   outbox.sendPendingChanges();
-  picker.updateOptionsAndAmount({ ...document, end: 5 });
+  picker.update({ ...document, end: 5 });
   expect([picker.view().amount, changes]).toEqual([9, [[9, 'limit']]]);
 });
 
 test('a number that is too small during typing is only shown in the field', () => {
   const { picker, changes, product } = mountPicker({ start: 6, amount: 7 }, { product: new Product() });
-  picker.selectTypedAmountIfPossible('3');
+  picker.enterText('3');
   expect([picker.view().text, picker.view().amount, product?.shownQuantity, changes]).toEqual(['3', 7, 7, []]);
-  picker.selectTypedAmountIfPossible('30');
+  picker.enterText('30');
   expect([picker.view().text, picker.view().amount, product?.shownQuantity]).toEqual(['30', 30, 30]);
 });
 
@@ -194,9 +194,7 @@ test.each<[requestState: RequestState, requested: 'before' | 'after', documentAm
       if (requestState === 'refused') onRefused?.();
     }
     const source = requested === 'before' ? before : timeline.createRoundTripForRead();
-    timeline.drawWithSource(source, undefined, () =>
-      picker.updateOptionsAndAmount(optionsFromNewDocument(documentAmount)),
-    );
+    timeline.drawWithSource(source, undefined, () => picker.update(optionsFromNewDocument(documentAmount)));
     expect([picker.view().amount, product?.shownQuantity]).toEqual([expected, expected]);
   },
 );
@@ -208,27 +206,25 @@ test('a document that confirms an earlier amount does not undo a later change', 
   completeRoundTrip(timeline, timeline.createRoundTripForChange(edits));
   onAccepted?.();
   performSteps(picker, ['+', '+']);
-  timeline.drawWithSource(timeline.createRoundTripForRead(), undefined, () =>
-    picker.updateOptionsAndAmount(optionsFromNewDocument(3)),
-  );
-  expect(picker.view()).toMatchObject({ amount: 5, confirmed: 3 });
+  timeline.drawWithSource(timeline.createRoundTripForRead(), undefined, () => picker.update(optionsFromNewDocument(3)));
+  expect(picker.view()).toMatchObject({ amount: 5, amountInCart: 3 });
 });
 
 test('a late document with an old amount changes nothing, and blocks no orders', () => {
   const { picker, timeline } = mountPicker({ amount: 1 });
   const [late, latest] = [timeline.createRoundTripForRead(), timeline.createRoundTripForRead()];
-  timeline.drawWithSource(latest, undefined, () => picker.updateOptionsAndAmount(optionsFromNewDocument(1)));
-  timeline.drawWithSource(late, undefined, () => picker.updateOptionsAndAmount(optionsFromNewDocument(5)));
+  timeline.drawWithSource(latest, undefined, () => picker.update(optionsFromNewDocument(1)));
+  timeline.drawWithSource(late, undefined, () => picker.update(optionsFromNewDocument(5)));
   expect(picker.view().amount).toBe(1);
   expect(timeline.isInOutdatedPeriod(timeline.currentLogicalTime)).toBe(false);
 });
 
 test('an amount is rolled back after a refusal, even if the state of the page has repeated it', () => {
   const { picker: cola } = mountPicker({ amount: 4 });
-  cola.changeAmountWithinLimitsAndSend(9);
+  cola.select(9);
   const { edits, onRefused } = startSending(cola);
   for (const edit of edits ?? []) edit.markSentInOwnCall(new RoundTrip(true));
-  cola.updateOptionsAndAmount({ ...defaultOptions, parameters: defaultOptions.parameters, amount: 9, confirmed: 9 });
+  cola.update({ ...defaultOptions, parameters: defaultOptions.parameters, amount: 9, amountInCart: 9 });
   onRefused?.();
   expect(cola.view().amount).toBe(4);
 });
@@ -238,15 +234,15 @@ test('an amount that was refused while a tray was closed is not shown when the t
   const options = { ...optionsFromNewDocument(0), sharedAmount: new SharedAmount() };
   page.timeline.setDocumentSource(options.parameters, page.timeline.createRoundTripForRead());
   const [onPage, inTray] = [new AmountPicker(options, {}, page), new AmountPicker(options, {}, page)];
-  onPage.mountWithLatestAmount();
-  onPage.changeAmountWithinLimitsAndSend(3);
+  onPage.mount();
+  onPage.select(3);
   startSending(onPage);
-  inTray.mountWithLatestAmount()();
+  inTray.mount()();
   expect(inTray.view().amount).toBe(3);
   // Only the latest amount is sent to the backend, which refuses it.
-  onPage.changeAmountWithinLimitsAndSend(4);
+  onPage.select(4);
   startSending(onPage).onRefused?.();
-  inTray.mountWithLatestAmount();
+  inTray.mount();
   expect([onPage.view().amount, inTray.view().amount]).toEqual([0, 0]);
 });
 
@@ -264,18 +260,16 @@ test('a refused amount goes back to the latest one that the backend has confirme
   const { edits = [], onRefused } = startSending(picker);
   timeline.createRoundTripForChange(edits);
   const sourceOfNewDocument = timeline.createRoundTripForRead();
-  timeline.drawWithSource(sourceOfNewDocument, undefined, () =>
-    picker.updateOptionsAndAmount(optionsFromNewDocument(7)),
-  );
+  timeline.drawWithSource(sourceOfNewDocument, undefined, () => picker.update(optionsFromNewDocument(7)));
   expect(picker.view().amount).toBe(4);
   onRefused?.();
   expect(picker.view().amount).toBe(7);
 
   performSteps(picker, ['+']);
-  picker.amount.markAsBeingAdded();
-  expect(picker.view()).toMatchObject({ amount: 8, confirmed: 8 });
+  picker.amount.markAsInCart();
+  expect(picker.view()).toMatchObject({ amount: 8, amountInCart: 8 });
   picker.amount.createRequestCallbacks().onRefused?.();
-  expect(picker.view()).toMatchObject({ amount: 7, confirmed: 7 });
+  expect(picker.view()).toMatchObject({ amount: 7, amountInCart: 7 });
 });
 
 test.each([
@@ -292,7 +286,7 @@ test.each([
   const before = page.timeline.createRoundTripForRead();
   model.returnedContainersPicker.plus();
   const source = when === 'late' ? before : page.timeline.createRoundTripForRead();
-  page.timeline.drawWithSource(source, undefined, () => model.updatePropertiesAndAmounts(createProperties(5, 1)));
+  page.timeline.drawWithSource(source, undefined, () => model.update(createProperties(5, 1)));
   expect(model.returnedContainersPicker.view().amount).toBe(shown);
 });
 
@@ -302,7 +296,7 @@ const createGroup = (limits: JsonMap) => ({
 const pointLimit = { enablePoints: true, maxPoints: 10 };
 
 /**
- * Each list contains cola and beer. The amount of beer is createProperties, and the steps change the amount of cola.
+ * Each list contains cola and beer. The amount of beer is given, and the steps change the amount of cola.
  */
 test.each<
   [what: string, data: JsonMap, cola: JsonMap, beer: number, steps: readonly Step[], amount: number, canPlus: boolean]
@@ -370,15 +364,15 @@ test('a picker outside a productProvider adds its product to the list when the s
   performSteps(cola.picker, ['+']);
   performSteps(beer.picker, ['+', '+']);
   expect(list.state()).toBe('enabled');
-  expect(list.createRequestValuesOfAllProducts()).toMatchObject({ itemIdentifiers: 'beer,cola', cola: '3', beer: '3' });
+  expect(list.createRequestValues()).toMatchObject({ itemIdentifiers: 'beer,cola', cola: '3', beer: '3' });
   list.markAsSent();
   expect(list.state()).toBe('pressed');
   performSteps(cola.picker, ['-']);
   expect(list.state()).toBe('update');
   // The page gets another list, but keeps its pickers.
   const next = new ProductList({});
-  cola.picker.mountWithLatestAmount({ list: next });
-  expect([next.state(), next.createRequestValuesOfAllProducts().cola]).toEqual(['enabled', '2']);
+  cola.picker.mount({ list: next });
+  expect([next.state(), next.createRequestValues().cola]).toEqual(['enabled', '2']);
 });
 
 test.each<[what: string, quantity: JsonMap, shown: number]>([
@@ -391,13 +385,13 @@ test.each<[what: string, quantity: JsonMap, shown: number]>([
 
 test('a suggested amount stays until the productProvider has another amount than the picker', () => {
   const product = new Product({ quantity: 0 });
-  const { picker } = mountPicker({ amount: 2, confirmed: 0 }, { product });
-  const seen = () => [picker.view().amount, picker.view().confirmed];
+  const { picker } = mountPicker({ amount: 2, amountInCart: 0 }, { product });
+  const seen = () => [picker.view().amount, picker.view().amountInCart];
   expect(seen()).toEqual([2, 0]);
   performSteps(picker, ['+']);
-  product.mergeValuesChangedSinceLastDocument({ quantity: 0 });
+  product.updateFromDocument({ quantity: 0 });
   expect(seen()).toEqual([3, 0]);
-  product.mergeValuesChangedSinceLastDocument({ quantity: 4 });
+  product.updateFromDocument({ quantity: 4 });
   expect(seen()).toEqual([4, 4]);
 });
 
@@ -405,9 +399,9 @@ test('a new document only replaces the amount that the shopper has selected if i
   const product = new Product({ quantity: 1, name: 'Cola' });
   const { picker } = mountPicker({}, { product });
   performSteps(picker, ['+']);
-  product.mergeValuesChangedSinceLastDocument({ quantity: 1, name: 'Cola Zero' });
+  product.updateFromDocument({ quantity: 1, name: 'Cola Zero' });
   expect([picker.view().amount, product.current().name]).toEqual([2, 'Cola Zero']);
-  product.mergeValuesChangedSinceLastDocument({ quantity: 4 });
+  product.updateFromDocument({ quantity: 4 });
   expect([picker.view().amount, product.shownQuantity]).toEqual([4, 4]);
 });
 

@@ -8,7 +8,7 @@ import {
   type AmountLimits,
   amountAfterMinus,
   amountAfterPlus,
-  clampToSelectableAmount,
+  clampToLimits,
   getMaxAmount,
   getMinAmount,
   parseTypedAmount,
@@ -41,7 +41,7 @@ export interface AmountChange {
 interface PickerViewState {
   readonly amount: number;
   /** The amount that the backend has stored, or that a running request is adding to the cart. */
-  readonly confirmed: number;
+  readonly amountInCart: number;
   /** The text in the field. During typing, it can be an invalid amount. */
   readonly text: string;
   readonly isTyping: boolean;
@@ -110,7 +110,7 @@ export class AmountPicker implements PageInput {
     const { product, list } = this.surroundings;
     if (!product) return undefined;
     if (product.amountOfPickers) return product.amountOfPickers;
-    const documentAmount = product.readProductAmountOrPickerSuggestion(options, options.confirmed);
+    const documentAmount = product.readDocumentAmount(options, options.amountInCart);
     if (documentAmount) return new Amount(this.page.timeline, documentAmount);
     return options.identifier ? list?.findAmount(options.identifier) : undefined;
   }
@@ -124,7 +124,7 @@ export class AmountPicker implements PageInput {
   }
 
   /** Whether the picker shows what the shopper has entered, here or in another picker of the same product. */
-  get isTypingOrAmountChanged(): boolean {
+  get isTouched(): boolean {
     return this.isChanged || this.typing !== undefined || this.currentAmount.editThatSetQuantity !== undefined;
   }
 
@@ -132,8 +132,8 @@ export class AmountPicker implements PageInput {
    * Called when the picker appears on the screen. Shows the latest amount that the shopper has selected for the product
    * on any page. The returned function is called when the picker disappears.
    */
-  mountWithLatestAmount(surroundings = this.surroundings): () => void {
-    const disconnect = this.connectWithProductAndList(surroundings);
+  mount(surroundings = this.surroundings): () => void {
+    const disconnect = this.connect(surroundings);
     this.isShown = true;
     const edit = this.currentAmount.editThatSetQuantity;
     if (edit) this.page.states.restoreRemovedEntriesSetBy(edit);
@@ -148,18 +148,23 @@ export class AmountPicker implements PageInput {
   }
 
   /** Connects the picker with the product and the list around it. The returned function disconnects it. */
-  private connectWithProductAndList(surroundings: PickerSurroundings): () => void {
-    const { product } = surroundings;
+  private connect(surroundings: PickerSurroundings): () => void {
+    const { product, list } = surroundings;
+    const { identifier } = this.options;
     const previousProduct = this.surroundings.product;
     this.surroundings = surroundings;
-    this.registerInListAndAdoptAmount();
+    // All pickers of a product show the amount of the first one. Inside a list, this also holds for pickers in different
+    // "productProvider"s.
+    const productAmount = product?.amountOfPickers ?? this.currentAmount;
+    this.listedProduct = product && identifier ? list?.connectPicker(identifier, product, productAmount) : undefined;
+    this.currentAmount = this.listedProduct?.amount ?? productAmount;
     // The page may have a new product list, which doesn't contain the shopper's amount yet.
-    if (this.isChanged) this.ensureAmountIsInList(this.currentAmount.shownQuantity);
+    if (this.isChanged) this.updateList(this.currentAmount.shownQuantity);
     const disconnect = combineCleanups([
       product?.connectPicker(this.currentAmount, () => this.options),
       this.currentAmount.subscribe(() => this.updateView()),
     ]);
-    product?.updateSharedAmountIfProductChanged(previousProduct);
+    if (product !== previousProduct) product?.updatePickers(previousProduct?.documentQuantity);
     return () => {
       disconnect();
       this.listedProduct = undefined;
@@ -167,98 +172,80 @@ export class AmountPicker implements PageInput {
     };
   }
 
-  /**
-   * Makes all pickers of a product show the same amount: that of the first picker. Inside a list, pickers in different
-   * "productProvider"s also share one amount if they have the same product.
-   */
-  private registerInListAndAdoptAmount(): void {
-    const { product, list } = this.surroundings;
-    const { identifier } = this.options;
-    const productAmount = product?.amountOfPickers ?? this.currentAmount;
-    this.listedProduct =
-      product && identifier ? list?.findOrAddProductAndUpdateFromPicker(identifier, product, productAmount) : undefined;
-    this.currentAmount = this.listedProduct?.amount ?? productAmount;
-  }
-
   /** Called when there is a new document, or when an action has changed the page's state. */
-  updateOptionsAndAmount(options: PickerOptions): void {
+  update(options: PickerOptions): void {
     const previous = this.options;
     this.options = options;
     if (this.isShown && options.sharedAmount !== previous.sharedAmount) this.joinSharedAmount();
-    this.adoptAmountOfDocumentOrPageState(previous);
-    this.reduceAmountIfLimitIsLower(previous);
+    const isNewAmount = (['amount', 'amountInCart', 'resetKey'] as const).some(
+      (name) => options[name] !== previous[name],
+    );
+    // Each document creates a new `parameters` object.
+    const isNewDocument = options.parameters !== previous.parameters;
+    if (isNewDocument) this.applyDocument(isNewAmount);
+    else if (isNewAmount) this.applyPageState();
+    // An amount that was above the maximum from the beginning stays, because the cart may already contain it.
+    const isMaxLower = getMaxAmount(options) < getMaxAmount(previous);
+    if (isMaxLower) this.reduceToMax();
     this.updateView();
   }
 
-  private adoptAmountOfDocumentOrPageState(previousOptions: PickerOptions): void {
-    const { options, currentAmount } = this;
-    const isNewAmount = (['amount', 'confirmed', 'resetKey'] as const).some(
-      (name) => options[name] !== previousOptions[name],
-    );
-    // Each document creates a new `parameters` object.
-    const isNewDocument = options.parameters !== previousOptions.parameters;
-    if (isNewDocument) {
-      this.adoptDocumentAmountIfNewOrNotShared(isNewAmount);
-    } else if (isNewAmount && !currentAmount.hasUnsentEdit) {
-      // While the shopper's latest edit isn't sent yet, the state is ignored. Example: the shopper taps "+" twice. The
-      // response to the first tap sets the state to 1, although the shopper already sees 2.
-      currentAmount.adoptPageStateAmount(options);
-    }
-  }
-
   /** Applies the amount from a new document, unless the shopper has changed the amount in the meantime. */
-  private adoptDocumentAmountIfNewOrNotShared(isNew: boolean): void {
+  private applyDocument(isNewAmount: boolean): void {
     const { options, currentAmount } = this;
     // A new document that repeats the old amount may mean that the backend has refused the shopper's change. But if the
     // amount comes from the "productProvider" or the list, the picker's own document says nothing about that change.
     const mayUndoChange = currentAmount === this.amountFromParameters;
-    if (isNew || mayUndoChange)
-      currentAmount.adoptNewerDocumentAmountAndBlockOutdatedOrders(options.parameters, options, isNew);
+    if (isNewAmount || mayUndoChange) currentAmount.updateFromDocument(options.parameters, options, isNewAmount);
   }
 
   /**
-   * Reduces the amount if its limit has become lower. An amount that was above the limit from the beginning stays,
-   * because the cart may already contain it. After the shopper has left the page, the amount isn't reduced, because
+   * Applies the amount from the page's state, unless the shopper's latest edit still has to be sent. Example: the
+   * shopper taps "+" twice. The response to the first tap sets the state to 1, although the shopper already sees 2.
+   */
+  private applyPageState(): void {
+    if (!this.currentAmount.hasUnsentEdit) this.currentAmount.updateFromPageState(this.options);
+  }
+
+  /**
+   * Called when the maximum has become lower. After the shopper has left the page, the amount isn't reduced, because
    * they wouldn't notice the change before they order.
    */
-  private reduceAmountIfLimitIsLower(previousOptions: PickerOptions): void {
+  private reduceToMax(): void {
     const { shownQuantity } = this.currentAmount;
-    const max = getMaxAmount(this.options);
-    const isLimitLower = max < getMaxAmount(previousOptions);
-    if (isLimitLower && shownQuantity > max && !this.page.outbox.isLeft)
-      this.changeAmountWithinLimitsAndSend(shownQuantity, 'limit');
+    if (shownQuantity > getMaxAmount(this.options) && !this.page.outbox.isLeft) this.select(shownQuantity, 'limit');
   }
 
   readonly plus = (): void => {
     this.endTyping();
     if (!this.currentView.canPlus) return;
-    this.changeAmountAndSend(amountAfterPlus(this.currentAmount.shownQuantity, this.options), 'plus');
+    this.changeAmount(amountAfterPlus(this.currentAmount.shownQuantity, this.options), 'plus');
   };
 
   readonly minus = (): void => {
     this.endTyping();
-    this.changeAmountAndSend(amountAfterMinus(this.currentAmount.shownQuantity, this.options), 'minus');
+    this.changeAmount(amountAfterMinus(this.currentAmount.shownQuantity, this.options), 'minus');
   };
 
   /** Selects this amount, or the nearest one that the limits of the picker and of the list allow. */
-  changeAmountWithinLimitsAndSend(amount: number, method: 'edit' | 'limit' = 'edit'): void {
+  select(amount: number, method: 'edit' | 'limit' = 'edit'): void {
     this.typing = undefined;
-    this.changeAmountAndSend(this.clampToLimitsOrKeepPreviousIfGroupIsFull(amount), method);
+    this.changeAmount(this.findAllowedAmount(amount), method);
     this.updateView();
   }
 
   /**
-   * Selects a typed number at once if it is a possible amount. A number that is too small isn't selected yet, because
-   * more digits may follow.
+   * Called on each change of the text in the field. Selects the typed number at once. A number that is too small isn't
+   * selected yet, because more digits may follow.
    */
-  readonly selectTypedAmountIfPossible = (text: string): void => {
+  readonly enterText = (text: string): void => {
     const amountBefore = this.typing?.amountBefore ?? this.currentAmount.shownQuantity;
     this.typing = { text, amountBefore };
     const wanted = parseTypedAmount(text) ?? 0;
     if (wanted >= getMinAmount(this.options)) {
-      const amount = this.clampToLimitsOrKeepPreviousIfGroupIsFull(wanted);
+      const amount = this.findAllowedAmount(wanted);
       if (amount !== wanted) this.typing = { text: String(amount), amountBefore };
-      this.changeAmountAndSend(amount, 'edit');
+      this.changeAmount(amount, 'edit');
     }
     this.updateView();
   };
@@ -277,23 +264,24 @@ export class AmountPicker implements PageInput {
     // After the shopper has left the page, the amount isn't changed, because the shopper wouldn't notice the change.
     if (hasTypedOtherNumber && !this.page.outbox.isLeft) {
       const wantedOrMin = Math.max(wanted, this.options.start);
-      this.changeAmountAndSend(this.clampToLimitsOrKeepPreviousIfGroupIsFull(wantedOrMin), 'edit');
+      this.changeAmount(this.findAllowedAmount(wantedOrMin), 'edit');
     }
     this.updateView();
   };
 
   private joinSharedAmount(): void {
     this.leaveSharedAmount?.();
-    this.leaveSharedAmount = this.options.sharedAmount?.addPickerWithLatestAmount(this, this.options.parameters);
+    this.leaveSharedAmount = this.options.sharedAmount?.addPicker(this, this.options.parameters);
   }
 
   /** Shows another amount. The picker's action sends it, and so do all further requests of the page. */
-  private changeAmountAndSend(amount: number, method: AmountChange['method']): void {
+  private changeAmount(amount: number, method: AmountChange['method']): void {
     const previousAmount = this.currentAmount.shownQuantity;
     if (amount === previousAmount) return;
     this.isChanged = true;
     this.currentAmount.setWithNewEdit(amount);
-    this.ensureAmountIsInList(previousAmount);
+    // So far, the backend only knows the previous amount.
+    this.updateList(previousAmount);
     this.page.inputValues.linkInput(this);
     // An amount that the app has reduced by itself doesn't count as the shopper's input.
     if (method !== 'limit') this.page.inputValues.rememberUserInputWithoutSending(this.sent());
@@ -301,17 +289,18 @@ export class AmountPicker implements PageInput {
     this.onChange({ amount, previousAmount, method });
   }
 
-  private ensureAmountIsInList(quantityKnownToBackend: number): void {
+  /** Enters the amount into the list around the picker. */
+  private updateList(quantityKnownToBackend: number): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
     // Inside a "productProvider", the list has observed the amount since the picker appeared on the screen.
     if (product || !identifier) return;
-    list?.addOrUpdateProduct(identifier, this.currentAmount, quantityKnownToBackend);
+    list?.setAmount(identifier, this.currentAmount, quantityKnownToBackend);
   }
 
   /** Raises or reduces an amount to what the limits of the picker and of the list allow. */
-  private clampToLimitsOrKeepPreviousIfGroupIsFull(wanted: number): number {
-    const allowed = clampToSelectableAmount(wanted, this.options);
+  private findAllowedAmount(wanted: number): number {
+    const allowed = clampToLimits(wanted, this.options);
     // If the amount exceeds the limit of the product's group, the previous amount stays.
     if (this.listedProduct?.exceedsGroupLimit(allowed))
       return this.typing?.amountBefore ?? this.currentAmount.shownQuantity;
@@ -329,20 +318,20 @@ export class AmountPicker implements PageInput {
 
   private createViewState(): PickerViewState {
     const { typing } = this;
-    const { shownQuantity: amount, quantityBeingAddedOrLastConfirmed: confirmed } = this.currentAmount;
+    const { shownQuantity: amount, quantityInCart: amountInCart } = this.currentAmount;
     return {
       amount,
-      confirmed,
+      amountInCart,
       text: typing?.text ?? String(amount),
       isTyping: typing !== undefined,
       isChanged: this.isChanged,
       canMinus: amount > 0,
-      canPlus: this.isAmountAfterPlusAllowed,
+      canPlus: this.isPlusAllowed,
     };
   }
 
-  /** Whether the limits of the picker and of the list allow another tap on the plus button. */
-  private get isAmountAfterPlusAllowed(): boolean {
+  /** Whether the limits of the picker and of the list allow a tap on the plus button. */
+  private get isPlusAllowed(): boolean {
     const { amountAddedByPlus, listedProduct } = this;
     if (this.currentAmount.shownQuantity + amountAddedByPlus > getMaxAmount(this.options)) return false;
     return !listedProduct || listedProduct.canAdd(amountAddedByPlus);

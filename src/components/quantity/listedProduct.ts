@@ -7,15 +7,16 @@ import type { SharedLimit } from './sharedLimit';
 interface ListDependencies {
   /** The points that the shopper can spend on all products together. Undefined if the list has no limit for points. */
   readonly pointBudget: SharedLimit | undefined;
-  /** The groups that contain this product. The products of a group share one limit. */
-  readonly groups: readonly SharedLimit[];
+  /** The limits of all groups that contain this product. The product's quantity counts towards these limits. */
+  readonly groupLimits: readonly SharedLimit[];
   onChange(product: ListedProduct): void;
 }
 
 /** A product in a "productsProvider". All its pickers in the list share one amount. */
 export class ListedProduct {
   private pointsEach = 0;
-  private group: SharedLimit | undefined;
+  /** The limit of the group that the product's document names. Shoppers can't exceed this limit. */
+  enforcedLimit: SharedLimit | undefined;
   /**
    * Whether a picker of the product has been on the screen. Until then, the amount comes from the list's own document.
    */
@@ -31,7 +32,8 @@ export class ListedProduct {
     private currentAmount: Amount,
   ) {
     this.quantityKnownToBackend = currentAmount.shownQuantity;
-    this.addAmountToLimitsAndObserve(0);
+    this.observeAmount();
+    this.updateUsedLimits(currentAmount.shownQuantity);
   }
 
   get amount(): Amount {
@@ -42,12 +44,9 @@ export class ListedProduct {
     return this.currentAmount.shownQuantity !== this.quantityKnownToBackend;
   }
 
-  /** Sets the price in points, and the group whose limit applies to the product. */
-  setPointsEachAndGroup(pointsEach: number, group: SharedLimit | undefined): void {
-    this.group = group;
-    this.list.pointBudget?.changeUsedQuantityAndNotify(
-      (pointsEach - this.pointsEach) * this.currentAmount.shownQuantity,
-    );
+  /** Sets the price of one piece in points. */
+  setPointsEach(pointsEach: number): void {
+    this.list.pointBudget?.addToUsed((pointsEach - this.pointsEach) * this.currentAmount.shownQuantity);
     this.pointsEach = pointsEach;
   }
 
@@ -57,27 +56,28 @@ export class ListedProduct {
     this.hasPicker = true;
     this.currentAmount = amount;
     this.quantityKnownToBackend = quantityKnownToBackend;
-    this.addAmountToLimitsAndObserve(countedQuantity);
+    this.observeAmount();
+    this.updateUsedLimits(amount.shownQuantity - countedQuantity);
   }
 
   /**
    * Called when the list is sent. If the request fails, the shopper's amount stays on the screen, so that the shopper
    * can send it again.
    */
-  markAsSentAndShowOnAllPages(): ChangeCallbacks {
-    this.setQuantityKnownToBackendAndNotifyList(this.currentAmount.shownQuantity);
-    this.currentAmount.showEditOnAllPages();
+  markAsSent(): ChangeCallbacks {
+    this.setQuantityKnownToBackend(this.currentAmount.shownQuantity);
+    this.currentAmount.showOnAllPages();
     return { ...this.currentAmount.createRequestCallbacks(), onRefused: undefined };
   }
 
   /** Called when the request that sends the list has failed. */
   undoMarkAsSent(): void {
-    this.setQuantityKnownToBackendAndNotifyList(this.currentAmount.quantityBeingAddedOrLastConfirmed);
+    this.setQuantityKnownToBackend(this.currentAmount.quantityInCart);
   }
 
   exceedsGroupLimit(wantedQuantity: number): boolean {
     const difference = wantedQuantity - this.currentAmount.shownQuantity;
-    return this.group !== undefined && difference > 0 && difference > this.group.remaining;
+    return this.enforcedLimit !== undefined && difference > 0 && difference > this.enforcedLimit.remaining;
   }
 
   /** Reduces a quantity to what the remaining points can pay for. */
@@ -100,22 +100,22 @@ export class ListedProduct {
     );
   }
 
-  private setQuantityKnownToBackendAndNotifyList(quantity: number): void {
+  private setQuantityKnownToBackend(quantity: number): void {
     this.quantityKnownToBackend = quantity;
     this.list.onChange(this);
   }
 
-  private addAmountToLimitsAndObserve(alreadyCounted: number): void {
+  private observeAmount(): void {
     this.currentAmount.setQuantityListener((difference, isKnownToBackend) => {
-      if (isKnownToBackend) this.quantityKnownToBackend = this.currentAmount.quantityBeingAddedOrLastConfirmed;
-      this.addToUsedLimitsAndNotifyList(difference);
+      if (isKnownToBackend) this.quantityKnownToBackend = this.currentAmount.quantityInCart;
+      this.updateUsedLimits(difference);
     });
-    this.addToUsedLimitsAndNotifyList(this.currentAmount.shownQuantity - alreadyCounted);
   }
 
-  private addToUsedLimitsAndNotifyList(difference: number): void {
-    for (const group of this.list.groups) group.changeUsedQuantityAndNotify(difference);
-    this.list.pointBudget?.changeUsedQuantityAndNotify(difference * this.pointsEach);
+  /** Called when the quantity has changed by `difference`. */
+  private updateUsedLimits(difference: number): void {
+    for (const limit of this.list.groupLimits) limit.addToUsed(difference);
+    this.list.pointBudget?.addToUsed(difference * this.pointsEach);
     this.list.onChange(this);
   }
 
@@ -123,7 +123,7 @@ export class ListedProduct {
   private limitsAffectedBy(more: number): (readonly [limit: SharedLimit, need: number])[] {
     const { pointBudget } = this.list;
     const limits: (readonly [limit: SharedLimit, need: number])[] = [];
-    if (this.group) limits.push([this.group, more]);
+    if (this.enforcedLimit) limits.push([this.enforcedLimit, more]);
     // When all points are used up, nothing can be added, not even a product that costs no points.
     if (pointBudget) limits.push([pointBudget, Math.max(1, more * this.pointsEach)]);
     return limits;

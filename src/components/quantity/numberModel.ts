@@ -22,24 +22,24 @@ export class NumberModel {
   ) {
     this.pendingChange = new DebouncedChange(page.outbox);
     this.picker = new AmountPicker(createPickerOptions(properties), {}, page);
-    this.picker.onChange = ({ amount }) => this.runOnChangedWithoutDelay(amount);
+    this.picker.onChange = ({ amount }) => this.runChangeAction(amount);
     this.picker.sent = () => ({ value: String(this.picker.view().amount) });
   }
 
   mount(): () => void {
-    return this.picker.mountWithLatestAmount();
+    return this.picker.mount();
   }
 
-  updatePropertiesAndAmounts(properties: Properties): void {
+  update(properties: Properties): void {
     this.properties = properties;
-    this.picker.updateOptionsAndAmount(createPickerOptions(properties));
+    this.picker.update(createPickerOptions(properties));
   }
 
   get pickers(): readonly AmountPicker[] {
     return [this.picker];
   }
 
-  private runOnChangedWithoutDelay(amount: number): void {
+  private runChangeAction(amount: number): void {
     const { onChanged } = this.properties;
     if (!onChanged) return;
     const value = String(amount);
@@ -53,9 +53,9 @@ function createPickerOptions(properties: Properties): PickerOptions {
   const isQuantifier = 'value' in properties;
   if (isQuantifier) {
     const { value: amount } = properties;
-    return { parameters, amount, confirmed: amount, start: 0, end: maxTypedAmount, allowOverflow: false };
+    return { parameters, amount, amountInCart: amount, start: 0, end: maxTypedAmount, allowOverflow: false };
   }
   const { minCount: start, maxCount: end, initialCount: amount = start } = properties;
   // The initial number may be above `maxCount`, and stays selected until the shopper selects another number.
-  return { parameters, amount, confirmed: amount, start, end, allowOverflow: true };
+  return { parameters, amount, amountInCart: amount, start, end, allowOverflow: true };
 }

@@ -13,7 +13,7 @@ import { type RecordOf, record } from '../../records/record';
 import { PressArea } from '../buttons/UnstyledButton';
 import { Text } from '../text/Text';
 import css from './price.module.css';
-import { useSurroundingProductAndList } from './usePickerModel';
+import { usePickerSurroundings } from './usePickerModel';
 
 /** The parameters of a "priceValue" node. */
 const PriceValueDefinition = record('PriceValueDefinition', {
@@ -60,7 +60,7 @@ const PriceDefinition = record('PriceDefinition', {
 /** The price of a product. Inside a "productProvider" it depends on the selected amount. */
 export const price = component(PriceDefinition, (properties, self) => {
   const style = useStyle(PriceStyle);
-  const { product } = useSurroundingProductAndList();
+  const { product } = usePickerSurroundings();
   const priceFor = useMemo(() => createPriceLookup(properties), [properties]);
   const value = useSyncExternalStore(product?.subscribe ?? subscribeToNothing, () => priceFor(product?.shownQuantity));
   if (!value) return null;

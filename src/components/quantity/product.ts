@@ -8,7 +8,7 @@ import { isTrue, readWholeNumber } from './amountLimits';
 export class Product {
   private sharedAmount: Amount | undefined;
   /** Returns the amount that the document contains for the latest mounted picker. */
-  private readPickerAmount: () => DocumentAmount = () => ({ amount: 0, confirmed: 0 });
+  private readPickerAmount: () => DocumentAmount = () => ({ amount: 0, amountInCart: 0 });
   private values: JsonMap;
   private readonly listeners = new Listeners();
 
@@ -26,24 +26,26 @@ export class Product {
     return this.sharedAmount;
   }
 
+  /** The amount as it stands in the product's document: a number, or a text such as "3". */
+  get documentQuantity(): unknown {
+    return this.documentValues.quantity;
+  }
+
   get shownQuantity(): number {
-    return this.sharedAmount?.shownQuantity ?? readWholeNumber(this.documentValues.quantity) ?? 0;
+    return this.sharedAmount?.shownQuantity ?? readWholeNumber(this.documentQuantity) ?? 0;
   }
 
   /**
    * Returns the amount in the product's document, or undefined if this document has no amount. The result takes
    * precedence over `pickerAmount`, the amount in the picker's document.
    */
-  readProductAmountOrPickerSuggestion(
-    pickerAmount: DocumentAmount,
-    quantityInCart: number,
-  ): DocumentAmount | undefined {
-    const amount = readWholeNumber(this.documentValues.quantity);
+  readDocumentAmount(pickerAmount: DocumentAmount, quantityInCart: number): DocumentAmount | undefined {
+    const amount = readWholeNumber(this.documentQuantity);
     if (amount === undefined) return undefined;
     // If both documents agree on how many pieces are in the cart, the picker's amount is shown: it may be a suggestion
     // that isn't in the cart yet.
-    if (amount === pickerAmount.confirmed) return pickerAmount;
-    return { amount, confirmed: this.isAmountOnlySuggested ? quantityInCart : amount };
+    if (amount === pickerAmount.amountInCart) return pickerAmount;
+    return { amount, amountInCart: this.isAmountOnlySuggested ? quantityInCart : amount };
   }
 
   get isAmountOnlySuggested(): boolean {
@@ -65,35 +67,25 @@ export class Product {
    * Applies the values of a new document. A value that is the same as in the previous document doesn't overwrite later
    * changes.
    */
-  mergeValuesChangedSinceLastDocument(values: JsonMap): void {
+  updateFromDocument(values: JsonMap): void {
     if (values === this.documentValues) return;
     const previousValues = this.documentValues;
     this.documentValues = values;
     const changes = Object.entries(values).filter(([key, value]) => !deepEqual(value, previousValues[key]));
     this.mergeValues(Object.fromEntries(changes));
-    this.updateSharedAmountAndBlockOutdatedOrders(previousValues);
+    this.updatePickers(previousValues.quantity);
   }
 
   /**
-   * Called when a picker is connected to this product. If the picker belonged to another product before, the picker now
-   * shows the amount of this product.
+   * Applies the amount in the product's document to all pickers. `previousQuantity` is the amount in the document that
+   * the pickers have used until now. If both are the same, an amount that is still being sent isn't overwritten.
    */
-  updateSharedAmountIfProductChanged(previousProduct: Product | undefined): void {
-    if (previousProduct !== this) this.updateSharedAmountAndBlockOutdatedOrders(previousProduct?.documentValues);
-  }
-
-  /**
-   * Applies the amount in the product's document to all pickers. An amount that is still being sent is only overwritten
-   * if the document's amount differs from the one in the previous document.
-   */
-  private updateSharedAmountAndBlockOutdatedOrders(previousValues: JsonMap = {}): void {
-    const { sharedAmount, documentValues } = this;
+  updatePickers(previousQuantity: unknown): void {
+    const { sharedAmount, documentValues, documentQuantity } = this;
     if (!sharedAmount) return;
-    const { quantityBeingAddedOrLastConfirmed: quantityInCart } = sharedAmount;
-    const documentAmount = this.readProductAmountOrPickerSuggestion(this.readPickerAmount(), quantityInCart);
-    const isNew = documentValues.quantity !== previousValues.quantity;
+    const documentAmount = this.readDocumentAmount(this.readPickerAmount(), sharedAmount.quantityInCart);
     if (documentAmount)
-      sharedAmount.adoptNewerDocumentAmountAndBlockOutdatedOrders(documentValues, documentAmount, isNew);
+      sharedAmount.updateFromDocument(documentValues, documentAmount, documentQuantity !== previousQuantity);
   }
 
   mergeValues(changes: JsonMap): void {

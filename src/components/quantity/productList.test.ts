@@ -9,8 +9,8 @@ import { type ListState, ProductList } from './productList';
 /** Adds a picker to the list, and returns the amount that it shows. */
 function addPicker(list: ProductList, identifier: string, values: JsonMap = {}): Amount {
   const amount = Number(values.quantity ?? 0);
-  const own = new Amount(new Timeline(), { amount, confirmed: amount });
-  return list.findOrAddProductAndUpdateFromPicker(identifier, new Product(values), own).amount;
+  const own = new Amount(new Timeline(), { amount, amountInCart: amount });
+  return list.connectPicker(identifier, new Product(values), own).amount;
 }
 
 /**
@@ -98,7 +98,7 @@ test('sends the products in the order in which they were added', () => {
   ] as const) {
     addPicker(list, identifier, { quantity });
   }
-  expect(list.createRequestValuesOfAllProducts()).toEqual({
+  expect(list.createRequestValues()).toEqual({
     identifier: 'weekly',
     type: 'combo',
     itemIdentifiers: '30,7,a',

@@ -3,7 +3,7 @@ import { type Listener, Listeners } from '../../engine/state/listeners';
 import { Timeline } from '../../engine/state/timeline';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { formatWithoutQuotes } from '../../records/values';
-import { Amount, mergeCallbacksAndForbidRetry } from './amount';
+import { Amount, mergeCallbacks } from './amount';
 import { isTrue, readWholeNumber } from './amountLimits';
 import { ListedProduct } from './listedProduct';
 import type { Product } from './product';
@@ -16,7 +16,7 @@ import { SharedLimit } from './sharedLimit';
 export type ListState = 'enabled' | 'update' | 'disabled' | 'pressed';
 
 /** A group of products that has a minimum and a maximum for the sum of their amounts. */
-interface Combination {
+interface Group {
   readonly identifiers: ReadonlySet<string>;
   readonly minQuantity: number;
   readonly limit: SharedLimit;
@@ -37,7 +37,7 @@ interface ListRequest {
 export class ProductList {
   /** The products by their identifiers. They are sent in the order in which they were added. */
   private readonly products = new Map<string, ListedProduct>();
-  private readonly combinations: readonly Combination[];
+  private readonly groups: readonly Group[];
   private readonly pointBudget: SharedLimit | undefined;
   /** The products whose amount is above 0. */
   private readonly selectedProducts = new Set<ListedProduct>();
@@ -57,9 +57,9 @@ export class ProductList {
     this.values = { points: 0, maxPoints: 0, ...data };
     const { productsQuantity, maxPoints, enablePoints, combinations } = data;
     this.pointBudget = isTrue(enablePoints) ? new SharedLimit(readWholeNumber(maxPoints) ?? 0) : undefined;
-    this.combinations = Array.isArray(combinations) ? combinations.map(parseCombination) : [];
+    this.groups = Array.isArray(combinations) ? combinations.map(parseGroup) : [];
     for (const [identifier, amount] of parseQuantities(productsQuantity))
-      this.addProduct(identifier, new Amount(timeline, { amount, confirmed: amount }));
+      this.addProduct(identifier, new Amount(timeline, { amount, amountInCart: amount }));
   }
 
   /** The values of the list. Texts on the page can show these values. */
@@ -69,7 +69,7 @@ export class ProductList {
 
   readonly state = (): ListState => {
     const isEmpty = this.selectedProducts.size === 0 && this.changedProducts.size === 0;
-    const isBelowMinimum = this.combinations.some(({ limit, minQuantity }) => limit.used < minQuantity);
+    const isBelowMinimum = this.groups.some(({ limit, minQuantity }) => limit.used < minQuantity);
     if (isEmpty || isBelowMinimum) return 'disabled';
     if (this.sentRequests.size === 0) return 'enabled';
     if (this.changedProducts.size === 0) return 'pressed';
@@ -82,12 +82,12 @@ export class ProductList {
   }
 
   private addProduct(identifier: string, amount: Amount): ListedProduct {
-    const groups = this.combinations.filter(({ identifiers }) => identifiers.has(identifier)).map(({ limit }) => limit);
+    const groupLimits = this.groups.filter(({ identifiers }) => identifiers.has(identifier)).map(({ limit }) => limit);
     const product = new ListedProduct(
       {
         pointBudget: this.pointBudget,
-        groups,
-        onChange: (changed) => this.updateSelectedAndChangedProductsAndPoints(changed),
+        groupLimits,
+        onChange: (changed) => this.updateTotals(changed),
       },
       amount,
     );
@@ -99,43 +99,31 @@ export class ProductList {
    * Called when a picker inside a "productProvider" appears on the screen. Returns the product in the list. All pickers
    * of a product show the amount of its first picker.
    */
-  findOrAddProductAndUpdateFromPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
+  connectPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
-    this.setPointsAndGroup(listedProduct, product.current());
-    if (!listedProduct.hasPicker)
-      this.adoptFirstPickerAndNoteUnsentSuggestion(listedProduct, amount, product.isAmountOnlySuggested);
+    const { points, groupIndex } = product.current();
+    listedProduct.enforcedLimit = this.findGroup(groupIndex)?.limit;
+    listedProduct.setPointsEach(readWholeNumber(points) ?? 0);
+    if (!listedProduct.hasPicker) {
+      // The amount comes from the backend, so it needn't be sent again, unless it is only a suggestion.
+      const quantityKnownToBackend = product.isAmountOnlySuggested ? 0 : amount.quantityInCart;
+      listedProduct.adoptAmountOfFirstPicker(amount, quantityKnownToBackend);
+      if (amount.shownQuantity > quantityKnownToBackend) this.hasSuggestion = true;
+    }
     return listedProduct;
   }
 
-  /**
-   * Sets the product's price in points and its group. The document stores both in the "productProvider" of the product.
-   */
-  private setPointsAndGroup(product: ListedProduct, { points, groupIndex }: JsonMap): void {
-    const combinationIndex = readWholeNumber(groupIndex);
-    const combination = combinationIndex === undefined ? undefined : this.combinations[combinationIndex];
-    product.setPointsEachAndGroup(readWholeNumber(points) ?? 0, combination?.limit);
-  }
-
-  /**
-   * Called when the first picker of a product appears. Takes over its amount. This amount comes from the backend, so it
-   * needn't be sent again, unless it is only a suggestion.
-   */
-  private adoptFirstPickerAndNoteUnsentSuggestion(
-    product: ListedProduct,
-    amount: Amount,
-    isOnlySuggested: boolean,
-  ): void {
-    const quantityKnownToBackend = isOnlySuggested ? 0 : amount.quantityBeingAddedOrLastConfirmed;
-    product.adoptAmountOfFirstPicker(amount, quantityKnownToBackend);
-    if (amount.shownQuantity > quantityKnownToBackend) this.hasSuggestion = true;
+  private findGroup(groupIndex: unknown): Group | undefined {
+    const index = readWholeNumber(groupIndex);
+    return index === undefined ? undefined : this.groups[index];
   }
 
   /**
    * Called when the shopper has changed the amount of a picker that isn't inside a "productProvider". Adds the picker's
-   * product to the list, or updates the product. `quantityKnownToBackend` is the quantity that the backend already has,
+   * product to the list, or updates its amount there. `quantityKnownToBackend` is the quantity that the backend already has,
    * usually the quantity before the change.
    */
-  addOrUpdateProduct(identifier: string, amount: Amount, quantityKnownToBackend: number): void {
+  setAmount(identifier: string, amount: Amount, quantityKnownToBackend: number): void {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
     if (!listedProduct.hasPicker) listedProduct.adoptAmountOfFirstPicker(amount, quantityKnownToBackend);
     // The list uses the amount of the picker that has added the product first. If that was another picker, its amount
@@ -152,19 +140,17 @@ export class ProductList {
     const request: ListRequest = { products: [...this.products.values()], hasSuggestion: this.hasSuggestion };
     this.sentRequests.add(request);
     this.hasSuggestion = false;
-    const productCallbacks = request.products.map((product) => product.markAsSentAndShowOnAllPages());
+    const productCallbacks = request.products.map((product) => product.markAsSent());
     this.listeners.notify();
-    return mergeCallbacksAndForbidRetry([
-      ...productCallbacks,
-      { onRefused: () => this.undoMarkAsSentIfLatest(request) },
-    ]);
+    const callbacks = mergeCallbacks([...productCallbacks, { onRefused: () => this.undoMarkAsSent(request) }]);
+    return { ...callbacks, neverRetry: true };
   }
 
   /**
    * Lets the shopper send the list again. If the list was already sent again, only the result of the newer request
    * matters, because that request contains all amounts.
    */
-  private undoMarkAsSentIfLatest(failedRequest: ListRequest): void {
+  private undoMarkAsSent(failedRequest: ListRequest): void {
     const isLatest = failedRequest === [...this.sentRequests].at(-1);
     this.sentRequests.delete(failedRequest);
     if (!isLatest) return;
@@ -174,7 +160,7 @@ export class ProductList {
   }
 
   /** Returns the values for a request that sends the list. Products with the amount 0 are also included. */
-  createRequestValuesOfAllProducts(): Readonly<Record<string, string>> {
+  createRequestValues(): Readonly<Record<string, string>> {
     const { identifier, type } = this.values;
     const amounts = [...this.products].map(([name, { amount }]) => [name, String(amount.shownQuantity)] as const);
     return {
@@ -186,7 +172,7 @@ export class ProductList {
   }
 
   /** Called when the amount of a product has changed, or when it was sent. */
-  private updateSelectedAndChangedProductsAndPoints(product: ListedProduct): void {
+  private updateTotals(product: ListedProduct): void {
     addOrRemove(this.selectedProducts, product, product.amount.shownQuantity > 0);
     addOrRemove(this.changedProducts, product, product.hasUnsentChange);
     // `values` contains the used points, because texts on the page can show them.
@@ -208,11 +194,11 @@ function parseQuantities(quantities: unknown): (readonly [identifier: string, qu
 }
 
 /**
- * Products refer to a combination by its position in the array. So an invalid combination keeps its position, but has
- * no limits.
+ * Reads an entry of the document's `combinations`. Products refer to a group by its position in this array. So an
+ * invalid group keeps its position, but has no limits.
  */
-function parseCombination(combination: unknown): Combination {
-  const { products, minQuantity, maxQuantity } = isMap(combination) ? combination : {};
+function parseGroup(group: unknown): Group {
+  const { products, minQuantity, maxQuantity } = isMap(group) ? group : {};
   const identifiers = Array.isArray(products) ? products.filter(isMap).map(({ id }) => String(id)) : [];
   const max = readWholeNumber(maxQuantity) ?? 0;
   return {

@@ -4,7 +4,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
 import { boolean, integer, required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { rawJsonMapCheckedAgainst } from './amountLimits';
+import { validatedMap } from './amountLimits';
 import { Product } from './product';
 import { WithProvider } from './WithProvider';
 
@@ -23,7 +23,7 @@ const ProductProviderDefinition = record('ProductProviderDefinition', {
    * is only a suggestion, and not in the cart yet. Inside a "productsProvider", `points` is the price in points, and
    * `groupIndex` is the position of the product's group in `combinations`, counted from 0.
    */
-  initialValues: rawJsonMapCheckedAgainst(ProductValues)({}),
+  initialValues: validatedMap(ProductValues)({}),
   child: required(node()),
 });
 
@@ -32,7 +32,7 @@ export const productProvider = component(
   ProductProviderDefinition,
   ({ initialValues, child }) => {
     const [product] = useState(() => new Product(initialValues));
-    useLayoutEffect(() => product.mergeValuesChangedSinceLastDocument(initialValues), [product, initialValues]);
+    useLayoutEffect(() => product.updateFromDocument(initialValues), [product, initialValues]);
     return (
       <WithProvider name="productProvider" value={product}>
         <NodeView node={child} />

@@ -8,7 +8,7 @@ import { requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressAreaIgnoringInnerButtons } from '../overlays/PressAreaIgnoringInnerButtons';
 import { ProductList } from './productList';
-import { useSurroundingProductAndList } from './usePickerModel';
+import { usePickerSurroundings } from './usePickerModel';
 
 const ProductsActionDispatcherDefinition = record('ProductsActionDispatcherDefinition', {
   ...header,
@@ -35,7 +35,7 @@ const emptyList = new ProductList({});
 export const productsActionDispatcher = component(
   ProductsActionDispatcherDefinition,
   ({ action, ...children }, self) => {
-    const { list = emptyList } = useSurroundingProductAndList();
+    const { list = emptyList } = usePickerSurroundings();
     const { outbox } = useNodeScope();
     const state = useSyncExternalStore(list.subscribe, list.state);
     const send = () => {
@@ -43,7 +43,7 @@ export const productsActionDispatcher = component(
       outbox.sendPendingChanges();
       const callbacks = list.markAsSent();
       if (!action) return;
-      const values = list.createRequestValuesOfAllProducts();
+      const values = list.createRequestValues();
       const run: UnsentChange['run'] = (callbacksAndEdit) =>
         action(values, undefined, { sendsOnlyOwnValues: true, ...callbacksAndEdit });
       // Without a delay, the action runs immediately.

@@ -5,7 +5,7 @@ import { header, node } from '../../engine/nodes/node';
 import { boolean, integer, listOf, mapOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { deepEqual } from '../../records/values';
-import { rawJsonMapCheckedAgainst } from './amountLimits';
+import { validatedMap } from './amountLimits';
 import { ProductList } from './productList';
 import { WithProvider } from './WithProvider';
 
@@ -29,7 +29,7 @@ const ProductsProviderDefinition = record('ProductsProviderDefinition', {
    * `maxPoints`. `combinations` is an array of groups: each has `products` with their `id`, and limits how many of them
    * can be selected together, with `minQuantity` and `maxQuantity`.
    */
-  data: required(rawJsonMapCheckedAgainst(ProductsData)({})),
+  data: required(validatedMap(ProductsData)({})),
   child: required(node()),
 });
 

@@ -60,6 +60,7 @@ function Quantity({ properties, self }: { properties: QuantityProperties; self: 
     <PickerBox self={self} label={semanticLabel}>
       <PickerMessage
         error={errorMessage}
+        // With `eventOnWarning`, the document shows the warning itself: its `onWarning` action receives the message.
         warning={eventOnWarning ? undefined : warningMessage}
         showsWarning={showsWarning}
         testId={self.partName('warning_message')}

@@ -1,10 +1,10 @@
 import { DebouncedChange, type UnsentChange } from '../../engine/actions/debouncedChange';
 import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
-import { clampToSelectableAmount } from './amountLimits';
+import { clampToLimits } from './amountLimits';
 import { AmountPicker, type PickerOptions, type PickerPage, type PickerSurroundings } from './amountPicker';
 import type { QuantityDefinition } from './definitions';
-import { findOrCreateAmountForProductAndAction } from './sharedAmount';
+import { getSharedAmount } from './sharedAmount';
 
 export type QuantityProperties = Resolved<RecordOf<typeof QuantityDefinition>>;
 
@@ -12,8 +12,8 @@ export type QuantityProperties = Resolved<RecordOf<typeof QuantityDefinition>>;
 export class QuantityModel {
   readonly picker: AmountPicker;
   readonly pendingChange: DebouncedChange;
-  /** The `amountAndLimitsKey` at the time when the actions last ran. Undefined if the actions haven't run yet. */
-  private lastKeyWithActions: string | undefined;
+  /** The `validationKey` at the time when the actions last ran. Undefined if the actions haven't run yet. */
+  private lastValidationKey: string | undefined;
 
   constructor(
     private properties: QuantityProperties,
@@ -22,25 +22,25 @@ export class QuantityModel {
   ) {
     this.pendingChange = new DebouncedChange(page.outbox);
     this.picker = new AmountPicker(createPickerOptions(properties), surroundings, page);
-    this.picker.onChange = () => this.runActionsForSelectedAmount();
+    this.picker.onChange = () => this.runActions();
     this.picker.sent = () => this.createRequestValues();
   }
 
   mount(surroundings: PickerSurroundings): () => void {
-    return this.picker.mountWithLatestAmount(surroundings);
+    return this.picker.mount(surroundings);
   }
 
-  updatePropertiesAndAmounts(properties: QuantityProperties): void {
+  update(properties: QuantityProperties): void {
     this.properties = properties;
-    this.picker.updateOptionsAndAmount(createPickerOptions(properties));
+    this.picker.update(createPickerOptions(properties));
   }
 
   get pickers(): readonly AmountPicker[] {
     return [this.picker];
   }
 
-  get hasEverRunActions(): boolean {
-    return this.lastKeyWithActions !== undefined;
+  get hasRunActions(): boolean {
+    return this.lastValidationKey !== undefined;
   }
 
   /**
@@ -48,25 +48,20 @@ export class QuantityModel {
    * selected it: runs the document's actions, and adds the amount to all further requests of the page. The actions run
    * only once for the same amount and limits.
    */
-  runActionsForNewInitialAmountIfRequested(): void {
-    const isNewAmount = this.lastKeyWithActions !== this.amountAndLimitsKey;
-    if (!this.properties.initialValidation || !isNewAmount || !this.isAmountConfirmedAndAllowed) return;
+  validateInitialAmount(): void {
+    const isValidated = this.lastValidationKey === this.validationKey;
+    if (!this.properties.initialValidation || isValidated) return;
+    const { amount, amountInCart } = this.picker.view();
+    const isSuggestion = amount !== amountInCart;
+    const isAllowed = amount === clampToLimits(amount, this.properties);
+    if (isSuggestion || !isAllowed) return;
     // The requests of the actions contain the page's input values, so the amount must be added to these values first.
     this.page.inputValues.linkInput(this.picker);
-    this.runActionsForSelectedAmount();
-  }
-
-  /**
-   * Whether the backend has stored the selected amount, and the limits allow this amount. False for an amount that is
-   * only suggested.
-   */
-  private get isAmountConfirmedAndAllowed(): boolean {
-    const { amount, confirmed } = this.picker.view();
-    return amount === confirmed && amount === clampToSelectableAmount(amount, this.properties);
+    this.runActions();
   }
 
   /** Identifies the combination of the selected amount and its limits. */
-  private get amountAndLimitsKey(): string {
+  private get validationKey(): string {
     const { start, end, allowOverflow } = this.properties;
     return [this.picker.view().amount, start, end, allowOverflow].join();
   }
@@ -77,15 +72,15 @@ export class QuantityModel {
   }
 
   /** Runs `onWarning` immediately, and `onChanged` when the shopper hasn't changed the amount for a moment. */
-  private runActionsForSelectedAmount(): void {
-    this.lastKeyWithActions = this.amountAndLimitsKey;
-    if (this.properties.eventOnWarning) this.runWarningActionWithTextOrEmpty();
+  private runActions(): void {
+    this.lastValidationKey = this.validationKey;
+    if (this.properties.eventOnWarning) this.runWarningAction();
     if (!findChangeAction(this.properties)) return;
-    this.picker.amount.showEditOnAllPages();
+    this.picker.amount.showOnAllPages();
     this.scheduleChangeAction();
   }
 
-  private runWarningActionWithTextOrEmpty(): void {
+  private runWarningAction(): void {
     const warning = findWarningForAmount(this.picker.view().amount, this.properties) ?? '';
     this.properties.onWarning?.({ warningMessage: warning }, warning);
   }
@@ -100,7 +95,8 @@ export class QuantityModel {
     const change: UnsentChange = {
       ...this.picker.amount.createRequestCallbacks(),
       run: (callbacksAndEdit) => {
-        // A new document may have replaced the action during the delay, for example by one with another price.
+        // The values are those of the change, but the action is read now: a new document may have replaced it during the
+        // delay, for example by one with another price.
         const action = findChangeAction(this.properties);
         action?.(values, values.quantity, callbacksAndEdit);
       },
@@ -111,8 +107,8 @@ export class QuantityModel {
 
 function createPickerOptions(properties: QuantityProperties): PickerOptions {
   const { identifier, hType, parameters, start, end, allowOverflow, initialValue: amount } = properties;
-  const sharedAmount = findOrCreateAmountForProductAndAction(identifier, hType, findChangeAction(properties));
-  return { identifier, parameters, start, end, allowOverflow, sharedAmount, amount, confirmed: amount };
+  const sharedAmount = getSharedAmount(identifier, hType, findChangeAction(properties));
+  return { identifier, parameters, start, end, allowOverflow, sharedAmount, amount, amountInCart: amount };
 }
 
 interface ChangeActions {

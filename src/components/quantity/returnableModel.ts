@@ -32,7 +32,7 @@ export class ReturnableModel extends AddToCartModel {
     surroundings: PickerSurroundings,
   ) {
     super(properties, page, surroundings);
-    this.returnedContainersPicker = new AmountPicker(this.createOptionsForReturnedContainersPicker(), {}, page);
+    this.returnedContainersPicker = new AmountPicker(this.createContainerOptions(), {}, page);
     this.returnedContainersPicker.onChange = (change) => {
       // If fewer containers are returned only because the shopper buys less, no request is needed: the action for the
       // product's amount sends the number of containers, too.
@@ -44,15 +44,19 @@ export class ReturnableModel extends AddToCartModel {
   override mount(surroundings: PickerSurroundings): () => void {
     return combineCleanups([
       super.mount(surroundings),
-      this.returnedContainersPicker.mountWithLatestAmount(),
-      this.picker.subscribe(() => this.updateReturnedContainersLimitUnlessTyping()),
+      this.returnedContainersPicker.mount(),
+      this.picker.subscribe(() => {
+        // During typing, the number of containers isn't limited: on the way to "12" the amount is briefly 1, and the
+        // shopper's number would be lost.
+        if (!this.isUpdating && !this.picker.view().isTyping) this.updateReturnedContainers();
+      }),
     ]);
   }
 
-  override updatePropertiesAndAmounts(properties: Properties): void {
+  override update(properties: Properties): void {
     this.isUpdating = true;
-    super.updatePropertiesAndAmounts(properties);
-    this.returnedContainersPicker.updateOptionsAndAmount(this.createOptionsForReturnedContainersPicker());
+    super.update(properties);
+    this.updateReturnedContainers();
     this.isUpdating = false;
   }
 
@@ -70,7 +74,7 @@ export class ReturnableModel extends AddToCartModel {
   protected override createActionValues(oldQuantity: number): RequestValues {
     return {
       ...super.createActionValues(oldQuantity),
-      oldQuantity_returnable: String(this.returnedContainersPicker.view().confirmed),
+      oldQuantity_returnable: String(this.returnedContainersPicker.view().amountInCart),
     };
   }
 
@@ -94,16 +98,16 @@ export class ReturnableModel extends AddToCartModel {
     });
   }
 
-  private createOptionsForReturnedContainersPicker(): PickerOptions {
+  private createContainerOptions(): PickerOptions {
     const { parameters, initialReturnableQuantity: amount, returnableQuantityStart: start } = this.properties;
-    const { initialValue: amountInCart, packSize } = this.properties;
+    const { initialValue, packSize } = this.properties;
     return {
       parameters,
-      // The shopper's number of containers only holds for this amount in the cart and this pack size. When either
+      // The shopper's number of containers only holds for this amount in the cart and this pack size. When either of them
       // changes, the picker goes back to the number in the document.
-      resetKey: `${amountInCart} ${packSize}`,
+      resetKey: `${initialValue} ${packSize}`,
       amount,
-      confirmed: amount,
+      amountInCart: amount,
       start,
       end: this.maxReturnedContainers,
       allowOverflow: false,
@@ -114,12 +118,8 @@ export class ReturnableModel extends AddToCartModel {
     return this.picker.view().amount * this.properties.packSize;
   }
 
-  /**
-   * Reduces the number of returned containers if it is too high for the selected amount. During typing, the number
-   * isn't reduced: on the way to "12" the amount is briefly 1, and the shopper's number would be lost.
-   */
-  private updateReturnedContainersLimitUnlessTyping(): void {
-    if (this.isUpdating || this.picker.view().isTyping) return;
-    this.returnedContainersPicker.updateOptionsAndAmount(this.createOptionsForReturnedContainersPicker());
+  /** Applies new properties, and reduces the number of containers if it is too high for the selected amount. */
+  private updateReturnedContainers(): void {
+    this.returnedContainersPicker.update(this.createContainerOptions());
   }
 }

@@ -30,7 +30,7 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
   const selectIndex = (index: number) => {
     // The browser also fires `scrollend` if the shopper hasn't moved the strip.
     if (index === numbers.selectedIndex || index < 0 || index >= count) return;
-    picker.changeAmountWithinLimitsAndSend(numbers.numberAt(index));
+    picker.select(numbers.numberAt(index));
   };
   const strip = useScrollStrip(numbers.selectedIndex, count, isHorizontal, selectIndex);
   const { firstDrawn, drawnCount } = strip;

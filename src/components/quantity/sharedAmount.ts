@@ -9,17 +9,16 @@ import { Amount } from './amount';
  */
 export class SharedAmount {
   /** The latest amount, for pickers that appear later. */
-  private readonly latest = new Amount(new Timeline(), { amount: 0, confirmed: 0 });
+  private readonly latest = new Amount(new Timeline(), { amount: 0, amountInCart: 0 });
   private readonly mountedPickers = new Set<{ readonly amount: Amount }>();
 
   /**
-   * Called when a picker appears on the screen, with the parameters of its node. The returned function is called when
-   * the picker disappears.
+   * Called when a picker appears on the screen, with the parameters of its node. The picker then shows the latest
+   * amount. The returned function is called when the picker disappears.
    */
-  addPickerWithLatestAmount(picker: { readonly amount: Amount }, document: JsonMap): () => void {
+  addPicker(picker: { readonly amount: Amount }, document: JsonMap): () => void {
     picker.amount.findAmountsElsewhere = this.listAmounts;
-    picker.amount.rollBackSharedEditIfMissingIn(this.latest);
-    picker.amount.adoptShownQuantityIfNewerThanOwn(this.latest, document);
+    picker.amount.updateFromOtherPages(this.latest, document);
     this.mountedPickers.add(picker);
     return () => void this.mountedPickers.delete(picker);
   }
@@ -29,8 +28,11 @@ export class SharedAmount {
 
 const sharedAmounts = new Map<string, SharedAmount>();
 
-/** Returns undefined if the product has no identifier, or if no action sends its amount. */
-export function findOrCreateAmountForProductAndAction(
+/**
+ * Returns the amount that all pages show for a product. Returns undefined if the product has no identifier, or if no
+ * action sends its amount.
+ */
+export function getSharedAmount(
   identifier: string,
   hType: string,
   action: Trigger | undefined,

@@ -19,7 +19,7 @@ export class SharedLimit {
    * Adds `difference` to the used quantity. Notifies each listener whose quantity now fits into the rest of the limit,
    * or no longer does.
    */
-  changeUsedQuantityAndNotify(difference: number): void {
+  addToUsed(difference: number): void {
     const previouslyRemaining = this.remaining;
     this.usedQuantity += difference;
     // Listeners may subscribe again while they are notified, so the loop uses a copy.

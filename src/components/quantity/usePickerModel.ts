@@ -29,21 +29,21 @@ interface PickerModel<P> {
   readonly pendingChange: Pick<DebouncedChange, 'flush'>;
   /** Called when the component appears on the screen. The returned function is called when the component disappears. */
   mount(surroundings: PickerSurroundings): () => void;
-  updatePropertiesAndAmounts(properties: P): void;
+  update(properties: P): void;
   /**
    * Called after the component has appeared or changed. Some documents contain actions that run for the initial amount,
    * even if the shopper never changes this amount.
    */
-  runActionsForNewInitialAmountIfRequested?(): void;
+  validateInitialAmount?(): void;
   readonly pickers: readonly AmountPicker[];
   /** Whether the model has run actions that must not run again when its component is drawn again. */
-  readonly hasEverRunActions?: boolean;
+  readonly hasRunActions?: boolean;
 }
 
 type ModelType<P, M> = new (properties: P, page: PickerPage, surroundings: PickerSurroundings) => M;
 
 /** Returns the nearest "productProvider" and "productsProvider" around a component. */
-export function useSurroundingProductAndList(): PickerSurroundings {
+export function usePickerSurroundings(): PickerSurroundings {
   const { productProvider: product, productsProvider: list } = use(ProvidersContext);
   return {
     product: product instanceof Product ? product : undefined,
@@ -70,22 +70,21 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
   // document.
   const properties = useMemo(() => ({ ...documentProperties, parameters: document }), [documentProperties, document]);
   const page = useNodeScope();
-  const surroundings = useSurroundingProductAndList();
+  const surroundings = usePickerSurroundings();
   const stableId = documentProperties.identifier ? createPickerId(documentProperties) : undefined;
   const component = { stableId, context, node };
   const createModel = () => new modelClass(properties, page, surroundings);
   const remembered = useRememberedValue('pickers', component, createModel, {
-    isTouched: ({ pickers, hasEverRunActions = false }) =>
-      hasEverRunActions || pickers.some((picker) => picker.isTypingOrAmountChanged),
+    isTouched: ({ pickers, hasRunActions = false }) => hasRunActions || pickers.some((picker) => picker.isTouched),
     givenBy: amountFields,
   });
-  useMountAndUpdateModel(remembered, properties, surroundings);
+  useModelLifecycle(remembered, properties, surroundings);
   useRestoreAmounts(component, () => remembered.value.pickers);
   return remembered.value;
 }
 
 /** Mounts the model while its component is on the screen, and keeps it up to date with the document. */
-function useMountAndUpdateModel<P>(
+function useModelLifecycle<P>(
   remembered: { readonly value: PickerModel<P> },
   properties: P,
   { product, list }: PickerSurroundings,
@@ -96,7 +95,7 @@ function useMountAndUpdateModel<P>(
     // was created in this render is dropped.
     if (model !== remembered.value) return undefined;
     const unmount = model.mount({ product, list });
-    model.runActionsForNewInitialAmountIfRequested?.();
+    model.validateInitialAmount?.();
     return () => {
       unmount();
       model.pendingChange.flush();
@@ -104,8 +103,8 @@ function useMountAndUpdateModel<P>(
   }, [remembered, model, product, list]);
   useLayoutEffect(() => {
     if (model !== remembered.value) return;
-    model.updatePropertiesAndAmounts(properties);
-    model.runActionsForNewInitialAmountIfRequested?.();
+    model.update(properties);
+    model.validateInitialAmount?.();
   }, [remembered, model, properties]);
 }
 
@@ -115,8 +114,7 @@ function useRestoreAmounts(component: IdentifiableComponent, getPickers: () => r
   const restoreAmounts = useEffectEvent(() => {
     const amounts = takeRestoredAmounts(memory, component);
     const pickers = getPickers();
-    for (const [index, amount] of amounts.entries())
-      if (amount !== null) pickers[index]?.changeAmountWithinLimitsAndSend(amount);
+    for (const [index, amount] of amounts.entries()) if (amount !== null) pickers[index]?.select(amount);
   });
   // The list around the pickers limits the sum of their amounts, and must know all pickers to do this. So the amounts
   // are only restored when all pickers are mounted.

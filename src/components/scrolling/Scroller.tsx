@@ -1,7 +1,7 @@
 import type { ReactNode, Ref } from 'react';
 import type { scrollPhysics } from '../../design/enumerations';
 import type { Self } from '../../engine/nodes/component';
-import { ariaRoleAndLabel } from '../ariaRole';
+import { ariaAttributes } from '../ariaRole';
 import layout from '../layout/layout.module.css';
 import { HeightLimit } from '../text/heightLimit';
 import css from './Scroller.module.css';
@@ -36,7 +36,7 @@ export function Scroller(props: ScrollerProps): ReactNode {
   return (
     <div
       {...self.root}
-      {...ariaRoleAndLabel(label)}
+      {...ariaAttributes(label)}
       className={`${css.place} ${layout.wide} ${shrink ? '' : layout.tall} ${outerClassName}`}
     >
       <div

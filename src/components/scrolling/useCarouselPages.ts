@@ -2,7 +2,7 @@ import { type FocusEvent, type RefObject, useEffectEvent, useLayoutEffect, useRe
 import { flushSync } from 'react-dom';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 import { observeSize } from '../../platform/observeSize';
-import { useIntervalUnlessInUseOrHidden } from '../useIntervalUnlessInUseOrHidden';
+import { useAutoplay } from '../useAutoplay';
 import { findCenteredPage, scrollOffsetBetweenCenters } from './centerDistance';
 
 interface Options {
@@ -52,7 +52,7 @@ export function useCarouselPages(
   };
 
   const canAutoPlay = isAutoPlaying && count > 1 && !matchMedia('(prefers-reduced-motion: reduce)').matches;
-  useIntervalUnlessInUseOrHidden(scroller, canAutoPlay ? autoPlayIntervalMs : undefined, () => {
+  useAutoplay(scroller, canAutoPlay ? autoPlayIntervalMs : undefined, () => {
     const isAtEnd = !isEndless && shown === count - 1;
     turn(isAtEnd ? -shown : 1);
   });

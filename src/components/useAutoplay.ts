@@ -8,11 +8,7 @@ import { observeVisibility } from './observeVisibility';
  * touches the element or uses it with the keyboard. They also pause while the element is scrolled away or covered, or
  * another app is in front. Without `intervalMs`, `run` is never called.
  */
-export function useIntervalUnlessInUseOrHidden(
-  element: RefObject<Element | null>,
-  intervalMs: number | undefined,
-  run: () => void,
-): void {
+export function useAutoplay(element: RefObject<Element | null>, intervalMs: number | undefined, run: () => void): void {
   const runNow = useEffectEvent(run);
   useEffect(() => {
     const target = element.current;

@@ -7,7 +7,7 @@ import { runWhenVisible } from '../platform/runWhenVisible';
  * interruption. An element can't be reached in another tab or page, in a closed section, below an overlay, or while
  * another app is in front. Without `reachableForMs`, `run` is never called.
  */
-export function useRunOnceReachable(
+export function useRunWhenReachable(
   element: RefObject<Element | null>,
   reachableForMs: number | undefined,
   run: () => void,
