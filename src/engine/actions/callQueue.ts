@@ -49,9 +49,9 @@ export class CallQueue {
    */
   private unnoticedFailures: readonly QueueEntry[] = [];
   private isAppInBackground = false;
-  /** Whether `sendOrRefuseWaitingEntries` is running. */
+  /** Whether `sendReadyEntries` is running. */
   private isSendingReady = false;
-  /** Whether `sendOrRefuseWaitingEntries` was called again while it was running. */
+  /** Whether `sendReadyEntries` was called again while it was running. */
   private mustCheckAgain = false;
   /**
    * Whether earlier changes were sent just before the current action. If so, the action waits until components have
@@ -117,7 +117,7 @@ export class CallQueue {
    */
   setAppInBackground(isInBackground: boolean): void {
     this.isAppInBackground = isInBackground;
-    this.sendOrRefuseWaitingEntries();
+    this.sendReadyEntries();
   }
 
   /**
@@ -134,48 +134,29 @@ export class CallQueue {
         this.hasJustSentOtherChanges = false;
       });
     }
-    for (const lost of lostChanges) this.retryOrRollBackObsolete(lost);
+    this.retryChanges(lostChanges);
     for (const change of debouncedChanges) change.flush();
   }
 
-  /**
-   * Adds a call at the end of the queue. Before that, cancels earlier calls that the new call replaces, and sends lost
-   * changes again if the new call is an order.
-   */
+  /** Adds a call at the end of the queue. It is sent after a call of `sendWhenReady`. */
   add(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
-    this.cancelOrRetryEarlierCalls(entry);
+    const { isSearch, isIdempotent: setsValue } = roles[call.role];
+    if (isSearch) this.ignoreAnswersToOlderSearches(entry);
+    else if (setsValue) this.cancelOlderValuesOfSameControl(entry);
+    else if (call.role === 'sessionChange') this.keepChangesOfSameTap(call);
+    else if (call.role === 'order') this.prepareOrder(entry);
     this.entries = [...this.entries, entry];
     if (entry.isUserChange) this.userChangeCount++;
     return entry;
   }
 
-  private cancelOrRetryEarlierCalls(newer: QueueEntry): void {
-    const { call } = newer;
-    const { isSearch, isIdempotent: setsValue } = roles[call.role];
-    if (isSearch) {
-      this.ignoreAnswersToOlderSearches(newer);
-    } else if (setsValue) {
-      this.forgetFailuresOfSameControl(call);
-      this.cancelOlderValuesOfSameControl(newer);
-    } else if (call.role === 'sessionChange') {
-      this.allowChangesOfSameTapInNewSession(call);
-    } else if (call.role === 'order') {
-      this.retryOrRollBackLostChanges();
-      this.dropIfFailureUnnoticed(newer);
-    }
-  }
-
-  /**
-   * Called before an order is added, because a change may have got lost while the order waited for its page to load.
-   */
-  private retryOrRollBackLostChanges(): void {
-    for (const lost of this.changesToRetry) this.retryOrRollBackObsolete(lost);
-  }
-
-  /** Drops an order if the shopper can't have noticed yet that an earlier choice was refused. */
-  private dropIfFailureUnnoticed(order: QueueEntry): void {
-    for (const failed of this.unnoticedFailures) dropIfOrderBlockedBy(order, failed);
+  private prepareOrder(order: QueueEntry): void {
+    // A change may have got lost while the order waited for its page to load. The backend needs the change first.
+    this.retryChanges(this.changesToRetry);
+    // The shopper can't have noticed yet that an earlier choice was refused, so the order must not be sent.
+    const failed = this.unnoticedFailures.find((other) => isOrderBlockedBy(order, other));
+    if (failed) order.obstacle = createObstacleAfterFailure(failed);
   }
 
   /** Adds a call directly before `next`. Example: a reload of the page before an order that is waiting in the queue. */
@@ -198,20 +179,20 @@ export class CallQueue {
    */
   sendWhenReady(entry: QueueEntry): void {
     this.limitWaitForChanges(entry);
-    if (entry.call.role === 'order') this.scheduleExplanationIfOrderStaysBlocked(entry);
-    if (entry.call.queue === undefined) this.markReadyAndSend([entry]);
+    if (entry.call.role === 'order') this.explainLongWait(entry);
+    if (entry.call.queue === undefined) this.startSending([entry]);
     // When the microtask runs, the current event handler has added all its calls, so that calls of the same queue can
     // be sent together.
-    else queueMicrotask(() => this.markReadyAndSend(this.entries));
+    else queueMicrotask(() => this.startSending(this.entries));
   }
 
-  private markReadyAndSend(entries: readonly QueueEntry[]): void {
+  private startSending(entries: readonly QueueEntry[]): void {
     for (const entry of entries) if (entry.state === 'gathered') entry.state = 'waiting';
-    this.sendOrRefuseWaitingEntries();
+    this.sendReadyEntries();
   }
 
   /** If an order still hasn't been sent after 3 seconds, tells developers the reason in the console. */
-  private scheduleExplanationIfOrderStaysBlocked(order: QueueEntry): void {
+  private explainLongWait(order: QueueEntry): void {
     if (!this.explain) return;
     void delay(explainWaitAfterMs).then(() => {
       if (order.isUnsent && order.obstacle) this.explain?.(order.call.url, order.obstacle);
@@ -253,18 +234,15 @@ export class CallQueue {
     }
   }
 
-  /** Called when a control sends a new value. The refusal of its previous value then no longer blocks orders. */
-  private forgetFailuresOfSameControl(newCall: ActionCall): void {
-    this.unnoticedFailures = this.unnoticedFailures.filter(({ call }) => !areSettingsOfSameControl(call, newCall));
-  }
-
   /** Called when a control sends a new value. Cancels calls with older values that are unsent or got lost. */
   private cancelOlderValuesOfSameControl(newer: QueueEntry): void {
+    // If the backend has refused the previous value of this control, that no longer blocks orders.
+    this.unnoticedFailures = this.unnoticedFailures.filter(({ call }) => !areSettingsOfSameControl(call, newer.call));
     for (const older of this.findCallsReplacedBy(newer)) {
       // The page still waits for an unsent call, and may show a placeholder. It no longer waits for a lost call.
       const isPageWaiting = older.isUnsent;
       older.endAsReplacedBy(newer);
-      if (isPageWaiting) void this.applyAnswerAndContinueQueue(older);
+      if (isPageWaiting) void this.applyAnswer(older);
       else this.remove(older);
     }
   }
@@ -280,7 +258,7 @@ export class CallQueue {
    * A tap that switches to another shop may also send a change. Earlier changes are dropped after a switch, but a
    * change of the same tap is still sent.
    */
-  private allowChangesOfSameTapInNewSession({ edit }: ActionCall): void {
+  private keepChangesOfSameTap({ edit }: ActionCall): void {
     if (edit === undefined) return;
     for (const other of this.entries) if (other.call.edit === edit) other.isSameSession = () => true;
   }
@@ -296,12 +274,12 @@ export class CallQueue {
     if (maxWaitMs === 0) return;
     void delay(maxWaitMs).then(() => {
       entry.hasWaitedEnough = true;
-      this.sendOrRefuseWaitingEntries();
+      this.sendReadyEntries();
     });
   }
 
   /** Sends all calls that no longer have to wait, and ends those that can never be sent. */
-  private sendOrRefuseWaitingEntries(): void {
+  private sendReadyEntries(): void {
     // Sending a request can call this method again. The inner call must not send anything, because its requests could
     // overtake the current one. Instead, it makes the loop below check all entries once more.
     if (this.isSendingReady) {
@@ -312,7 +290,7 @@ export class CallQueue {
     try {
       do {
         this.mustCheckAgain = false;
-        for (const entry of this.entries) if (entry.state === 'waiting') this.sendOrWaitOrRefuse(entry);
+        for (const entry of this.entries) if (entry.state === 'waiting') this.trySend(entry);
       } while (this.mustCheckAgain);
     } finally {
       this.isSendingReady = false;
@@ -323,7 +301,7 @@ export class CallQueue {
    * Sends a waiting call, together with others from its queue. If there is an obstacle, the call keeps waiting, or ends
    * if it can never be sent.
    */
-  private sendOrWaitOrRefuse(entry: QueueEntry): void {
+  private trySend(entry: QueueEntry): void {
     const obstacle = this.findObstacleToSending(entry);
     entry.obstacle = obstacle;
     if (!obstacle) {
@@ -331,7 +309,7 @@ export class CallQueue {
     } else if (obstacle.result) {
       // The call is never sent. The page gets a result as if the backend had refused it.
       if (entry.call.role === 'order') this.explain?.(entry.call.url, obstacle);
-      this.handleAnswersAndSendNext([entry], [obstacle.result]);
+      this.handleAnswers([entry], [obstacle.result]);
     } else {
       // The call keeps waiting. If an order waits because its page is outdated, the page is reloaded first.
       obstacle.reloadPage?.();
@@ -396,7 +374,7 @@ export class CallQueue {
     } catch (error) {
       this.report(error);
     }
-    this.handleAnswersAndSendNext(batch, results);
+    this.handleAnswers(batch, results);
   }
 
   /** Records which earlier changes may be missing from the responses to the calls in `batch`. */
@@ -421,46 +399,35 @@ export class CallQueue {
   }
 
   /** Handles the results of calls that were sent together, and then sends the calls that waited for them. */
-  private handleAnswersAndSendNext(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
+  private handleAnswers(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
     // All answers are stored before the first one is applied. An answer may cause new edits and requests, which then
     // count as newer than all answers.
-    this.storeAnswersAndNotifyControls(entries, results);
-    // Orders that depend on a failed change are dropped before the next calls are sent.
-    for (const entry of entries) if (hasFailed(entry)) this.retryOrDropDependentOrders(entry);
-    this.applyAnswersLastFirst(entries);
-    this.sendOrRefuseWaitingEntries();
-    this.refetchResponsesIfMissingChangesSettled();
+    this.storeAnswers(entries, results);
+    // Orders that depend on a failed change must be blocked before the next calls are sent.
+    for (const entry of entries) {
+      if (entry.needsRetry) this.handleLostChange(entry);
+      else if (entry.answer?.outcome !== 'done') this.blockOrdersAfterFailure(entry);
+    }
+    // A failed call restores what the page showed before that call, so the latest call has to be undone first. The next
+    // calls needn't wait until the page is drawn.
+    for (const entry of entries.toReversed()) void this.applyAnswer(entry);
+    this.sendReadyEntries();
+    this.refetchIncompleteResponses();
   }
 
   /** Stores the result of each call. A call without a result has failed. */
-  private storeAnswersAndNotifyControls(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
+  private storeAnswers(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
     for (const [index, entry] of entries.entries()) {
-      // An error in one control must not stop the calls of others.
-      runOrReport(() => {
-        entry.endWithAnswer(results[index] ?? failedResult);
-        entry.notifyControlUnlessSentAgain();
-      }, this.report);
+      // If one control throws an error, the other calls must still be completed.
+      runOrReport(() => entry.endWithAnswer(results[index] ?? failedResult), this.report);
     }
-  }
-
-  /**
-   * Each failed call restores what the page showed before that call, so the last call has to be undone first. The next
-   * calls needn't wait until the page is drawn.
-   */
-  private applyAnswersLastFirst(entries: readonly QueueEntry[]): void {
-    for (const entry of entries.toReversed()) void this.applyAnswerAndContinueQueue(entry);
-  }
-
-  private retryOrDropDependentOrders(failed: QueueEntry): void {
-    if (failed.needsRetry) this.retryLostChangeOrDropOrders(failed);
-    else this.dropOrdersAfterFailure(failed);
   }
 
   /**
    * If a request was sent while earlier changes had no response yet, its own response may lack these changes. Once the
    * backend has responded to all of them, the page requests the data again.
    */
-  private refetchResponsesIfMissingChangesSettled(): void {
+  private refetchIncompleteResponses(): void {
     const readyEntries = this.entriesMissingChanges.filter(isReadyToBeRefetched);
     this.entriesMissingChanges = this.entriesMissingChanges.filter((entry) => !readyEntries.includes(entry));
     for (const entry of readyEntries) entry.caller.refetchContentOf?.(entry);
@@ -469,7 +436,7 @@ export class CallQueue {
   /**
    * Lets the page apply the response to a call, removes the call from the queue, and sends calls that waited for it.
    */
-  private async applyAnswerAndContinueQueue(entry: QueueEntry): Promise<void> {
+  private async applyAnswer(entry: QueueEntry): Promise<void> {
     try {
       await entry.caller.applyAnswer(entry);
     } catch (error) {
@@ -479,25 +446,21 @@ export class CallQueue {
     if (!entry.needsRetry) this.remove(entry);
     entry.markDone();
     // If the response was a page, orders may have been waiting for the page to be drawn.
-    this.sendOrRefuseWaitingEntries();
+    this.sendReadyEntries();
   }
 
   /**
    * Sends a lost change again: at once if a later call needs the change, or else with the shopper's next action. If the
    * second attempt has got lost, too, drops the orders that need the change.
    */
-  private retryLostChangeOrDropOrders(lost: QueueEntry): void {
+  private handleLostChange(lost: QueueEntry): void {
     const isNeeded = this.mustBeRetriedBeforeLaterCall(lost);
     if (isNeeded && !lost.isRetry) {
       lost.caller.retry(lost);
       return;
     }
-    if (isNeeded) this.dropOrdersDependingOn(lost);
-    this.cancelIfNewerValueInQueue(lost);
-  }
-
-  /** If the control has sent a newer value, the lost value isn't sent again, because it would replace the newer one. */
-  private cancelIfNewerValueInQueue(lost: QueueEntry): void {
+    if (isNeeded) this.blockOrdersDependingOn(lost);
+    // If the control has sent a newer value, the lost value must not be sent again: it would replace the newer one.
     const newerValue = this.findNextValueOfSameControl(lost);
     if (newerValue) lost.endAsReplacedBy(newerValue);
   }
@@ -506,32 +469,37 @@ export class CallQueue {
   private mustBeRetriedBeforeLaterCall(lost: QueueEntry): boolean {
     // Two controls may change the same setting, such as a control on the page and its copy in a tray. They use the same
     // URL. The lost value of one control must not arrive after the newer value of the other.
-    return this.findUnsentCallsBeforeNextValueOf(lost).some(
+    return this.findCallsDependingOn(lost).some(
       (later) => isOrderBlockedBy(later, lost) || haveSameUrl(later.call, lost.call),
     );
   }
 
   /**
-   * Drops the orders that wait for a failed change, and all new orders until the shopper has had time to notice the
+   * Blocks the orders that wait for a failed change, and all new orders until the shopper has had time to notice the
    * failure. Example: the delivery day is Monday, and the shopper chooses Tuesday and presses "Order". If the backend
    * refuses Tuesday, the order isn't sent, because it would be delivered on Monday.
    */
-  private dropOrdersAfterFailure(failed: QueueEntry): void {
+  private blockOrdersAfterFailure(failed: QueueEntry): void {
     if (!failed.blocksOrdersWhenFailed) return;
-    this.dropOrdersDependingOn(failed);
+    this.blockOrdersDependingOn(failed);
     const hasNewerValue = this.findNextValueOfSameControl(failed) !== undefined;
-    if (!hasNewerValue && mustDropNewOrdersAfter(failed.answer)) this.dropNewOrdersUntilNoticed(failed);
+    if (!hasNewerValue && mustBlockNewOrdersAfter(failed.answer)) this.addUnnoticedFailure(failed);
   }
 
-  private dropOrdersDependingOn(failed: QueueEntry): void {
-    for (const later of this.findUnsentCallsBeforeNextValueOf(failed)) dropIfOrderBlockedBy(later, failed);
+  private blockOrdersDependingOn(failed: QueueEntry): void {
+    for (const later of this.findCallsDependingOn(failed)) {
+      // An order that is already blocked keeps its first obstacle, so that the shopper reads the message of the first
+      // failed change.
+      if (!later.isBlockedForGood && isOrderBlockedBy(later, failed))
+        later.obstacle = createObstacleAfterFailure(failed);
+    }
   }
 
   /**
    * Called when a control shows its old value again, because the new value was refused. New orders aren't sent until
    * the shopper has had time to notice the old value.
    */
-  private dropNewOrdersUntilNoticed(failed: QueueEntry): void {
+  private addUnnoticedFailure(failed: QueueEntry): void {
     this.unnoticedFailures = [...this.unnoticedFailures, failed];
     void delay(reactionTimeMs).then(() => {
       this.unnoticedFailures = this.unnoticedFailures.filter((other) => other !== failed);
@@ -542,7 +510,7 @@ export class CallQueue {
    * Returns the unsent calls that come after `change` and need its value. If the same control sends a newer value
    * later, the calls after the newer value aren't included.
    */
-  private findUnsentCallsBeforeNextValueOf(change: QueueEntry): readonly QueueEntry[] {
+  private findCallsDependingOn(change: QueueEntry): readonly QueueEntry[] {
     const newerValue = this.findNextValueOfSameControl(change);
     const entriesBeforeNewerValue = newerValue ? this.entriesAheadOf(newerValue) : this.entries;
     const dependentEntries = this.entriesAfter(change).filter((later) => entriesBeforeNewerValue.includes(later));
@@ -555,22 +523,19 @@ export class CallQueue {
   }
 
   /**
-   * Sends a lost change again. If the shopper has set a newer value, or changed the account or the shop, the change is
+   * Sends lost changes again. If the shopper has set a newer value, or changed the account or the shop, a change is
    * rolled back instead.
    */
-  private retryOrRollBackObsolete(lost: QueueEntry): void {
-    if (lost.isObsolete) {
-      lost.cancel();
-      this.remove(lost);
-    } else {
-      lost.caller.retry(lost);
+  private retryChanges(lostChanges: readonly QueueEntry[]): void {
+    for (const lost of lostChanges) {
+      if (lost.isObsolete) {
+        lost.cancel();
+        this.remove(lost);
+      } else {
+        lost.caller.retry(lost);
+      }
     }
   }
-}
-
-/** Whether a call was refused or got lost. */
-function hasFailed({ needsRetry, answer }: QueueEntry): boolean {
-  return needsRetry || answer?.outcome !== 'done';
 }
 
 /** Whether the backend has responded to all changes that the response to `entry` may lack. */
@@ -581,7 +546,7 @@ function isReadyToBeRefetched(entry: QueueEntry): boolean {
 }
 
 /** Whether the failure of a change also blocks orders that the shopper makes right after the failure. */
-function mustDropNewOrdersAfter(answer: ActionResult | undefined): boolean {
+function mustBlockNewOrdersAfter(answer: ActionResult | undefined): boolean {
   // After an error of the server, such as the status 502, the change may have worked. The page then reloads, and new
   // orders wait for the reloaded page. Without a network, the page can't reload, so new orders are dropped.
   return answer !== undefined && (isRefused(answer) || isUnreached(answer));
@@ -610,13 +575,6 @@ function isValueReplacedBy(older: QueueEntry, newer: QueueEntry): boolean {
   // The same control may send different changes to different URLs: "with onions" must still be sent when "without
   // cheese" follows.
   return older.needsRetry || (older.isUnsent && haveSameUrl(older.call, newer.call));
-}
-
-/** Blocks a call if it is an order that must not be sent after the failed change. */
-function dropIfOrderBlockedBy(entry: QueueEntry, failed: QueueEntry): void {
-  // An order that is already blocked keeps its first obstacle, so that the shopper reads the message of the first
-  // failed change.
-  if (!entry.isBlockedForGood && isOrderBlockedBy(entry, failed)) entry.obstacle = createObstacleAfterFailure(failed);
 }
 
 /** Whether a call is an order that must not be sent after an earlier call has failed. */

@@ -176,15 +176,9 @@ export class QueueEntry {
   /** Whether this call can't be sent yet because of another call ahead of it in the queue. */
   mustWaitFor(other: QueueEntry, isAppInBackground = false): boolean {
     if (other.isAttemptOver || !this.mustArriveAfter(other)) return false;
-    return isAppInBackground ? this.mustWaitWhileAppInBackgroundFor(other) : this.mustWaitForAnswerTo(other);
-  }
-
-  /**
-   * Whether this call has to wait for the other one while the app is in the background. The phone may end an app in the
-   * background at any time, so calls only wait until the other one is sent. But an order still waits for the responses
-   * to amounts and choices, because it isn't sent if one of them fails.
-   */
-  private mustWaitWhileAppInBackgroundFor(other: QueueEntry): boolean {
+    if (!isAppInBackground) return this.mustWaitForAnswerTo(other);
+    // The phone may end an app in the background at any time, so calls only wait until the other one is sent. But an
+    // order still waits for the responses to amounts and choices, because it must not be sent if one of them fails.
     return other.isUnsent || (this.call.role === 'order' && other.blocksOrdersWhenFailed);
   }
 
@@ -216,27 +210,18 @@ export class QueueEntry {
     onWaitEnd();
   }
 
-  /** Ends the call with a response. If the change has to be sent again, the call counts as lost. */
+  /**
+   * Ends the call with a response, and tells the control whether its change was accepted or refused. If the change has
+   * to be sent again, the call counts as lost, and the control is told later.
+   */
   endWithAnswer(answer: ActionResult): void {
     this.answer = answer;
     this.endWithResult(toRoundTripResult(answer), this.mustRetryAfter(answer) ? 'lost' : 'ended');
-    if (this.willBeSentAgain) this.setEditsPostponed(true);
-  }
-
-  /** Tells the control whether its change was accepted or refused. */
-  notifyControlUnlessSentAgain(): void {
-    if (this.willBeSentAgain) return;
     const { callbacks } = this.call;
-    if (this.answer?.outcome === 'done') callbacks?.onAccepted?.();
+    // If the session has ended, the shopper finds the value on the page after signing in, and sends it again.
+    if (this.needsRetry || endsSession(answer)) this.setEditsPostponed(true);
+    else if (answer.outcome === 'done') callbacks?.onAccepted?.();
     else callbacks?.onRefused?.();
-  }
-
-  /**
-   * Whether the change of this call is sent again: by the app because the call got lost, or by the shopper, who finds
-   * the value again after signing in.
-   */
-  private get willBeSentAgain(): boolean {
-    return this.needsRetry || (this.answer !== undefined && endsSession(this.answer));
   }
 
   /**
