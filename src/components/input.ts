@@ -216,7 +216,7 @@ export class Input<T> implements PageInput {
     const { timeline } = this.page;
     if (this.hasOwnParameterName) {
       // Orders contain the value. So new orders are blocked, too, until the shopper has had time to notice the change.
-      timeline.addOutdatedPeriodUntilChangeNoticed(this.shownAt);
+      timeline.addOutdatedPeriod(this.shownAt);
     } else {
       // Orders don't contain the value. But the old value may have been the reason for an order that was just placed.
       const afterLatestOrder = timeline.currentLogicalTime + 1;

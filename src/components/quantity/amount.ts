@@ -131,7 +131,7 @@ export class Amount {
     const onlyConfirms = amount === amountInCart && amountInCart === this.confirmed.quantity;
     if (timeline.mayDocumentOverwrite(document, this.shown.source, isNew && !onlyConfirms)) {
       // The shopper may be about to order the quantity that was on the screen until now.
-      if (isDifferent) timeline.addOutdatedPeriodUntilChangeNoticed(this.visibleSince);
+      if (isDifferent) timeline.addOutdatedPeriod(this.visibleSince);
       for (const affected of this.amountsFromSameSource) {
         affected.confirmed = inCart;
         affected.setShown({ ...inCart, quantity: amount });

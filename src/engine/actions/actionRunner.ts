@@ -105,7 +105,13 @@ class ActionRun {
   /** Runs an action and its follow-up actions. App actions are awaited, requests to the backend aren't. */
   async run(action: ActionDefinition): Promise<void> {
     await this.runWithFollowUps(action, new Map());
-    this.sendRepeatedCallsIfPageChanged();
+    // A second tap on "+" changes the amount on the page, so it is no accident, and its call is sent. A second tap on
+    // "Order" changes nothing, so no second order is sent while the first is being processed.
+    if (this.hasChangedPage) {
+      for (const { call } of this.heldBackCalls) this.send(call);
+    } else {
+      this.explainHeldBackOrders();
+    }
     await Promise.all(this.appActions);
   }
 
@@ -147,7 +153,7 @@ class ActionRun {
     // contain the values of the controls again.
     this.inputValues.clearActionValuesThatReplaceInputs();
     runOrReport(() => this.addParametersToLaterRequests(action), report);
-    runOrReport(() => this.scrollOrSend(action), report);
+    runOrReport(() => (action.type === 'scrollTo' ? this.scroll(action) : this.sendRequest(action)), report);
     return nextActions ?? [];
   }
 
@@ -194,35 +200,28 @@ class ActionRun {
     if (this.event.isChoice) this.inputValues.rememberUserInputWithoutSending(this.event.values ?? {});
   }
 
-  /** Scrolls the page if the action has the type "scrollTo". Otherwise, sends the action's request, if it has one. */
-  private scrollOrSend(action: ActionDefinition): void {
-    const ownParameters = this.createOwnParameters(action);
-    if (action.type === 'scrollTo') this.scroll(ownParameters);
-    else if (this.shouldSend(action, ownParameters)) this.showFormErrorsAndSendAnyway(action, ownParameters);
-  }
-
   private createOwnParameters({ parameters }: ActionDefinition): ParameterValues {
     const { values, contextId = null } = this.event;
     return { ...parameters, ...values, contextId };
   }
 
-  /** An "internal" action sends nothing. A search is only sent if its text is long enough. */
-  private shouldSend({ type }: ActionDefinition, ownParameters: ParameterValues): boolean {
-    if (type === 'search') return this.isSearchTextLongEnough(ownParameters);
-    return type !== 'internal';
+  private scroll(action: ActionDefinition): void {
+    const target = ScrollParameters.read(this.withPageValues(this.createOwnParameters(action)), this.page.report);
+    if (target.widgetKey !== undefined) this.page.content.scrollTo(target);
   }
 
-  private showFormErrorsAndSendAnyway(action: ActionDefinition, ownParameters: ParameterValues): void {
+  private sendRequest(action: ActionDefinition): void {
+    if (action.type === 'internal') return;
+    const ownParameters = this.createOwnParameters(action);
+    if (action.type === 'search' && !this.isSearchTextLongEnough(ownParameters)) return;
     const { hasShownErrors } = this.addFormValues();
     // The call is sent even if the form has errors: the app can't tell whether the pressed button belongs to the form.
-    const call = this.createCall(action, ownParameters);
+    const newCall = this.createCall(action, ownParameters);
     // A placeholder would cover the field that the shopper has to correct, and close the keyboard.
-    this.sendOrHoldBackIfRepeated(hasShownErrors ? { ...call, skeleton: '' } : call);
-  }
-
-  private scroll(ownParameters: ParameterValues): void {
-    const target = ScrollParameters.read(this.withPageValues(ownParameters), this.page.report);
-    if (target.widgetKey !== undefined) this.page.content.scrollTo(target);
+    const call = hasShownErrors ? { ...newCall, skeleton: '' } : newCall;
+    const earlier = this.hasChangedPage ? undefined : this.findAccidentallyRepeatedCall(call);
+    if (earlier) this.heldBackCalls.push({ call, earlier });
+    else this.send(call);
   }
 
   private isSearchTextLongEnough(ownParameters: ParameterValues): boolean {
@@ -257,25 +256,10 @@ class ActionRun {
     return { ...call, parameters, control, callbacks, retry, layer, edit };
   }
 
-  /**
-   * Sends a call, or keeps it for `sendRepeatedCallsIfPageChanged` if it seems to repeat an earlier call by accident.
-   */
-  private sendOrHoldBackIfRepeated(call: ActionCall): void {
-    const earlier = this.hasChangedPage ? undefined : this.findAccidentallyRepeatedCall(call);
-    if (earlier) this.heldBackCalls.push({ call, earlier });
-    else this.send(call);
-  }
-
-  /**
-   * Called when all actions of a tap have run. If one of them has changed the page, the tap was no accidental repeat,
-   * and its calls are sent. Examples: a second tap on "+" changes the amount, so its call is sent. A second tap on
-   * "Order" changes nothing, so no second order is sent while the first is being processed.
-   */
-  private sendRepeatedCallsIfPageChanged(): void {
-    for (const { call, earlier } of this.heldBackCalls) {
-      if (this.hasChangedPage) this.send(call);
-      else if (call.role === 'order') this.page.explain?.(call.url, { rule: 'repeatedTap', other: earlier });
-    }
+  /** Tells developers why the second of two quick taps on "Order" sends no order. */
+  private explainHeldBackOrders(): void {
+    for (const { call, earlier } of this.heldBackCalls)
+      if (call.role === 'order') this.page.explain?.(call.url, { rule: 'repeatedTap', other: earlier });
   }
 
   /** Sends a call. `run` then waits for it if it is an app action. */

@@ -54,17 +54,14 @@ export class PostponedActions {
   /** Schedules the timed actions of a response. If the same action is already scheduled, the new one replaces it. */
   schedule(timedActions: readonly TimedAction[], causeChain?: CauseChain): void {
     this.cancelWhere((waiting) => timedActions.some((timedAction) => isSameAction(waiting.timedAction, timedAction)));
-    for (const timedAction of timedActions) this.scheduleAfterDelayThenWhenVisible(timedAction, causeChain);
-  }
-
-  /** If the app is in the background after the delay, the action runs when the app is visible again. */
-  private scheduleAfterDelayThenWhenVisible(timedAction: TimedAction, causeChain: CauseChain | undefined): void {
-    const run = () => {
-      this.waitingActions = this.waitingActions.filter((waiting) => waiting.timedAction !== timedAction);
-      this.run(timedAction);
-    };
-    const cancel = runAfterDelayThenWhenVisible(run, determineDelayMs(timedAction, causeChain));
-    this.waitingActions = [...this.waitingActions, { timedAction, cancel }];
+    for (const timedAction of timedActions) {
+      const run = () => {
+        this.waitingActions = this.waitingActions.filter((waiting) => waiting.timedAction !== timedAction);
+        this.run(timedAction);
+      };
+      const cancel = runAfterDelayThenWhenVisible(run, determineDelayMs(timedAction, causeChain));
+      this.waitingActions = [...this.waitingActions, { timedAction, cancel }];
+    }
   }
 
   /** Called when the page is closed. Actions for events, such as `onPageClosed`, can still run. */

@@ -90,7 +90,9 @@ export class ContextDataStore {
    * A new state is removed again if its node is never mounted.
    */
   prepareStateForNode(context: NodeContext): ContextState {
-    const existingState = this.findMountedOrGlobalState(context.id);
+    // All pages share a global state. Any other state is only used again by nodes of the same page.
+    const sharedState = this.findExistingState(context.id);
+    const existingState = sharedState?.isGlobal ? sharedState : this.findStateMountedOnThisPage(context.id);
     if (existingState?.isGlobal && !context.keepState) throw new Error(globalStateMessage(context.id));
     if (existingState) {
       // The node that has used the state so far may be unmounted before the new one is mounted.
@@ -101,12 +103,6 @@ export class ContextDataStore {
     // The node needs its start values for its first render.
     state.applyStartValues(context);
     return state;
-  }
-
-  /** Returns the state that other nodes of this page already use, or a global state, which all pages share. */
-  private findMountedOrGlobalState(id: Id): ContextState | undefined {
-    const state = this.findExistingState(id);
-    return state?.isGlobal ? state : this.findStateMountedOnThisPage(id);
   }
 
   /** Keeps a state while its node is mounted. Returns a function to call when the node is unmounted. */

@@ -257,7 +257,10 @@ export class ContextState implements ValueHolder {
     entries.set(path, withRollBackValue(current, value, source));
     this.entriesWithHiddenNewValue.add(path);
     const isCalculated = current.source instanceof Edit && current.source.cascadeDepth > 0;
-    if (isCalculated) this.recalculateIfDifferent(path, value);
+    // The response may also have changed a price from which observers have calculated this entry, so they have to run
+    // again. Observers only run if an entry differs from its previous value, so the value in the response is passed as
+    // the previous one.
+    if (isCalculated) this.notify(new Map([[path, value]]));
   }
 
   /**
@@ -271,17 +274,6 @@ export class ContextState implements ValueHolder {
     const changed = mapWithRollBackValues(current, change);
     this.storeAndNotify([[path, changed]]);
     return !deepEqual(changed.value, current.value);
-  }
-
-  /**
-   * Lets observers calculate an entry again if it differs from the value in a response. The response may also have
-   * changed a price from which the entry was calculated.
-   */
-  private recalculateIfDifferent(path: string, valueInResponse: unknown): void {
-    // Observers only run if an entry differs from its previous value. Here, the value in the response counts as the
-    // previous one.
-    const previousValues = new Map([[path, valueInResponse]]);
-    this.notify(previousValues);
   }
 
   /**

@@ -296,7 +296,7 @@ interface OutdatedPeriod {
   /** When the old value appeared on the screen. */
   readonly start: number;
   /** When the new value has been on the screen long enough for the shopper to notice it. Undefined before that. */
-  end?: number;
+  end: number | undefined;
 }
 
 /** Where a value comes from: an edit, or the response to a request. */
@@ -355,24 +355,17 @@ export class Timeline {
   }
 
   /**
-   * Called when a new value replaces one that was on the screen since `oldValueShownAt`. Orders that the shopper
-   * pressed between `oldValueShownAt` and half a second from now aren't sent, because the shopper may not have noticed
-   * the new value.
+   * Called when we find out that the shopper saw an outdated value between `start` and `end`. Orders that were pressed
+   * in this period aren't sent. Without an `end`, the value is being replaced now, and the period lasts for another half
+   * second, until the shopper has had time to notice the new value.
    */
-  addOutdatedPeriodUntilChangeNoticed(oldValueShownAt: number): void {
-    const period: OutdatedPeriod = { start: oldValueShownAt };
+  addOutdatedPeriod(start: number, end?: number): void {
+    const period: OutdatedPeriod = { start, end };
     this.outdatedPeriods = [...this.outdatedPeriods, period];
+    if (end !== undefined) return;
     void delay(reactionTimeMs).then(() => {
       period.end = ++latestLogicalTime;
     });
-  }
-
-  /**
-   * Called when the shopper turns out to have seen an outdated value between `start` and `end`. Orders that were
-   * pressed in that time aren't sent.
-   */
-  addOutdatedPeriod(start: number, end: number): void {
-    this.outdatedPeriods = [...this.outdatedPeriods, { start, end }];
   }
 
   /** Whether the shopper may have seen an outdated value at this time. */
