@@ -4,14 +4,14 @@ import { ActionDefinition } from '../../engine/actions/records';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
 import { delay, reactionTimeMs } from '../../platform/timeLimits';
-import { setUpFakeTimersAndDocumentForEachTest } from './setUpFakeTimersAndDocumentForEachTest';
+import { setUpFakeBrowser } from './setUpFakeBrowser';
 import { ShopDocumentBuilder } from './shopDocuments';
 import { createSimulatedDevice, startApp } from './simulatedApp';
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
 
 vi.mock('react', async (original) => ({ ...(await original()), ...(await import('./hooks')).hooks }));
-setUpFakeTimersAndDocumentForEachTest();
+setUpFakeBrowser();
 
 const kind = { pages: 'one' } as const;
 /** How long the shop needs to send a page. */
@@ -23,7 +23,7 @@ class SlowShop extends SimulatedShop {
   choiceMs = 2000;
   readonly orderedDays: (string | undefined)[] = [];
 
-  override async answerRequestOrLoseIt({ url, method, parameters }: BackendCall): Promise<ActionResult> {
+  override async respond({ url, method, parameters }: BackendCall): Promise<ActionResult> {
     if (method !== 'post') {
       const render = new ShopDocumentBuilder(kind, this, '').buildPage('/home', {}, 0);
       await delay(pageMs);
@@ -59,11 +59,11 @@ test.each([
 ])('an order %i ms after a refused choice reaches the shop with the days %j', async (delayMs, days) => {
   const { shop, app } = await openShop();
   shop.refuses = true;
-  app.screen.setOrPressControl('day', '1');
+  app.screen.setControl('day', '1');
   await vi.advanceTimersByTimeAsync(shop.choiceMs);
   expect(app.screen.readControl('day')).toBe('0');
   await vi.advanceTimersByTimeAsync(delayMs);
-  app.screen.setOrPressControl('order', '1');
+  app.screen.setControl('order', '1');
   await vi.advanceTimersByTimeAsync(5000);
   expect(shop.orderedDays).toEqual(days);
 });
@@ -80,7 +80,7 @@ test.each([
     await vi.advanceTimersByTimeAsync(pageMs);
     expect(app.screen.readControl('day')).toBe('1');
     await vi.advanceTimersByTimeAsync(delayMs);
-    app.screen.setOrPressControl('order', '1');
+    app.screen.setControl('order', '1');
     await vi.advanceTimersByTimeAsync(5000);
     expect(shop.orderedDays).toEqual(days);
   },
@@ -95,7 +95,7 @@ test.each([
   shop.storedValues = { ...shop.storedValues, day };
   // A button in a page can reload the page with this action.
   void app.screen.controller.scope.run(ActionDefinition.read({ type: 'get', url: 'action:reload_page' }), {});
-  app.screen.setOrPressControl('order', '1');
+  app.screen.setControl('order', '1');
   await vi.advanceTimersByTimeAsync(5000);
   expect(shop.orderedDays).toEqual(days);
 });
@@ -107,30 +107,30 @@ test.each<[because: string, order: (shopper: Shopper) => void]>([
     'the change before it failed: /day.',
     ({ shop, app }) => {
       shop.refuses = true;
-      app.screen.setOrPressControl('day', '1');
-      app.screen.setOrPressControl('order', '1');
+      app.screen.setControl('day', '1');
+      app.screen.setControl('order', '1');
     },
   ],
   [
     'it waits for /day.',
     ({ shop, app }) => {
       shop.choiceMs = 5000;
-      app.screen.setOrPressControl('day', '1');
-      app.screen.setOrPressControl('order', '1');
+      app.screen.setControl('day', '1');
+      app.screen.setControl('order', '1');
     },
   ],
   [
     '/add is not finished, and nothing has changed since.',
     ({ app }) => {
-      app.screen.setOrPressControl('add', '');
-      app.screen.setOrPressControl('add', '');
+      app.screen.setControl('add', '');
+      app.screen.setControl('add', '');
     },
   ],
   [
     'the page /home has changed since the tap.',
     ({ shop, app }) => {
       app.screen.controller.reload();
-      app.screen.setOrPressControl('order', '1');
+      app.screen.setControl('order', '1');
       shop.storedValues = { ...shop.storedValues, day: '1' };
     },
   ],
@@ -144,10 +144,10 @@ test.each<[because: string, order: (shopper: Shopper) => void]>([
 
 test('after a browser reload, a message says that a press may have reached the shop, and the page shows whether it has', async () => {
   const { log, shop, device, app } = await openShop();
-  app.screen.setOrPressControl('wrap', '');
+  app.screen.setControl('wrap', '');
   await vi.advanceTimersByTimeAsync(300);
   app.moveToBackground();
-  app.unmountScreensAndIgnoreRequests();
+  app.stop();
   const restartedApp = startApp(device, shop, log, app.navigation.pagesInStack);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(log.lines.at(-1)).toContain('This may have reached us');
@@ -156,14 +156,14 @@ test('after a browser reload, a message says that a press may have reached the s
 
 test('an order after a browser reload is not sent if the page didn’t show the latest choice yet', async () => {
   const { log, shop, device, app } = await openShop();
-  app.screen.setOrPressControl('day', '1');
+  app.screen.setControl('day', '1');
   await vi.advanceTimersByTimeAsync(300);
   app.moveToBackground();
-  app.unmountScreensAndIgnoreRequests();
+  app.stop();
   const restartedApp = startApp(device, shop, log, app.navigation.pagesInStack);
   await vi.advanceTimersByTimeAsync(500);
   expect(restartedApp.screen.readControl('day')).toBe('0');
-  restartedApp.screen.setOrPressControl('order', '1');
+  restartedApp.screen.setControl('order', '1');
   await vi.advanceTimersByTimeAsync(5000);
   expect([restartedApp.screen.readControl('day'), shop.orderedDays]).toEqual(['1', []]);
 });

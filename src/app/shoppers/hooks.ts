@@ -42,7 +42,8 @@ export class RenderedComponent<Props = never> {
     return this.hookStates[index] as T;
   }
 
-  scheduleEffectIfChanged(dependencies: Dependencies, callback: EffectCallback): void {
+  /** Runs the callback after the current render if the dependencies have changed since the last render. */
+  scheduleEffect(callback: EffectCallback, dependencies: Dependencies): void {
     const effect = this.getOrCreateHookState(() => {
       const newEffect: Effect = { dependencies, pendingCallback: callback, cleanUp: undefined };
       this.effects.push(newEffect);
@@ -52,11 +53,11 @@ export class RenderedComponent<Props = never> {
     effect.dependencies = dependencies;
   }
 
-  runPendingEffectCleanups(): void {
+  cleanUpChangedEffects(): void {
     for (const { pendingCallback, cleanUp } of this.effects) if (pendingCallback) cleanUp?.();
   }
 
-  runPendingEffectCallbacks(): void {
+  runChangedEffects(): void {
     for (const effect of this.effects) {
       const { pendingCallback } = effect;
       effect.pendingCallback = undefined;
@@ -73,9 +74,9 @@ export class RenderedComponent<Props = never> {
  * Runs the effects of components that were rendered together. `components` has children before their parents. As in
  * React, all cleanups run before any new effect.
  */
-export function runPendingCleanupsThenCallbacks(components: readonly RenderedComponent[]): void {
-  for (const component of components) component.runPendingEffectCleanups();
-  for (const component of components) component.runPendingEffectCallbacks();
+export function runEffects(components: readonly RenderedComponent[]): void {
+  for (const component of components) component.cleanUpChangedEffects();
+  for (const component of components) component.runChangedEffects();
 }
 
 /** Replacements for those React hooks that the engine and the simulated components use. */
@@ -100,7 +101,7 @@ export const hooks = {
     return memo.value;
   },
   useLayoutEffect: (callback: EffectCallback, dependencies?: Dependencies) =>
-    currentComponent.scheduleEffectIfChanged(dependencies, callback),
+    currentComponent.scheduleEffect(callback, dependencies),
   useEffectEvent<A extends readonly unknown[], R>(callback: (...args: A) => R) {
     const latest = hooks.useRef(callback);
     latest.current = callback;
@@ -111,13 +112,14 @@ export const hooks = {
     const value = read();
     const latest = hooks.useRef({ value, read });
     latest.current = { value, read };
-    currentComponent.scheduleEffectIfChanged([subscribe], () => {
+    const startListening = () => {
       const renderIfChanged = () => {
         if (!Object.is(latest.current.read(), latest.current.value)) requestRender();
       };
       renderIfChanged();
       return subscribe(renderIfChanged);
-    });
+    };
+    currentComponent.scheduleEffect(startListening, [subscribe]);
     return value;
   },
   createContext: <T>(value: T) => ({ value }),

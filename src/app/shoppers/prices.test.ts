@@ -4,14 +4,14 @@ import { type ActionResult, emptyResult, failedResult } from '../../engine/actio
 import type { BackendCall } from '../../network/network';
 import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
-import { setUpFakeTimersAndDocumentForEachTest } from './setUpFakeTimersAndDocumentForEachTest';
+import { setUpFakeBrowser } from './setUpFakeBrowser';
 import { createSetReaction } from './shopDocuments';
 import { createSimulatedDevice, startApp } from './simulatedApp';
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
 
 vi.mock('react', async (original) => ({ ...(await original()), ...(await import('./hooks')).hooks }));
-setUpFakeTimersAndDocumentForEachTest();
+setUpFakeBrowser();
 
 const input = '[var:system:inputResult]';
 
@@ -57,7 +57,7 @@ class PricedShop extends SimulatedShop {
   isByTap = false;
   orderedState = '';
 
-  override async answerRequestOrLoseIt({ method, url, parameters }: BackendCall): Promise<ActionResult> {
+  override async respond({ method, url, parameters }: BackendCall): Promise<ActionResult> {
     const page = { ...emptyResult, render: buildCartPage(this.amount, this.price, this.isByTap) };
     await delay(100);
     if (method === 'get') return page;
@@ -106,8 +106,8 @@ test.each<[when: string, refusal: Refusal, sum: number]>([
   async (_, { amount, newPrice, next, nextAfterMs = 20, isByTap }, sum) => {
     const { shop, screen } = await openCart(amount, isByTap);
     shop.newPrice = newPrice;
-    shop.onRefusal = () => next && setTimeout(() => screen.setOrPressControl(...next), nextAfterMs);
-    screen.setOrPressControl('amount', String(amount + 1));
+    shop.onRefusal = () => next && setTimeout(() => screen.setControl(...next), nextAfterMs);
+    screen.setControl('amount', String(amount + 1));
     await vi.advanceTimersByTimeAsync(5000);
     expect(screen.cartState?.get('sum')).toBe(sum);
   },
@@ -115,9 +115,9 @@ test.each<[when: string, refusal: Refusal, sum: number]>([
 
 test.each([0, 31, 100])('an order contains the new sum %i ms after the amount has changed', async (pauseMs) => {
   const { shop, screen } = await openCart();
-  screen.setOrPressControl('amount', '2');
+  screen.setControl('amount', '2');
   await vi.advanceTimersByTimeAsync(pauseMs);
-  screen.setOrPressControl('order', '1');
+  screen.setControl('order', '1');
   await vi.advanceTimersByTimeAsync(5000);
   expect(shop.orderedState).toContain('{"path":"sum","value":16}');
 });

@@ -15,10 +15,7 @@ import type { SimulatedShop } from './simulatedShop';
  * Describes the controls that don't show what the shopper has chosen. A page must show the latest choices even while
  * requests are pending, or after the page was opened again.
  */
-export function describeShownValuesShopperDidNotChoose(
-  screen: SimulatedScreen,
-  shop: SimulatedShop,
-): readonly string[] {
+export function describeChoicesMissingOnScreen(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
   // In a shop with three pages, the shopper can open the same page twice. A choice on one copy may not have reached the
   // other copy yet, so the values can't be checked.
   if (shop.kind.pages === 'three') return [];
@@ -132,7 +129,7 @@ function describeWrongValue(
 }
 
 /** Describes the choices that the shop hasn't stored although there was no reason to refuse or delay them. */
-export function describeChoicesShopShouldHaveStored(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
+export function describeChoicesMissingInShop(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
   return [...shop.memory.expectedChoices]
     .filter(([name, value]) => shop.storedValues[name] !== value && !mayBeMissingInShop(name, value, screen, shop))
     .map(([name, value]) => `the shop hasn't stored ${name} ${value}`);

@@ -134,25 +134,19 @@ const chosenValue = '[var:system:inputResult]';
  * `productInState` is the product whose amount is read from the page's state.
  */
 function createTotalsCalculation(productInState: string, otherAmount: string, price: string | undefined) {
-  // Each calculation stores its result in a variable. `tempVarName` is the name of that variable.
-  const addAmounts = {
-    targetId: 'cart',
-    path: productInState,
-    operation: 'sum',
-    value: otherAmount,
-    tempVarName: 'total',
-  };
+  // Each operation stores its result in the variable `tempVarName`.
+  const addAmounts = { operation: 'sum', value: otherAmount, tempVarName: 'total' };
+  const calculateTotal = { targetId: 'cart', path: productInState, ...addAmounts };
   // `reverse` subtracts the total from the stock instead of the stock from the total.
   const subtractFromStock = { operation: 'subtract', value: '[path:stock]', reverse: true, tempVarName: 'room' };
+  const calculateRoom = { ...calculateTotal, additionalOperations: [subtractFromStock] };
+  const copyToState = (name: string) => createSetReaction(name, `[var:${name}]`);
+  if (!price) return { mathematicalReactions: [calculateRoom], reactions: ['total', 'room'].map(copyToState) };
   const multiplyByPrice = { operation: 'multiply', value: Number(price), tempVarName: 'sum' };
-  const operationsOnTotal = price ? [subtractFromStock, multiplyByPrice] : [subtractFromStock];
-  const resultNames = [addAmounts, ...operationsOnTotal].map(({ tempVarName }) => tempVarName);
+  const calculateSum = { ...calculateTotal, additionalOperations: [multiplyByPrice] };
   return {
-    // Within one calculation, each operation would continue with the result of the operation before. But `room` and
-    // `sum` must both start from the total, so each of them gets its own calculation.
-    mathematicalReactions: operationsOnTotal.map((operation) => ({ ...addAmounts, additionalOperations: [operation] })),
-    // Copies the variables into the page's state.
-    reactions: resultNames.map((name) => createSetReaction(name, `[var:${name}]`)),
+    mathematicalReactions: [calculateRoom, calculateSum],
+    reactions: ['total', 'room', 'sum'].map(copyToState),
   };
 }
 
@@ -189,8 +183,8 @@ export class ShopDocumentBuilder {
     const body = [
       this.buildCartStateNode(),
       ...controlNames.map((name) => this.buildControl(name, values)),
-      ...(this.kind.hasTrays ? [this.buildTrayWithControlsAndOrderButton(controlNames)] : []),
-      this.buildOrderButtonLabelledWithValues(controlNames),
+      ...(this.kind.hasTrays ? [this.buildTray(controlNames)] : []),
+      this.buildOrderButton(controlNames),
       this.buildAddButton(addButtonKey),
       ...searchNames.map((name) => this.buildSearchResultNode(name, values)),
     ];
@@ -225,8 +219,8 @@ export class ShopDocumentBuilder {
     }));
   }
 
-  buildAddButtonUpdate(addButtonKey: number): NodeUpdate {
-    return { targetNodeId: 'add', widget: this.buildAddButton(addButtonKey) };
+  buildAddButtonUpdate(idempotencyKey: number): NodeUpdate {
+    return { targetNodeId: 'add', widget: this.buildAddButton(idempotencyKey) };
   }
 
   /** Builds the node that declares the page's state and, on some pages, the observer that calculates the totals. */
@@ -249,11 +243,11 @@ export class ShopDocumentBuilder {
   }
 
   /** Builds a tray with copies of those page controls that can be in a tray, and an order button. */
-  private buildTrayWithControlsAndOrderButton(pageControlNames: readonly string[]): WrittenNode {
+  private buildTray(pageControlNames: readonly string[]): WrittenNode {
     const controls = pageControlNames
       .filter((name) => this.isAlsoInTray(name))
       .map((name) => this.buildControl(name, this.shop.storedValues, trayPrefix + name));
-    const orderButton = this.buildOrderButtonLabelledWithValues(pageControlNames, `${trayPrefix}order`);
+    const orderButton = this.buildOrderButton(pageControlNames, `${trayPrefix}order`);
     return this.buildNode('tray', 'tray', { content: [...controls, orderButton] });
   }
 
@@ -270,7 +264,7 @@ export class ShopDocumentBuilder {
   }
 
   private buildControl(controlName: string, values: Values, nodeId = controlName): JsonMap {
-    const control = this.buildControlWithOwnId(controlName, values);
+    const control = this.buildControlByName(controlName, values);
     const mayHaveId = !this.kind.hasControlsWithoutIds || controlsOutsideTrays.includes(controlName);
     if (!mayHaveId) return this.moveIdToBoxAround(control, controlName, nodeId);
     return { ...control, parameters: { ...control.parameters, nodeId } };
@@ -282,7 +276,7 @@ export class ShopDocumentBuilder {
     return this.buildNode('box', `box of ${controlName}`, { nodeId, name: controlName, content: [controlWithoutId] });
   }
 
-  private buildControlWithOwnId(controlName: string, values: Values): WrittenNode {
+  private buildControlByName(controlName: string, values: Values): WrittenNode {
     const value = values[prependHouseName(controlName, this.house)];
     switch (controlName) {
       case 'cola':
@@ -381,21 +375,20 @@ export class ShopDocumentBuilder {
     const onTap = {
       type: 'post',
       url: '/add',
-      parameters: this.addHouseParameterIfSet({ key: String(idempotencyKey) }),
+      parameters: { key: String(idempotencyKey), ...this.houseParameter },
     };
     return this.buildNode('button', 'add', { value: 'Add a lemon', onTap });
   }
 
   /** Builds an order button. Its text contains the values of the given controls, such as "Order 3 yes". */
-  private buildOrderButtonLabelledWithValues(controlNames: readonly string[], nodeId = 'order'): WrittenNode {
+  private buildOrderButton(controlNames: readonly string[], nodeId = 'order'): WrittenNode {
     const { storedValues } = this.shop;
     const orderedNames = [...controlNames.map((name) => prependHouseName(name, this.house)), 'price'];
     const value = `Order ${orderedNames.map((name) => storedValues[name] ?? '').join(' ')}`;
+    // With `sendContextData`, the order also contains the page's state, so that the shop can check the total price.
     const sendContextData = String(this.kind.calculates !== undefined);
-    const parameters = storedValues.price
-      ? { price: storedValues.price, sendContextData }
-      : this.addHouseParameterIfSet();
-    const onTap = { type: 'post', url: '/order', parameters };
+    const priceParameters = storedValues.price && { price: storedValues.price, sendContextData };
+    const onTap = { type: 'post', url: '/order', parameters: { ...priceParameters, ...this.houseParameter } };
     return this.buildNode('button', 'order', { nodeId, formId: 'order', value, onTap });
   }
 
@@ -412,7 +405,7 @@ export class ShopDocumentBuilder {
     return {
       type: 'post',
       url: `/${controlName}`,
-      parameters: this.addHouseParameterIfSet(parameters),
+      parameters: { ...parameters, ...this.houseParameter },
       queue,
       ...more,
     };
@@ -425,8 +418,9 @@ export class ShopDocumentBuilder {
     return queues === 'amounts' && productNames.includes(controlName) ? 'cart' : undefined;
   }
 
-  private addHouseParameterIfSet(parameters?: Values): Values | undefined {
-    return this.house ? { ...parameters, house: this.house } : parameters;
+  /** The parameter that tells the shop to which cart a change belongs. Empty in shops with a single cart. */
+  private get houseParameter(): Values {
+    return this.house ? { house: this.house } : {};
   }
 
   private buildNode(type: string, key: string, parameters: JsonMap): WrittenNode {

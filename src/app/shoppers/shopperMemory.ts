@@ -76,11 +76,7 @@ export class ShopperMemory {
   constructor(private readonly log: SimulationLog) {}
 
   /** Records a choice. Later checks expect that the page shows the choice, and that the shop stores it. */
-  recordChoiceForLaterChecks(
-    controlName: string,
-    value: string,
-    { house, path, prefixOfOpenTray }: SimulatedScreen,
-  ): void {
+  recordChoice(controlName: string, value: string, { house, path, prefixOfOpenTray }: SimulatedScreen): void {
     const name = prependHouseName(controlName, house);
     this.latestChoices.set(name, { value, location: prefixOfOpenTray + path });
     // Each number belongs to only one control, so a number on the wrong control shows that the app has mixed up two
@@ -125,11 +121,16 @@ export class ShopperMemory {
 
   /** Called when the app has received the result of a call. */
   recordResult(call: ActionCall, result: ActionResult): void {
+    const { outcome } = result;
     const { id, name } = readChange(call.url, call.parameters);
     const order = this.orders.get(id);
-    if (order) this.recordOrderOutcome(id, order, result.outcome);
-    if (result.outcome === 'done') return;
-    if (!order) this.log.add('app', `gets "${result.outcome}" for ${call.role} ${call.url}`);
+    if (order) this.recordOrderOutcome(id, order, outcome);
+    else if (outcome !== 'done') this.log.add('app', `gets "${outcome}" for ${call.role} ${call.url}`);
+    if (outcome !== 'done') this.recordFailure(name, result);
+  }
+
+  /** Called when a change was refused or lost. `name` is the control or the button. */
+  private recordFailure(name: string, result: ActionResult): void {
     const isExpectedRefusal = result.outcome === 'refused' && this.unreadRefusals.has(name);
     if (isExpectedRefusal) this.unreadRefusals.set(name, 'received');
     // The shop won't store a value that was refused or lost. But when a session has ended, the app restores the value
@@ -158,19 +159,14 @@ export class ShopperMemory {
   }
 
   /**
-   * Called when the sign-in page has replaced the app. The messages of the app are gone, so nobody knows which of them
-   * the shopper has read.
+   * Called when the shopper signs in again after the end of a session. The app then restores the shopper's choices, and
+   * sends them with the next order. `storedAtSignOut` are the values that the shop had stored when the sign-in page
+   * opened. These values aren't sent again.
    */
-  forgetOrdersAndRefusals(): void {
+  recordSignIn(storedAtSignOut: Values): void {
+    // The sign-in page has replaced the app and its messages, so nobody knows which of them the shopper has read.
     this.orders.clear();
     this.unreadRefusals.clear();
-  }
-
-  /**
-   * Called when the app has restored the shopper's choices after a new sign-in. The shop receives them with the next
-   * order, except those in `storedAtSignOut`, which the shop had already stored when the sign-in page opened.
-   */
-  expectRestoredChoicesInNextOrder(storedAtSignOut: Values): void {
     // After a new sign-in, the app doesn't press "wrap" again for the shopper: the button is a toggle, so a second
     // press could undo the first. The shop may therefore have either value.
     this.expectedChoices.delete('wrap');

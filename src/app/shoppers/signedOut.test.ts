@@ -3,14 +3,14 @@ import { Random } from '../../../tests/random';
 import { type ActionResult, emptyResult, endedSessionResult, failedResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
 import { delay } from '../../platform/timeLimits';
-import { setUpFakeTimersAndDocumentForEachTest } from './setUpFakeTimersAndDocumentForEachTest';
+import { setUpFakeBrowser } from './setUpFakeBrowser';
 import { ShopDocumentBuilder } from './shopDocuments';
 import { createSimulatedDevice, startApp } from './simulatedApp';
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
 
 vi.mock('react', async (original) => ({ ...(await original()), ...(await import('./hooks')).hooks }));
-setUpFakeTimersAndDocumentForEachTest();
+setUpFakeBrowser();
 
 const kind = { pages: 'one' } as const;
 
@@ -21,7 +21,7 @@ const kind = { pages: 'one' } as const;
 class QuietShop extends SimulatedShop {
   refuses = false;
 
-  override async answerRequestOrLoseIt({ method, parameters }: BackendCall): Promise<ActionResult> {
+  override async respond({ method, parameters }: BackendCall): Promise<ActionResult> {
     const isChange = method === 'post';
     const hadSession = this.isSignedIn;
     const render = new ShopDocumentBuilder(kind, this, '').buildPage('/home', {}, 0);
@@ -45,14 +45,14 @@ async function startShopper() {
     shop,
     waitUntilIdle,
     reload: () => app.screen.controller.reload(),
-    set: (name: string, value: string) => app.screen.setOrPressControl(name, value),
+    set: (name: string, value: string) => app.screen.setControl(name, value),
     async setAndWait(size: string) {
-      app.screen.setOrPressControl('size', size);
+      app.screen.setControl('size', size);
       await waitUntilIdle();
     },
     async signInAgain(isSignedIn = true) {
       await waitUntilIdle();
-      app.unmountScreensAndIgnoreRequests();
+      app.stop();
       shop.isSignedIn = isSignedIn;
       app = startApp(device, shop, log, app.navigation.pagesInStack, app.formAtSignOut);
       await waitUntilIdle();

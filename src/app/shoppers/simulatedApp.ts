@@ -38,6 +38,8 @@ const { device: testDevice, dispatcher: _, ...commonServices } = await testApp()
 const settings = Object.fromEntries(testDevice.store.keys().map((key) => [key, testDevice.store.read(key) ?? '']));
 
 const lockReleaseMs = 200;
+/** How long the app needs to show its first page. */
+const firstPageMs = 2000;
 /** How long a page takes to slide in or out. */
 const transitionMs = 300;
 
@@ -67,7 +69,7 @@ export function startApp(
   filledInForm?: SerializedUserInput,
 ): SimulatedApp {
   const app = new SimulatedApp(device, shop, log, filledInForm);
-  app.resendChangesAndOpenPagesOrHome(openPages);
+  app.start(openPages);
   return app;
 }
 
@@ -110,24 +112,25 @@ export class SimulatedApp {
     return this.screens.get(this.pages.topPage as PageController) as SimulatedScreen;
   }
 
-  resendChangesAndOpenPagesOrHome(openPages: readonly OpenPage[]): void {
+  /** Starts the app as the real app does after a reload: with the changes that had no response, and the open pages. */
+  start(openPages: readonly OpenPage[]): void {
     const { navigation, pages, queue, services } = this;
     setDocumentVisible(true);
     resendStoredChangesAndShowStoredMessages(services, queue, () => pages.topPage?.reload('quietly'));
     if (openPages.length > 0) navigation.restoreEntriesUnlessGuarded(openPages);
     else navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
     pages.endTransition();
-    setTimeout(services.lifecycle.markFirstPageShown, 2000);
+    setTimeout(services.lifecycle.markFirstPageShown, firstPageMs);
   }
 
   openPage(path: string, house?: string): void {
     this.navigation.openPageUnlessJustOpened({ path, address: path, parameters: house ? { house } : {} });
-    this.finishTransitionAfterAnimation();
+    this.playTransition();
   }
 
-  closeTopPageOrOverlay(): void {
+  goBack(): void {
     this.navigation.closeTopPageOrOverlayWithoutAskingGuards();
-    this.finishTransitionAfterAnimation();
+    this.playTransition();
   }
 
   moveToBackground(): void {
@@ -144,7 +147,7 @@ export class SimulatedApp {
     this.pages.sendChangesAndRunLifecycleActions('onAppResumed');
   }
 
-  unmountScreensAndIgnoreRequests(): void {
+  stop(): void {
     this.client.isAlive = false;
     for (const screen of this.screens.values()) screen.unmount();
   }
@@ -177,18 +180,18 @@ export class SimulatedApp {
    * In reality the app is gone, so the request is never sent and gets no response.
    */
   private readonly requestWhileAlive = (call: BackendCall): Promise<ActionResult> =>
-    this.client.isAlive ? this.shop.answerRequestOrLoseIt(call, this.client) : new Promise(() => {});
+    this.client.isAlive ? this.shop.respond(call, this.client) : new Promise(() => {});
 
   private readonly execute: Execute = (calls) => {
     const isSignOut = calls[0]?.url === 'action:logout';
-    return isSignOut ? this.storeFormAndLeaveForSignIn() : this.dispatcher.dispatch(calls);
+    return isSignOut ? this.signOut() : this.dispatcher.dispatch(calls);
   };
 
   /**
-   * Stores the values that the shopper has entered, so that the app can restore these values after the sign-in. The
-   * sign-in page replaces the app, so the returned promise never resolves.
+   * Opens the sign-in page, after storing what the shopper has entered. The app restores these values after the
+   * sign-in. The sign-in page replaces the app, so the returned promise never resolves.
    */
-  private storeFormAndLeaveForSignIn(): Promise<never> {
+  private signOut(): Promise<never> {
     const { topPage } = this.pages;
     // The real app stores the form as JSON, so the form is converted to JSON and back here.
     this.formAtSignOut ??= topPage && JSON.parse(JSON.stringify(serializeRestorableInput(topPage.scope)));
@@ -213,7 +216,7 @@ export class SimulatedApp {
       layer: navigation.createLayerHandle(id),
       showOverlay: (overlay) => navigation.openOverlay(mountWithoutReact(overlay), id),
       report: ({ error }) => this.report(error),
-      applyResultBeyondPage: (result, call) => this.recordResultAndShowItsPagesAndMessages(result, call, id),
+      applyResultBeyondPage: (result, call) => this.applyResult(result, call, id),
       createErrorPage: () => ({ body: [{ type: 'button', key: 'sorry' }] }),
       showAlert: () => {},
       loadPlaceholder: async () => undefined,
@@ -223,25 +226,17 @@ export class SimulatedApp {
     return controller;
   }
 
-  private async recordResultAndShowItsPagesAndMessages(
-    result: ActionResult,
-    call: ActionCall,
-    pageId: string,
-  ): Promise<void> {
+  private async applyResult(result: ActionResult, call: ActionCall, pageId: string): Promise<void> {
     if (!this.client.isAlive) return;
     this.shop.memory.recordResult(call, result);
-    this.scheduleRetryIfPageIsOutdated(result);
+    const isPageOutdated = this.pages.topPage?.isUpToDate === false;
+    // As in the real app, the timer doesn't retry a page that the backend has refused.
+    if (isPageOutdated && result.outcome !== 'refused') this.retryTimer.scheduleRetry();
     await applyCallResult({ result, call, page: pageId }, this.services);
   }
 
-  private scheduleRetryIfPageIsOutdated({ outcome }: ActionResult): void {
-    const isPageOutdated = this.pages.topPage?.isUpToDate === false;
-    // As in the real app, the timer doesn't retry a page that the backend has refused.
-    if (isPageOutdated && outcome !== 'refused') this.retryTimer.scheduleRetry();
-  }
-
-  /** Ends the page transition after the duration of its animation, and unmounts the pages that are hidden then. */
-  private finishTransitionAfterAnimation(): void {
+  /** Simulates the animation of a page transition. At its end, unmounts the pages that are now hidden. */
+  private playTransition(): void {
     setTimeout(() => {
       this.pages.endTransition();
       this.unmountHiddenScreens();

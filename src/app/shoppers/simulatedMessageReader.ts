@@ -28,33 +28,33 @@ export class SimulatedMessageReader {
   }
 
   startReadingNotices(): void {
-    this.messages.subscribe(this.startReadingNoticeIfNew);
+    this.messages.subscribe(this.readLatestNotice);
   }
 
-  private readonly startReadingNoticeIfNew = (): void => {
+  private readonly readLatestNotice = (): void => {
     const notice = this.messages.current();
     if (notice === this.shownNotice) return;
     this.shownNotice = notice;
     this.stopReading();
-    if (notice) this.stopReading = this.scheduleReadingAndExpiry(notice);
+    if (notice) this.stopReading = this.startReading(notice);
   };
 
   /**
-   * Starts two timers: after the first, the shopper has read the notice, and after the second, the notice disappears.
+   * Simulates that the shopper reads a notice. The notice also disappears after its lifetime, as in the real app.
    * Returns a function that cancels both timers.
    */
-  private scheduleReadingAndExpiry(notice: Notice): () => void {
+  private startReading(notice: Notice): () => void {
     // The notice can't be about an order that fails later, so the orders are collected before the timers start.
     const possibleOrders = [...this.shop.memory.orders.values()].filter(
       (order) => order.outcome !== undefined || this.ordersBeforeStart.includes(order),
     );
     return combineCleanups([
-      runWhenVisible(() => this.recordReadingAndShowNextNotice(notice, possibleOrders), notice.readingTimeMs),
+      runWhenVisible(() => this.finishReading(notice, possibleOrders), notice.readingTimeMs),
       runWhenVisible(() => this.messages.hide(notice), notice.lifetimeMs),
     ]);
   }
 
-  private recordReadingAndShowNextNotice(notice: Notice, possibleOrders: readonly Order[]): void {
+  private finishReading(notice: Notice, possibleOrders: readonly Order[]): void {
     if (!this.client.isAlive) return;
     this.log.add('shopper', `reads "${notice.message}"`);
     this.shop.memory.recordReadMessage(notice.message, possibleOrders);

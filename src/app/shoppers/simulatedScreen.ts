@@ -11,7 +11,7 @@ import { containsTextInDocumentOrFilledTemplates } from '../../engine/nodes/temp
 import type { PageController } from '../../engine/pages/PageController';
 import type { PageScaffold } from '../../engine/pages/pageScaffold';
 import type { ContextState } from '../../engine/state/contextState';
-import { RenderedComponent, runPendingCleanupsThenCallbacks } from './hooks';
+import { RenderedComponent, runEffects } from './hooks';
 import { initialControlValues, prependHouseName, trayPrefix, type Values } from './shopDocuments';
 import type { ShownControl } from './simulatedComponents';
 
@@ -47,7 +47,7 @@ class RenderedNode {
    * Renders `node` if it isn't the version that was rendered last, or if the component has requested a render. Returns
    * the rendered components, children before parents.
    */
-  renderIfNewOrRequested(node: NodeDefinition): readonly RenderedComponent[] {
+  render(node: NodeDefinition): readonly RenderedComponent[] {
     if (node !== this.properties?.node) return this.renderNewVersion(node);
     if (!this.isRenderRequested) return [];
     this.renderComponent(this.properties);
@@ -55,7 +55,7 @@ class RenderedNode {
   }
 
   private renderNewVersion(node: NodeDefinition): readonly RenderedComponent[] {
-    const record = this.readPropertiesAndReportErrors(node);
+    const record = this.readProperties(node);
     this.properties = { node, record };
     const { context, stateObservers: observers } = record;
     // The component reads the state in its first render, so the wrapper that creates the state is rendered first.
@@ -78,7 +78,7 @@ class RenderedNode {
     this.component.cleanUpAllEffects();
   }
 
-  private readPropertiesAndReportErrors(node: NodeDefinition): AnyDefinition {
+  private readProperties(node: NodeDefinition): AnyDefinition {
     const { scope } = this;
     const report = (error: unknown) => reportFaultOnce(scope, node, error);
     return findComponentAndReadNode(scope.components, node, [], report).record;
@@ -148,11 +148,11 @@ export class SimulatedScreen {
   }
 
   /** Returns the idempotency key that the next press of a button sends. */
-  getIdempotencyKeyOfNextPress(buttonName: string): string {
+  getIdempotencyKey(buttonName: string): string {
     return this.nodes.get(buttonName)?.control?.pressKey ?? '';
   }
 
-  setOrPressControl(controlName: string, value: string): void {
+  setControl(controlName: string, value: string): void {
     this.nodes.get(this.prefixOfOpenTray + controlName)?.control?.set(value);
   }
 
@@ -181,8 +181,8 @@ export class SimulatedScreen {
     // Run the cleanups of removed nodes before the effects of the remaining ones. Otherwise, the cleanup of a removed
     // node could undo what its replacement has just set up.
     this.unmountAllExcept(renderings.map(({ name }) => name));
-    runPendingCleanupsThenCallbacks(renderings.flatMap(({ components }) => components));
-    if (page !== this.page) this.stopSendingValuesOfInputsGoneFrom(page);
+    runEffects(renderings.flatMap(({ components }) => components));
+    if (page !== this.page) this.removeInputsMissingOn(page);
     this.page = page;
   }
 
@@ -190,7 +190,7 @@ export class SimulatedScreen {
    * Removes the values of controls that aren't on the new page, so that later requests don't send them. `PageHost` does
    * this in the real app. Simulated pages have no templates, so only the page itself is searched.
    */
-  private stopSendingValuesOfInputsGoneFrom(page: PageScaffold | undefined): void {
+  private removeInputsMissingOn(page: PageScaffold | undefined): void {
     const isOnPage = (text: string) => containsTextInDocumentOrFilledTemplates([], page, text);
     this.controller.scope.inputValues.removeInputsGoneFromPage(isOnPage);
   }
@@ -207,7 +207,7 @@ export class SimulatedScreen {
       const name = `${namePrefix}${node.key ?? ''}`;
       const renderedNode = this.nodes.get(name) ?? new RenderedNode(component, scope, this.scheduleRender);
       this.nodes.set(name, renderedNode);
-      const rendering = { name, components: renderedNode.renderIfNewOrRequested(node) };
+      const rendering = { name, components: renderedNode.render(node) };
       const { content } = renderedNode.control ?? {};
       const innerRenderings = content ? this.renderNodes(content.nodes, content.scope, namePrefix + content.name) : [];
       return [...innerRenderings, rendering];

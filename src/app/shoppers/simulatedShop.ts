@@ -47,6 +47,8 @@ const mishapProbabilities = { requestLost: 0.08, responseLost: 0.05, sessionEnde
 
 /** The longest time that a request or a response takes to arrive, unless the network loses it. */
 const maxDelayMs = 2500;
+/** How long the app waits for a response before it gives up. */
+const timeoutMs = 10_000;
 
 /** The app requests the page "/cart" at the URL "backend:/cart". */
 const pageUrlPrefix = 'backend:';
@@ -88,7 +90,7 @@ export class SimulatedShop {
   }
 
   /** Changes a value in the shop, as if somebody had made this choice on another phone. */
-  changeRandomChoiceFromOtherPhone(value: string): void {
+  changeOnOtherPhone(value: string): void {
     const name = this.random.of(Object.keys(this.storedValues).filter((name) => /day|size/.test(name)));
     this.log.add('shop', `gets ${name} ${value} from another phone`);
     this.storedValues = { ...this.storedValues, [name]: value };
@@ -100,33 +102,33 @@ export class SimulatedShop {
    * Delivers a request from the app to the shop, and returns the shop's response. If the simulated network loses the
    * request or the response, returns an error.
    */
-  async answerRequestOrLoseIt(call: BackendCall, client: Client): Promise<ActionResult> {
+  async respond(call: BackendCall, client: Client): Promise<ActionResult> {
     const { random, kind } = this;
     this.requestCount++;
     const request = readRequest(call, client);
-    if (!this.isOnline) return this.recordLossAndRespondWithError('request', request, random.of([10, 3000, 10_000]));
-    if (this.happensByChance('requestLost')) return this.recordLossAndRespondWithError('request', request, 10_000);
-    // Some requests for a page arrive before a change that the app has sent earlier. The page then shows the values
-    // from before the change.
+    if (!this.isOnline) return this.simulateLoss('request', request, random.of([10, 3000, timeoutMs]));
+    if (this.happensByChance('requestLost')) return this.simulateLoss('request', request, timeoutMs);
+    // After a browser reload, some requests for a page arrive before a change that the old page has sent. The new page
+    // then shows the values from before the change.
     const isFastPage = kind.reloadsBrowser === true && !request.isChange && random.chance(0.5);
-    await this.waitUntilRequestArrives(isFastPage);
+    await this.waitForArrival(isFastPage);
     // The run of the app that sent this request has ended, so nothing waits for the response.
     if (this.isOvertakenByNewerAppRun(request)) return new Promise(() => {});
-    return this.storeChangesAndAnswerOrFail(request, isFastPage);
+    return this.handleRequest(request, isFastPage);
   }
 
   /**
    * Answers a request that has reached the shop. Keep the order of these steps, because each step draws random numbers:
    * in another order, the same seed would lead to a different simulation.
    */
-  private storeChangesAndAnswerOrFail(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
+  private handleRequest(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
     if (this.kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
     if (!this.isSignedIn) return this.respondThatSessionEnded(request);
-    this.logFaultIfOrderHasOutdatedSum(request.call);
-    if (this.isRefusedByChanceOrForReason(request)) return this.refuseRequest(request);
-    const response = this.storeChangesAndCreateResponse(request);
+    this.checkTotalPrice(request.call);
+    if (this.mustRefuse(request)) return this.refuseRequest(request);
+    const response = request.isChange ? this.acceptChanges(request) : this.createResponseToQuery(request);
     // If the response is lost, the app can't know whether the shop has stored the changes.
-    if (this.happensByChance('responseLost')) return this.recordLossAndRespondWithError('response', request, 10_000);
+    if (this.happensByChance('responseLost')) return this.simulateLoss('response', request, timeoutMs);
     const delayMs = isFastPage ? 100 : this.random.integerUpTo(maxDelayMs);
     return this.respondLater(request, 'delivers the response to', delayMs, response);
   }
@@ -135,7 +137,7 @@ export class SimulatedShop {
     return !this.isReliable && this.random.chance(mishapProbabilities[mishap]);
   }
 
-  private waitUntilRequestArrives(isFastPage: boolean): Promise<void> {
+  private waitForArrival(isFastPage: boolean): Promise<void> {
     // Requests usually arrive in the order in which they were sent, with two exceptions. The shop with carts has
     // several servers, so a later request may arrive first. After a browser reload, the request of the new page may
     // arrive before an earlier change.
@@ -174,11 +176,7 @@ export class SimulatedShop {
    * Simulates the loss of a request or of its response. After a lost request, the app may find out that the shop never
    * received it. After a lost response to a change, the app can't know whether the shop has stored the change.
    */
-  private recordLossAndRespondWithError(
-    lost: 'request' | 'response',
-    request: ShopRequest,
-    delayMs: number,
-  ): Promise<ActionResult> {
+  private simulateLoss(lost: 'request' | 'response', request: ShopRequest, delayMs: number): Promise<ActionResult> {
     for (const { id } of request.changes) this.lostChanges.add(id);
     const possibleOutcomes = lost === 'request' ? [...uncertainOutcomes, 'unreached' as const] : uncertainOutcomes;
     const outcome = request.isChange ? this.random.of(possibleOutcomes) : 'unreached';
@@ -190,7 +188,7 @@ export class SimulatedShop {
     return this.respondLater(request, 'delivers that the session has ended for', 0, { ...endedSessionResult, outcome });
   }
 
-  private isRefusedByChanceOrForReason(request: ShopRequest): boolean {
+  private mustRefuse(request: ShopRequest): boolean {
     const { call, isChange, changes } = request;
     const isListSearch = this.kind.searchResponse !== undefined && call.url.startsWith('/find');
     if (!isChange) return isListSearch && this.happensByChance('requestRefused');
@@ -213,19 +211,16 @@ export class SimulatedShop {
   }
 
   private isOrderOutdated({ price, contextData }: Values): boolean {
-    return price !== this.storedValues.price || !this.isSumMissingOrCurrent(contextData);
+    return price !== this.storedValues.price || this.isTotalPriceWrong(contextData);
   }
 
-  /**
-   * Whether the total price sent with an order is correct. Also true if the order was sent without a total price, as
-   * most orders are.
-   */
-  private isSumMissingOrCurrent(contextData: string | undefined): boolean {
-    return contextData === undefined || readSentSum(contextData) === this.sumOfStoredAmounts;
+  /** Whether an order was sent with a wrong total price. Most orders are sent without a total price. */
+  private isTotalPriceWrong(contextData: string | undefined): boolean {
+    return contextData !== undefined && readSentSum(contextData) !== this.totalPrice;
   }
 
   /** The total price of the products that the shop has stored in the cart. */
-  private get sumOfStoredAmounts(): unknown {
+  private get totalPrice(): unknown {
     return calculateCartState(this.storedValues, this.stock, this.kind).sum;
   }
 
@@ -233,17 +228,17 @@ export class SimulatedShop {
    * Reports a fault if an order has the current price, but an old sum. Only checked in shops whose page has an
    * observer, because an observer calculates the sum again when the price changes.
    */
-  private logFaultIfOrderHasOutdatedSum({ url, parameters }: BackendCall): void {
+  private checkTotalPrice({ url, parameters }: BackendCall): void {
     if (url !== '/order' || this.kind.calculates !== 'by observers') return;
     const { price, contextData } = parameters;
-    if (price === this.storedValues.price && !this.isSumMissingOrCurrent(contextData))
-      this.log.addFault(`an order has the sum ${readSentSum(contextData)} instead of ${this.sumOfStoredAmounts}`);
+    if (price === this.storedValues.price && this.isTotalPriceWrong(contextData))
+      this.log.addFault(`an order has the sum ${readSentSum(contextData)} instead of ${this.totalPrice}`);
   }
 
   private refuseRequest(request: ShopRequest): Promise<ActionResult> {
     const { call, changes, description } = request;
     // A real shop refuses an amount because the price or the stock has changed, so one of them changes first.
-    if (this.kind.changesPrices && call.url === '/amount') this.changePriceOrStockToExplainRefusal(changes);
+    if (this.kind.changesPrices && call.url === '/amount') this.changePriceOrStock(changes);
     this.log.add('shop', `refuses ${description}`);
     for (const { id } of changes) this.refusedChanges.add(id);
     // A shop with totals on its page sometimes sends the whole page with the refusal. The shopper then sees on the page
@@ -259,7 +254,7 @@ export class SimulatedShop {
    * Gives the shop a reason to refuse new amounts: the price rises, or a product sells out. If one of the products is
    * already sold out, this is reason enough, and nothing changes.
    */
-  private changePriceOrStockToExplainRefusal(refusedAmounts: readonly Change[]): void {
+  private changePriceOrStock(refusedAmounts: readonly Change[]): void {
     const productNames = refusedAmounts.map(({ name }) => name);
     const { soldOut = '', price } = this.storedValues;
     if (productNames.includes(soldOut)) return;
@@ -273,9 +268,9 @@ export class SimulatedShop {
     this.storedValues = { ...this.storedValues, ...changedValues };
   }
 
-  private storeChangesAndCreateResponse(request: ShopRequest): Partial<ActionResult> {
-    if (!request.isChange) return this.createPageOrSearchResultsIfRequested(request);
-    for (const change of request.changes) this.receiveOrderOrChoice(change, request.client);
+  /** Stores the changes, and returns a response to them. */
+  private acceptChanges(request: ShopRequest): Partial<ActionResult> {
+    for (const change of request.changes) this.receiveChange(change, request.client);
     // Other customers also buy products, so the stock gets smaller.
     const mayOthersBuy = this.kind.calculates !== undefined && request.call.url !== '/add';
     if (mayOthersBuy && this.random.chance(0.2)) this.stock--;
@@ -285,13 +280,13 @@ export class SimulatedShop {
     return response;
   }
 
-  private receiveOrderOrChoice(change: Change, client: Client): void {
+  private receiveChange(change: Change, client: Client): void {
     const isOrder = change.name === 'order' || change.name === 'add';
     if (isOrder) this.receiveOrder(change);
-    else this.storeChoiceAndForgetRefusal(change, client);
+    else this.receiveChoice(change, client);
   }
 
-  private storeChoiceAndForgetRefusal({ id, name, value }: Change, client: Client): void {
+  private receiveChoice({ id, name, value }: Change, client: Client): void {
     this.latestClients.set(name, client);
     this.storedValues = { ...this.storedValues, [name]: value };
     this.refusedChanges.delete(id);
@@ -303,7 +298,9 @@ export class SimulatedShop {
     this.log.add('shop', `receives ${id} while it stores ${Object.values(this.storedValues).join(' ')}`);
     const order = this.memory.orders.get(id);
     if (!order) throw new Error(`Nobody has pressed ${id}.`);
-    this.countArrivalAndLogFaultIfRepeated(id, name, order);
+    order.arrivalCount++;
+    // A repeated "add" is no fault: it has the same idempotency key, so the shop ignores the second request.
+    if (name === 'order' && order.arrivalCount > 1) this.log.addFault(`${id} arrives twice`);
     // If the shopper presses the button again after a refusal, they already know about the refusal, so the app needn't
     // show a message about it.
     if (order.isRetry) this.memory.unreadRefusals.delete(name);
@@ -311,22 +308,13 @@ export class SimulatedShop {
     // page has been closed, so the order isn't checked here either.
     if (order.screen.isClosed) return;
     this.storeChoicesSentWithOrder(order, parameters);
-    this.logFaultIfOrderedValuesWereNotShown(id, order, parameters);
+    this.checkOrderedValues(id, order, parameters);
   }
 
-  /**
-   * Only a repeated "order" is a fault. A repeated "add" has the same idempotency key, so the shop recognises and
-   * ignores the second request.
-   */
-  private countArrivalAndLogFaultIfRepeated(id: string, button: string, order: Order): void {
-    order.arrivalCount++;
-    if (button === 'order' && order.arrivalCount > 1) this.log.addFault(`${id} arrives twice`);
-  }
-
-  private logFaultIfOrderedValuesWereNotShown(id: string, order: Order, parameters: Values): void {
+  private checkOrderedValues(id: string, order: Order, parameters: Values): void {
     for (const [controlName, shownValue] of Object.entries(order.shownValues)) {
-      const unseenValue = this.findStoredOrSentValueDifferentFromShown(shownValue, parameters, controlName);
-      if (unseenValue === undefined || this.isUnseenValueAllowedInOrder(unseenValue, order, controlName)) continue;
+      const unseenValue = this.findUnseenValue(shownValue, parameters, controlName);
+      if (unseenValue === undefined || this.isUnseenValueAllowed(unseenValue, order, controlName)) continue;
       this.log.addFault(`${id} contains ${controlName} ${unseenValue}, but the shopper saw ${shownValue}`);
     }
   }
@@ -345,11 +333,7 @@ export class SimulatedShop {
    * An order consists of the values that the shop has stored and the values sent with the order. Returns the value that
    * the order contains for one control, or undefined if the shopper saw the same value.
    */
-  private findStoredOrSentValueDifferentFromShown(
-    shownValue: string,
-    sentValues: Values,
-    storedName: string,
-  ): string | undefined {
+  private findUnseenValue(shownValue: string, sentValues: Values, storedName: string): string | undefined {
     const storedValue = this.storedValues[storedName];
     const controlName = removeHouseName(storedName);
     const sentValue = sentValues[controlName];
@@ -360,19 +344,19 @@ export class SimulatedShop {
   }
 
   /** Whether there is a good reason why an order contains this value although the control showed another value. */
-  private isUnseenValueAllowedInOrder(value: string, order: Order, storedName: string): boolean {
+  private isUnseenValueAllowed(value: string, order: Order, storedName: string): boolean {
     // The page can't know what somebody has changed on another phone since the page was loaded.
     if (this.changedOnOtherPhone.has(storedName)) return true;
     const controlName = removeHouseName(storedName);
-    if (controlName === 'note') return this.mayOrderContainNoteOfOtherField(value, order, storedName);
-    return controlName === 'wrap' && this.isNewWrapValueOnlyOnOrderButton(value, order, storedName);
+    if (controlName === 'note') return this.mayNotesDiffer(value, order, storedName);
+    return controlName === 'wrap' && this.mayWrapButtonsDiffer(value, order, storedName);
   }
 
   /**
    * The page and its tray each have a field for the note. A refused note stays in its field, so that the shopper can
    * correct the note. The two fields then show different notes, and the order contains only one of them.
    */
-  private mayOrderContainNoteOfOtherField(orderedNote: string, { shownValues }: Order, storedName: string): boolean {
+  private mayNotesDiffer(orderedNote: string, { shownValues }: Order, storedName: string): boolean {
     const notes = [orderedNote, shownValues[storedName] ?? ''];
     return this.kind.hasTrays === true && notes.some((note) => this.refusedChanges.has(changeId(storedName, note)));
   }
@@ -382,7 +366,7 @@ export class SimulatedShop {
    * the "wrap" button shows the old value until the page reloads. The label of the order button may already contain the
    * new value, such as "yes" in "Order 3 yes".
    */
-  private isNewWrapValueOnlyOnOrderButton(newValue: string, { buttonText }: Order, storedName: string): boolean {
+  private mayWrapButtonsDiffer(newValue: string, { buttonText }: Order, storedName: string): boolean {
     return buttonText.split(' ').includes(newValue) && this.lostChanges.has(changeId(storedName, newValue));
   }
 
@@ -391,13 +375,13 @@ export class SimulatedShop {
     if (request.call.url === '/add')
       return { partialUpdates: [this.createDocumentBuilder(request).buildAddButtonUpdate(++this.lastAddButtonKey)] };
     const possibleResponses = this.kind.searchResponse
-      ? this.listPossibleResponsesUndoingSearch(request)
-      : this.listPossiblePageUpdatesAfterCartChange(request);
+      ? this.listResponsesUndoingSearch(request)
+      : this.listCartResponses(request);
     return this.random.of(possibleResponses);
   }
 
   /** Creates responses after which the page shows the whole list, as if the shopper hadn't searched. */
-  private listPossibleResponsesUndoingSearch(request: ShopRequest): readonly Partial<ActionResult>[] {
+  private listResponsesUndoingSearch(request: ShopRequest): readonly Partial<ActionResult>[] {
     const responses = [{ reload: true }, { render: this.createPage(request) }];
     if (respondsToSearchWithPage(this.kind)) return responses;
     const withoutSearch = readSearchValues({});
@@ -409,7 +393,7 @@ export class SimulatedShop {
    * Creates the responses that a shop may give to a change of the cart. Real shops differ: some send nothing, some send
    * the whole page, and others update a part of it. A response that is in the list several times is chosen more often.
    */
-  private listPossiblePageUpdatesAfterCartChange(request: ShopRequest): readonly Partial<ActionResult>[] {
+  private listCartResponses(request: ShopRequest): readonly Partial<ActionResult>[] {
     const { kind } = this;
     const builder = this.createDocumentBuilder(request);
     const changedControls = request.changes
@@ -422,9 +406,9 @@ export class SimulatedShop {
     const mayContainPage = kind.pages !== 'three' || kind.mayRespondWithPage;
     if (mayContainPage) responses.push({ render: this.createPage(request) });
     if (kind.calculates) {
-      responses.push(...this.listPossibleResponsesWithTotals(builder, changedControls));
+      responses.push(...this.listResponsesWithTotals(builder, changedControls));
     } else {
-      const controlUpdates = this.createUpdatesForRandomAndOutdatedControls(request, changedControls);
+      const controlUpdates = this.createRandomControlUpdates(request, changedControls);
       responses.push(minimalResponse, { reload: true }, controlUpdates);
     }
     // After an order, a shop may close the page, or make the pages below it reload.
@@ -434,7 +418,7 @@ export class SimulatedShop {
   }
 
   /** Creates three responses with new totals. Only the first one also updates the changed controls. */
-  private listPossibleResponsesWithTotals(
+  private listResponsesWithTotals(
     builder: ShopDocumentBuilder,
     changedControls: readonly string[],
   ): readonly Partial<ActionResult>[] {
@@ -449,10 +433,7 @@ export class SimulatedShop {
   }
 
   /** Creates updates for random controls, and for all controls that would otherwise show old values. */
-  private createUpdatesForRandomAndOutdatedControls(
-    request: ShopRequest,
-    changedControls: readonly string[],
-  ): Partial<ActionResult> {
+  private createRandomControlUpdates(request: ShopRequest, changedControls: readonly string[]): Partial<ActionResult> {
     const builder = this.createDocumentBuilder(request);
     const house = readHouse(request.call);
     const mustBeUpdated = (name: string) =>
@@ -468,7 +449,7 @@ export class SimulatedShop {
   }
 
   /** Answers a read-only request with a page, with search results, or with an empty response. */
-  private createPageOrSearchResultsIfRequested(request: ShopRequest): Partial<ActionResult> {
+  private createResponseToQuery(request: ShopRequest): Partial<ActionResult> {
     const { url, parameters } = request.call;
     const { searchResponse } = this.kind;
     if (url.startsWith(pageUrlPrefix)) return { render: this.createPage(request) };

@@ -5,9 +5,9 @@ import { reactionTimeMs } from '../../platform/timeLimits';
 import { deepEqual } from '../../records/values';
 import { changeId } from './changes';
 import {
-  describeChoicesShopShouldHaveStored,
+  describeChoicesMissingInShop,
+  describeChoicesMissingOnScreen,
   describeDifferencesFromShop,
-  describeShownValuesShopperDidNotChoose,
 } from './screenChecks';
 import {
   controlNamesByPath,
@@ -28,21 +28,28 @@ import { SimulationLog } from './simulationLog';
  * Simulates a random shopper on a bad network. Then restores the network, and checks that the pages of the app show
  * what the shop has stored. Repeats both steps up to three times. The same seed always leads to the same actions.
  */
-export async function simulateShopperAndCheckApp(seed: number, kind: ShopperKind): Promise<SimulationLog> {
+export async function simulateShopper(seed: number, kind: ShopperKind): Promise<SimulationLog> {
   const log = new SimulationLog();
   const shop = new SimulatedShop(kind, new Random(seed), log);
   const shopper = new SimulatedShopper(new Random(-seed), kind, shop, log);
   await advanceTime(10_000);
   for (let round = 0; round < 3 && log.faults.length === 0; round++) {
-    await shopper.actRandomlyOnBadNetwork();
-    await shopper.restoreNetworkAndSessionAndRetry();
-    await shopper.checkAppIsQuietWithNothingLeftToSend();
-    await shopper.comparePagesWithShopWhileGoingBack();
-    shopper.ignoreEarlierChangesInLaterChecks();
+    shop.isReliable = false;
+    await shopper.actRandomly();
+    await shopper.restoreNetwork();
+    await shopper.restoreSession();
+    await shopper.retryFailedRequests();
+    await shopper.checkAppIsIdle();
+    await shopper.checkTopPage();
+    shopper.checkForUnnoticedFailures();
+    await shopper.checkPagesBelow();
+    // All changes have been checked. From now on, the checks only expect what the shopper chooses in the next round.
+    shop.changedOnOtherPhone.clear();
+    shop.memory.latestChoices.clear();
     // Check that the page still knows the stock after a reload. Only single-page shops use the stock to calculate
     // totals, so other shops skip this check.
-    if (isSinglePageShop(kind) && log.faults.length === 0) await shopper.reloadPageAndCompareWithShop();
-    if (kind.changesPrices) await shopper.placeOrderAndLogFaultIfRefused();
+    if (isSinglePageShop(kind) && log.faults.length === 0) await shopper.checkReloadedPage();
+    if (kind.changesPrices) await shopper.checkOrderIsAccepted();
   }
   shopper.stopApp();
   vi.clearAllTimers();
@@ -65,8 +72,8 @@ class SimulatedShopper {
    */
   private lastNumber = 0;
   /**
-   * The number of actions so far. `runLaterUnlessActive` compares this number to notice that the shopper has done
-   * something else.
+   * The number of actions so far. `actAfterPause` compares this number to notice that the shopper has done something
+   * else.
    */
   private actionCount = 0;
   private readonly device: SimulatedDevice;
@@ -83,39 +90,40 @@ class SimulatedShopper {
     if (kind.ordersBeforeReadingRefusals) shop.onRefusal = this.orderBeforeReadingRefusal;
   }
 
-  /**
-   * Simulates up to 15 random steps of a shopper on a bad network. The shopper may also put the phone away, or have to
-   * sign in again.
-   */
-  async actRandomlyOnBadNetwork(): Promise<void> {
-    const { random, shop } = this;
-    shop.isReliable = false;
+  /** Simulates up to 15 random steps. The shopper may also put the phone away, or have to sign in again. */
+  async actRandomly(): Promise<void> {
+    const { random } = this;
     const stepCount = 1 + random.integerUpTo(14);
     for (let step = 0; step < stepCount; step++) {
       await this.doRandomStep();
-      await this.checkChoicesWhileWaiting(random.of([0, 0, 50, 400, 1500, 6000]));
+      await this.watchChoices(random.of([0, 0, 50, 400, 1500, 6000]));
     }
-    if (this.isAway) await this.returnToAppOrRestartIt();
+    if (this.isAway) await this.pickUpPhone();
   }
 
   private async doRandomStep(): Promise<void> {
-    if (this.app.formAtSignOut) await this.signInAgainAndRestorePageAndForm();
-    else if (!this.isAway) this.doRandomActionUnlessJustStarted();
-    else if (this.random.chance(0.7)) await this.returnToAppOrRestartIt();
+    if (this.app.formAtSignOut) await this.signInAgain();
+    else if (!this.isAway) this.doRandomAction();
+    else if (this.random.chance(0.7)) await this.pickUpPhone();
   }
 
-  async restoreNetworkAndSessionAndRetry(): Promise<void> {
-    const { shop, log } = this;
+  async restoreNetwork(): Promise<void> {
     // Wait until all requests that were sent on the bad network have ended.
     await advanceTime(30_000);
-    log.add('network', 'is reliable again');
-    shop.isReliable = true;
-    shop.isOnline = true;
-    if (!shop.isSignedIn) {
-      // The app must send a request first to notice that the session has ended.
-      await advanceTime(20_000);
-      await this.signInAgainAndRestorePageAndForm();
-    }
+    this.log.add('network', 'is reliable again');
+    this.shop.isReliable = true;
+    this.shop.isOnline = true;
+  }
+
+  /** If the session has ended, signs in again. */
+  async restoreSession(): Promise<void> {
+    if (this.shop.isSignedIn) return;
+    // The app must send a request first to notice that the session has ended.
+    await advanceTime(20_000);
+    await this.signInAgain();
+  }
+
+  async retryFailedRequests(): Promise<void> {
     // One attempt isn't always enough. After the first attempt, a change may still wait, or a page may show the results
     // of an earlier search.
     this.app.pages.resendFailedCallsAndReloadOutdatedPages();
@@ -125,7 +133,7 @@ class SimulatedShopper {
   }
 
   /** Checks that all requests are answered, and that the app doesn't send any more by itself. */
-  async checkAppIsQuietWithNothingLeftToSend(): Promise<void> {
+  async checkAppIsIdle(): Promise<void> {
     const { shop, log, app } = this;
     const { requestCount } = shop;
     await advanceTime(30_000);
@@ -134,29 +142,12 @@ class SimulatedShopper {
     if (app.queue.unconfirmedChanges.length > 0) log.addFault('the app still has unconfirmed changes');
   }
 
-  /**
-   * Checks that the app shows what the shop has stored, and that the shopper knows about each change and order that
-   * failed.
-   */
-  async comparePagesWithShopWhileGoingBack(): Promise<void> {
-    const { shop, log, app } = this;
-    // An open tray would cover the page, so the tray is closed first. `compareTopPageAndTrayWithShop` opens the tray
-    // again.
-    if (app.screen.isTrayOpen) await this.openOrCloseTray();
-    await this.compareTopPageAndTrayWithShop();
-    log.addFaults(describeChoicesShopShouldHaveStored(app.screen, shop));
-    log.addFaults(shop.memory.describeUnreportedFailures());
-    while (app.navigation.pagesInStack.length > 1 && log.faults.length === 0) {
-      log.add('shopper', 'goes back to the page below');
-      app.closeTopPageOrOverlay();
-      await advanceTime(20_000);
-      await this.compareTopPageAndTrayWithShop();
-    }
-  }
-
-  private async compareTopPageAndTrayWithShop(): Promise<void> {
+  /** Checks that the top page and its tray show what the shop has stored. */
+  async checkTopPage(): Promise<void> {
     const { shop, log } = this;
     const { screen } = this.app;
+    // An open tray would cover the page.
+    if (screen.isTrayOpen) await this.toggleTray();
     // The app only notices a change from another phone when the page is reloaded.
     if (shop.changedOnOtherPhone.size > 0) {
       screen.controller.reload();
@@ -164,20 +155,32 @@ class SimulatedShopper {
     }
     log.addFaults(describeDifferencesFromShop(screen, shop));
     if (!screen.hasControl('tray')) return;
-    await this.openOrCloseTray();
+    await this.toggleTray();
     log.addFaults(describeDifferencesFromShop(screen, shop));
-    await this.openOrCloseTray();
+    await this.toggleTray();
   }
 
   /**
-   * Call this when all changes have been checked. Later checks then expect only what the shopper chooses from now on.
+   * Checks that the shop has stored each choice and accepted each order, or that the shopper knows about the failure.
    */
-  ignoreEarlierChangesInLaterChecks(): void {
-    this.shop.changedOnOtherPhone.clear();
-    this.shop.memory.latestChoices.clear();
+  checkForUnnoticedFailures(): void {
+    const { shop, log } = this;
+    log.addFaults(describeChoicesMissingInShop(this.app.screen, shop));
+    log.addFaults(shop.memory.describeUnreportedFailures());
   }
 
-  async reloadPageAndCompareWithShop(): Promise<void> {
+  /** Goes back page by page, and checks each page. */
+  async checkPagesBelow(): Promise<void> {
+    const { log, app } = this;
+    while (app.navigation.pagesInStack.length > 1 && log.faults.length === 0) {
+      log.add('shopper', 'goes back to the page below');
+      app.goBack();
+      await advanceTime(20_000);
+      await this.checkTopPage();
+    }
+  }
+
+  async checkReloadedPage(): Promise<void> {
     const { shop, log, kind } = this;
     const { screen } = this.app;
     screen.controller.reload('quietly');
@@ -192,7 +195,7 @@ class SimulatedShopper {
    * Places an order with the values on the page. The shop must accept this order, even if it has refused earlier
    * changes.
    */
-  async placeOrderAndLogFaultIfRefused(): Promise<void> {
+  async checkOrderIsAccepted(): Promise<void> {
     this.pressOrder();
     const id = changeId('order', String(this.lastNumber));
     await advanceTime(10_000);
@@ -201,19 +204,19 @@ class SimulatedShopper {
   }
 
   stopApp(): void {
-    this.app.unmountScreensAndIgnoreRequests();
+    this.app.stop();
   }
 
   /** Waits, and checks twice a second that the page shows what the shopper has chosen. */
-  private async checkChoicesWhileWaiting(durationMs: number): Promise<void> {
+  private async watchChoices(durationMs: number): Promise<void> {
     const { shop, log } = this;
     for (let remainingMs = durationMs; remainingMs >= 0; remainingMs -= 500) {
       await advanceTime(Math.min(remainingMs, 500));
-      if (!this.isAway) log.addFaults(describeShownValuesShopperDidNotChoose(this.app.screen, shop));
+      if (!this.isAway) log.addFaults(describeChoicesMissingOnScreen(this.app.screen, shop));
     }
   }
 
-  private doRandomActionUnlessJustStarted(): void {
+  private doRandomAction(): void {
     // The shopper does nothing for a moment after a restart of the app: the shopper can't have read the page yet, and
     // the app is still looking for unanswered changes from its previous run.
     if (Date.now() - this.appStartedAt < reactionTimeMs) return;
@@ -227,7 +230,7 @@ class SimulatedShopper {
     const { kind } = this;
     const { screen } = this.app;
     const actionsOnControls = [...repeat(9, this.setRandomControl), ...repeat(3, this.pressOrder)];
-    const trayActions = screen.hasControl('tray', '') ? repeat(3, this.openOrCloseTray) : [];
+    const trayActions = screen.hasControl('tray', '') ? repeat(3, this.toggleTray) : [];
     const otherActions = [
       ...(kind.appInBackground ? [this.putPhoneAway] : []),
       ...(kind.reloadsBrowser ? [this.reloadBrowser] : []),
@@ -235,29 +238,35 @@ class SimulatedShopper {
     ];
     // The open tray covers the other buttons of the page.
     if (screen.isTrayOpen) return [...actionsOnControls, ...trayActions, ...otherActions];
-    const pageActions = [this.pressAdd, ...this.listNavigationAndNetworkActions()];
+    const networkActions = isSinglePageShop(kind) ? [] : [this.toggleNetwork];
     // Keep the order of these lists. Otherwise, each recorded seed would lead to a different simulation.
-    return [...actionsOnControls, ...pageActions, ...otherActions, ...trayActions];
+    return [
+      ...actionsOnControls,
+      this.pressAdd,
+      ...this.listNavigationActions(),
+      ...networkActions,
+      ...otherActions,
+      ...trayActions,
+    ];
   }
 
-  private listNavigationAndNetworkActions(): ActionsRepeatedByLikelihood {
+  private listNavigationActions(): ActionsRepeatedByLikelihood {
     if (isSinglePageShop(this.kind)) return [this.reloadPage];
-    if (this.kind.pages === 'carts')
-      return [...repeat(6, this.replacePage), this.openRandomPage, this.goBack, this.toggleNetwork];
-    return [...repeat(4, this.openRandomPage), ...repeat(2, this.goBack), this.toggleNetwork];
+    if (this.kind.pages === 'carts') return [...repeat(6, this.replacePage), this.openRandomPage, this.goBack];
+    return [...repeat(4, this.openRandomPage), ...repeat(2, this.goBack)];
   }
 
-  private readonly openOrCloseTray = (): Promise<unknown> => {
+  private readonly toggleTray = (): Promise<unknown> => {
     const { log, app } = this;
     const { isTrayOpen } = app.screen;
     log.add('shopper', isTrayOpen ? 'closes the tray' : 'opens the tray');
     if (isTrayOpen) app.navigation.closeTopPageOrOverlayWithoutAskingGuards();
-    else app.screen.setOrPressControl('tray', '');
+    else app.screen.setControl('tray', '');
     return advanceTime(0);
   };
 
   private readonly changeOnOtherPhone = (): void => {
-    this.shop.changeRandomChoiceFromOtherPhone(String(++this.lastNumber));
+    this.shop.changeOnOtherPhone(String(++this.lastNumber));
   };
 
   private readonly setRandomControl = (): void => {
@@ -269,8 +278,8 @@ class SimulatedShopper {
     const name = random.of(kind.calculates ? [...names, ...productNames, ...productNames] : names);
     const value = isOnOffControl(name) ? this.getOppositeValue(name) : String(++this.lastNumber);
     log.add('shopper', `sets ${name} ${value} on ${screen.prefixOfOpenTray}${screen.path} ${screen.house ?? ''}`);
-    this.shop.memory.recordChoiceForLaterChecks(name, value, screen);
-    screen.setOrPressControl(name, value);
+    this.shop.memory.recordChoice(name, value, screen);
+    screen.setControl(name, value);
   };
 
   /** For a control with two values, returns the value that the control doesn't have now. */
@@ -279,8 +288,16 @@ class SimulatedShopper {
     return this.app.screen.readControl(controlName) === on ? off : on;
   }
 
-  private readonly pressOrder = (): void =>
-    this.pressOrderAndRecordSeenValues(this.readVisibleValuesWithLatestTrayChoices());
+  /** Presses "Order". The shop must receive exactly `shownValues`, the values that the shopper saw. */
+  private readonly pressOrder = (shownValues = this.readShownValues()): void => {
+    const { screen } = this.app;
+    if (!screen.hasControl('order')) return;
+    const orderNumber = String(++this.lastNumber);
+    const id = changeId('order', orderNumber);
+    this.log.add('shopper', `presses ${id} on ${screen.path}, seeing ${JSON.stringify(shownValues)}`);
+    this.shop.memory.recordPress(id, 'order', shownValues, screen);
+    screen.setControl('order', orderNumber);
+  };
 
   /**
    * Presses "Order" shortly after a refusal, when the shopper has read only the values that were shown before the
@@ -288,14 +305,14 @@ class SimulatedShopper {
    */
   private readonly orderBeforeReadingRefusal = (): void => {
     const { screen } = this.app;
-    const shownValues = this.readVisibleValuesWithLatestTrayChoices();
-    this.runLaterUnlessActive([0, 50, 250, 400], () => {
-      if (screen === this.app.screen) this.pressOrderAndRecordSeenValues(shownValues);
+    const shownValues = this.readShownValues();
+    this.actAfterPause([0, 50, 250, 400], () => {
+      if (screen === this.app.screen) this.pressOrder(shownValues);
     });
   };
 
   /** Calls `act` after one of these delays, unless the shopper does something else first. */
-  private runLaterUnlessActive(possibleDelaysMs: readonly number[], act: () => void): void {
+  private actAfterPause(possibleDelaysMs: readonly number[], act: () => void): void {
     const { actionCount } = this;
     const actUnlessActive = () => {
       if (actionCount === this.actionCount) act();
@@ -303,7 +320,7 @@ class SimulatedShopper {
     setTimeout(actUnlessActive, this.random.of(possibleDelaysMs));
   }
 
-  private readVisibleValuesWithLatestTrayChoices(): Values {
+  private readShownValues(): Values {
     const { latestChoices, expectedChoices } = this.shop.memory;
     const values: Record<string, string> = {};
     for (const [name, visibleValue] of Object.entries(this.app.screen.unambiguousVisibleValues)) {
@@ -316,39 +333,25 @@ class SimulatedShopper {
     return values;
   }
 
-  /**
-   * Presses "Order" and records `shownValues`, the values that the shopper saw. The shop must receive exactly those
-   * values.
-   */
-  private pressOrderAndRecordSeenValues(shownValues: Values): void {
-    const { screen } = this.app;
-    if (!screen.hasControl('order')) return;
-    const orderNumber = String(++this.lastNumber);
-    const id = changeId('order', orderNumber);
-    this.log.add('shopper', `presses ${id} on ${screen.path}, seeing ${JSON.stringify(shownValues)}`);
-    this.shop.memory.recordPress(id, 'order', shownValues, screen);
-    screen.setOrPressControl('order', orderNumber);
-  }
-
   private readonly pressAdd = (): void => {
     const { screen } = this.app;
     if (!screen.hasControl('add')) return;
     // The button gets a new idempotency key when the shop has responded. Until then, all presses have the same key, and
     // count as one press.
-    const id = changeId('add', screen.getIdempotencyKeyOfNextPress('add'));
+    const id = changeId('add', screen.getIdempotencyKey('add'));
     this.log.add('shopper', `presses ${id} on ${screen.path}`);
     const order = this.shop.memory.recordPress(id, 'add', {}, screen);
     const { mustBeSent: mustEarlierPressBeSent = () => true } = order;
-    const isPageUnchanged = this.createCheckThatPageIsUnchangedSinceShopperReadIt();
+    const isPageUnchanged = this.createUnchangedPageCheck();
     order.mustBeSent = () => mustEarlierPressBeSent() && isPageUnchanged();
-    screen.setOrPressControl('add', '');
+    screen.setControl('add', '');
   };
 
   /**
    * Returns a function that tells whether the page still shows the values that the shopper has read. The function
    * returns false if the shopper had no time to read them.
    */
-  private createCheckThatPageIsUnchangedSinceShopperReadIt(): () => boolean {
+  private createUnchangedPageCheck(): () => boolean {
     const { screen } = this.app;
     const readValues = screen.unambiguousVisibleValues;
     const searchText = screen.readControl('search');
@@ -392,7 +395,7 @@ class SimulatedShopper {
   private readonly goBack = (): void => {
     if (this.app.navigation.pagesInStack.length < 2) return;
     this.log.add('shopper', 'goes back');
-    this.app.closeTopPageOrOverlay();
+    this.app.goBack();
   };
 
   private readonly toggleNetwork = (): void => {
@@ -419,39 +422,31 @@ class SimulatedShopper {
     const isOrderPending = app.queue.unconfirmedChanges.some(({ call }) => call.role === 'order');
     if (!this.hasAppRunForFiveSeconds || isOrderPending) return;
     app.moveToBackground();
-    app.unmountScreensAndIgnoreRequests();
+    app.stop();
     log.add('shopper', 'reloads the browser page');
-    this.startAppAgainWithOpenPages();
-    this.runLaterUnlessActive([500, 1000, 2000, 3000], this.pressOrder);
+    this.restartApp();
+    this.actAfterPause([500, 1000, 2000, 3000], this.pressOrder);
   };
 
-  /**
-   * Simulates the shopper returning to the phone after a break. If the phone has closed the app in the meantime,
-   * restarts the app.
-   */
-  private async returnToAppOrRestartIt(): Promise<void> {
-    const { random, log, app } = this;
+  /** Returns to the app after a break. If the phone has ended the app in the meantime, starts the app again. */
+  private async pickUpPhone(): Promise<void> {
+    const { random, shop, log, app } = this;
     this.isAway = false;
     const mayEnd = this.kind.appInBackground === 'may end' && this.hasAppRunForFiveSeconds;
     const hasEnded = mayEnd && random.chance(0.5);
     const pauseMs = random.of([0, 5000, 100_000]);
     await advanceTime(pauseMs);
-    if (hasEnded) {
-      this.restartAppAfterPause(pauseMs);
+    if (!hasEnded) {
+      log.add('shopper', 'returns to the app');
+      app.returnToForeground();
       return;
     }
-    log.add('shopper', 'returns to the app');
-    app.returnToForeground();
-  }
-
-  private restartAppAfterPause(pauseMs: number): void {
-    const { shop, log, app } = this;
-    app.unmountScreensAndIgnoreRequests();
+    app.stop();
     // The app doesn't resend changes that are older than a minute, because the shopper may have changed the same value
     // on another phone. So stop expecting these choices to reach the shop.
     if (pauseMs > 60_000) shop.memory.expectedChoices.clear();
     log.add('shopper', 'starts the app again');
-    this.startAppAgainWithOpenPages();
+    this.restartApp();
   }
 
   /**
@@ -462,7 +457,7 @@ class SimulatedShopper {
     return Date.now() - this.appStartedAt > 5000;
   }
 
-  private startAppAgainWithOpenPages(): void {
+  private restartApp(): void {
     this.appStartedAt = Date.now();
     // Until the shop responds, the restarted page may show older values. So the checks don't expect the latest choices
     // on this page.
@@ -471,15 +466,14 @@ class SimulatedShopper {
     this.app = startApp(this.device, this.shop, this.log, openPages);
   }
 
-  private async signInAgainAndRestorePageAndForm(): Promise<void> {
+  private async signInAgain(): Promise<void> {
     const { shop, log, app } = this;
     const [firstPage] = app.navigation.pagesInStack;
     const valuesAtSignOut = shop.storedValues;
-    app.unmountScreensAndIgnoreRequests();
+    app.stop();
     // Requests that were already sent can still reach the shop during this time.
     await advanceTime(10_000);
-    shop.memory.forgetOrdersAndRefusals();
-    shop.memory.expectRestoredChoicesInNextOrder(valuesAtSignOut);
+    shop.memory.recordSignIn(valuesAtSignOut);
     shop.isSignedIn = true;
     log.add('shopper', 'signs in again');
     this.app = startApp(this.device, shop, log, firstPage && [firstPage], app.formAtSignOut);
