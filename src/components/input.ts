@@ -68,8 +68,8 @@ export class Input<T> implements PageInput {
   private declaredValue: T;
   /** The document that was applied last. It isn't applied a second time. */
   private appliedDocument: JsonMap | undefined;
-  /** Whether the shopper has searched with this control, and the control has returned to an earlier value since. */
-  private wasSearch = false;
+  /** Whether the shopper has searched with this control, and the backend has refused the search. */
+  private hasRefusedSearch = false;
   private mountedCount = 0;
   /**
    * When the input appeared on the screen, as a logical time (see `currentLogicalTime`). Infinity while the input isn't
@@ -121,42 +121,35 @@ export class Input<T> implements PageInput {
     if (this.edit) this.page.inputValues.rememberUserInputWithoutSending(this.sent());
   }
 
+  /** Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. */
   private applyDocument(document: JsonMap, value: T): void {
+    const { edit, page } = this;
     // A value that the shopper has set before doesn't count as new. Example: the shopper sends an order with the
     // comment "Ring" and then changes the comment to "Ring twice". The response to the order still contains "Ring".
     const isNewValue = !isRepeatedValue(this.declaredValueWithRollBackValues, value);
-    this.rememberWhetherDocumentsContainValue(value);
-    this.mergeDocumentValueAndBlockOutdatedOrders(document, value, isNewValue);
-    this.rememberDocumentValueUnlessRequestedDuringEdit(document, value);
-    this.sendInsteadOfHiddenCopy(document, isNewValue);
-  }
-
-  /** Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. */
-  private mergeDocumentValueAndBlockOutdatedOrders(document: JsonMap, value: T, isNewValue: boolean): void {
-    const { edit } = this;
+    this.wasEverInDocument ||= this.options.hasValueInDocument?.() ?? true;
+    if (edit?.hasStartedSearch && !deepEqual(value, this.declaredValue)) this.hasSearchValueInDocuments = true;
     if (this.mayDocumentReplaceValue(document, isNewValue)) {
       this.blockOutdatedOrders(value);
       this.replaceValue(value);
-    } else if (edit && isNewValue && this.mayCauseWrongOrder(value)) {
-      // The control showed an outdated value before the edit. Example: while the control shows Monday, the shopper
-      // orders, and then chooses Tuesday. A page that was requested earlier arrives and says Friday. The order was
-      // placed for an outdated day, so it is blocked.
-      this.page.timeline.addOutdatedPeriod(this.shownAt, edit.createdAt);
+    } else if (isNewValue) {
+      this.blockOrdersPlacedBeforeEdit(value);
     }
-  }
-
-  private rememberWhetherDocumentsContainValue(value: T): void {
-    this.wasEverInDocument ||= this.options.hasValueInDocument?.() ?? true;
-    if (this.edit?.hasStartedSearch && !deepEqual(value, this.declaredValue)) this.hasSearchValueInDocuments = true;
+    // A document that was requested while the shopper's edit was still being sent can't replace the edit. But its value
+    // may come from another phone. So this value isn't remembered: if a later document has the same value, the value
+    // counts as new and replaces the edit.
+    if (!page.timeline.wasRequestedDuringEdit(document, edit)) this.declaredValue = value;
+    this.sendInsteadOfHiddenCopy(document, isNewValue);
   }
 
   /**
-   * Remembers the value of a document, to recognise a new value in later documents. A document that was requested while
-   * the shopper's edit was still being sent can't replace the edit. But its value may come from another phone. So this
-   * value isn't remembered: if a later document has the same value, the value counts as new and replaces the edit.
+   * Called when a document shows that the control had an outdated value before the shopper's edit. Example: while the
+   * control shows Monday, the shopper orders, and then chooses Tuesday. A page that was requested earlier arrives and
+   * says Friday. The order was placed for an outdated day, so it is blocked.
    */
-  private rememberDocumentValueUnlessRequestedDuringEdit(document: JsonMap, value: T): void {
-    if (!this.page.timeline.wasRequestedDuringEdit(document, this.edit)) this.declaredValue = value;
+  private blockOrdersPlacedBeforeEdit(newValue: T): void {
+    const { edit, page } = this;
+    if (edit && this.mayCauseWrongOrder(newValue)) page.timeline.addOutdatedPeriod(this.shownAt, edit.createdAt);
   }
 
   private replaceValue(value: T): void {
@@ -189,12 +182,10 @@ export class Input<T> implements PageInput {
     const { isNameless, isText } = this.options;
     const isTyping = isText && isTextFieldFocused();
     if (isTyping) return false;
-    if (edit.hasStartedSearch) {
-      // Every search request contains the values of all search controls. So the response to a later search shows
-      // whether the backend has kept this value.
-      const isResponseToLaterSearch = response.reflectsSearchesUntil > edit.createdAt;
-      return this.hasSearchValueInDocuments || isResponseToLaterSearch;
-    }
+    // Every search request contains the values of all search controls. So the response to a later search shows whether
+    // the backend has kept this value.
+    const isResponseToLaterSearch = response.reflectsSearchesUntil > edit.createdAt;
+    if (edit.hasStartedSearch) return this.hasSearchValueInDocuments || isResponseToLaterSearch;
     // An input without a name may be a different input in the next document, so the value of that document is shown.
     // Example: after an order with a comment, the next page has an empty field for a new comment.
     if (isNameless) return edit.sentIn !== undefined;
@@ -215,10 +206,12 @@ export class Input<T> implements PageInput {
     if (!isChanged || !this.mayCauseWrongOrder(newValue)) return;
     const { timeline } = this.page;
     if (this.hasOwnParameterName) {
-      // Orders contain the value. So new orders are blocked, too, until the shopper has had time to notice the change.
+      // An order contains the values of all controls with a name of their own. So new orders are blocked, too, until the
+      // shopper has had time to notice the change.
       timeline.addOutdatedPeriod(this.shownAt);
     } else {
-      // Orders don't contain the value. But the old value may have been the reason for an order that was just placed.
+      // An order doesn't contain this value. But the old value may have been the reason for an order that the shopper has
+      // just placed.
       const afterLatestOrder = timeline.currentLogicalTime + 1;
       timeline.addOutdatedPeriod(this.shownAt, afterLatestOrder);
     }
@@ -227,7 +220,7 @@ export class Input<T> implements PageInput {
   /** Whether the shopper could place a wrong order, because they haven't noticed this new value of the page yet. */
   private mayCauseWrongOrder(newValue: T): boolean {
     // Orders don't depend on searches and filters.
-    const isForSearch = this.wasSearch || this.edit?.hasStartedSearch;
+    const isForSearch = this.hasRefusedSearch || this.edit?.hasStartedSearch;
     if (isForSearch) return false;
     // The shopper knows a value that they have set in another input, such as a copy of this control in a tray.
     return !this.page.inputValues.hasOtherInputWithSameValues(this, this.options.toSentValues(newValue));
@@ -249,7 +242,8 @@ export class Input<T> implements PageInput {
   /** Called when the backend has refused the edit. Refused text stays in the field, to be corrected. */
   rollBack(): void {
     if (!this.options.isText) {
-      this.wasSearch ||= this.edit?.hasStartedSearch ?? false;
+      // The input is about to forget the refused edit, but must still know that the control belongs to a search.
+      this.hasRefusedSearch ||= this.edit?.hasStartedSearch ?? false;
       this.restoreValueBeforeRefusedEdit();
       // The refused edit may have hidden a new value of the latest document. So the next call of `current` applies that
       // document again.

@@ -4,7 +4,7 @@ import { ComponentRegistry, type DrawnComponent } from '../engine/nodes/componen
  * Maps each file that lists component types to a function that loads the code of these types. The function is called
  * when a page first needs one of them.
  */
-const lazyFamilies = import.meta.glob<Readonly<Record<string, DrawnComponent>>>('./*/*omponents.ts', {
+const lazyLoaders = import.meta.glob<Readonly<Record<string, DrawnComponent>>>('./*/*omponents.ts', {
   import: 'components',
 });
 /**
@@ -16,16 +16,19 @@ const typeNames = import.meta.glob<string[]>('./*/{firstPage,*omponents}.ts', {
   query: '?types',
 });
 
-/** The folders with input components. A form can only be sent after the code of all its inputs has loaded. */
+/**
+ * The folders with input components. None of them is needed for the first page. A form can only be sent after the code
+ * of all its inputs has loaded.
+ */
 const inputFolders = /^\.\/(choices|dates|fields|quantity)\//;
 
 /** Creates a registry of all component types. It knows their names, but has not loaded any of their code yet. */
 export function createLazyRegistry(): ComponentRegistry<DrawnComponent> {
   const registry = new ComponentRegistry<DrawnComponent>();
-  const firstPageFamilies = Object.keys(typeNames).filter((file) => !(file in lazyFamilies));
-  const firstPageTypes = firstPageFamilies.flatMap((file) => typeNames[file] ?? []);
+  const firstPageFiles = Object.keys(typeNames).filter((file) => !(file in lazyLoaders));
+  const firstPageTypes = firstPageFiles.flatMap((file) => typeNames[file] ?? []);
   registry.addLazy(firstPageTypes, () => import('./firstPage').then(({ components }) => components));
-  for (const [file, load] of Object.entries(lazyFamilies)) {
+  for (const [file, load] of Object.entries(lazyLoaders)) {
     const areInputs = inputFolders.test(file);
     registry.addLazy(typeNames[file] ?? [], load, areInputs);
   }
