@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useId, useRef, useState } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { CheckboxFieldStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
@@ -16,7 +16,7 @@ import { useFormField } from '../fields/useFormField';
 import { iconPropsFromTheme } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import { useInput } from '../useInput';
-import { ErrorLine, useErrorIdAndAriaAttributes } from './ErrorLine';
+import { ErrorLine, errorAttributes } from './ErrorLine';
 import { InputRow } from './InputRow';
 import css from './inputs.module.css';
 
@@ -101,7 +101,7 @@ export function Checkbox({
   ...props
 }: CheckboxProps): ReactNode {
   const style = useStyle(CheckboxFieldStyle);
-  const { id, ariaAttributes } = useErrorIdAndAriaAttributes(error);
+  const errorId = useId();
   const fillColor = disabled ? style.disabledColor : style.enabledColor;
   const box = (
     <input
@@ -121,7 +121,7 @@ export function Checkbox({
       disabled={disabled}
       onChange={onPress}
       aria-label={props.semanticLabel ?? label}
-      {...ariaAttributes}
+      {...errorAttributes(errorId, error)}
       data-testid={label ? partName(testId, 'checkbox') : testId}
     />
   );
@@ -140,7 +140,7 @@ export function Checkbox({
         {label}
       </Text>
       <ErrorLine
-        id={id}
+        id={errorId}
         icon={{ ...iconPropsFromTheme(style.errorIcon), size: style.iconSize, color: style.iconColor }}
         gap={style.spaceBetweenIconAndText}
         padding={style.topErrorPadding}

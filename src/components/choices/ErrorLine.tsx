@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useId } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import { cssClass } from '../../design/cssClass';
 import type { SpaceToken } from '../../design/tokens';
 import { partName } from '../../engine/nodes/partName';
@@ -36,13 +36,7 @@ export function ErrorLine({ id, icon, gap, padding, textProps, testId, children 
   );
 }
 
-/**
- * Returns the id for an error message, and the attributes that connect an input with this message for screen readers.
- */
-export function useErrorIdAndAriaAttributes(error: string | undefined) {
-  const id = useId();
-  return {
-    id,
-    ariaAttributes: { 'aria-describedby': error ? id : undefined, 'aria-invalid': error ? true : undefined },
-  };
+/** Returns the attributes that connect an input with its error message for screen readers. */
+export function errorAttributes(errorId: string, error: string | undefined) {
+  return { 'aria-describedby': error ? errorId : undefined, 'aria-invalid': error ? true : undefined };
 }

@@ -1,10 +1,10 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useId } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { RadioButtonStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
 import { Text } from '../text/Text';
-import { ErrorLine, useErrorIdAndAriaAttributes } from './ErrorLine';
+import { ErrorLine, errorAttributes } from './ErrorLine';
 import { InputRow } from './InputRow';
 import css from './inputs.module.css';
 
@@ -23,7 +23,7 @@ interface RadioProps {
 /** A radio button with its label and an error message. */
 export function Radio({ group, checked, onPress, disabled, label, error, testId }: RadioProps): ReactNode {
   const style = useStyle(RadioButtonStyle);
-  const { id, ariaAttributes } = useErrorIdAndAriaAttributes(error);
+  const errorId = useId();
   const enabledColor = error ? style.errorColor : style.enabledColor;
   const color = disabled ? style.disabledColor : enabledColor;
   const radio = (
@@ -38,7 +38,7 @@ export function Radio({ group, checked, onPress, disabled, label, error, testId 
       // `onClick` handles all presses, including those of arrow keys.
       onChange={() => {}}
       aria-label={label}
-      {...ariaAttributes}
+      {...errorAttributes(errorId, error)}
       data-testid={label || error ? partName(testId, 'radio') : testId}
     />
   );
@@ -57,7 +57,7 @@ export function Radio({ group, checked, onPress, disabled, label, error, testId 
         </Text>
       )}
       <ErrorLine
-        id={id}
+        id={errorId}
         icon={{
           code: 62223,
           family: 'MaterialIcons',

@@ -1,3 +1,4 @@
+import { useId } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { ToggleStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
@@ -12,7 +13,7 @@ import { convertOlder } from '../convertOlder';
 import { IconDefinition, iconPropsFromDocument, iconPropsFromTheme } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import { useInput } from '../useInput';
-import { ErrorLine, useErrorIdAndAriaAttributes } from './ErrorLine';
+import { ErrorLine, errorAttributes } from './ErrorLine';
 import css from './inputs.module.css';
 import { Switch } from './Switch';
 
@@ -88,7 +89,7 @@ export const toggle = component(
       (latest) => latest.value,
       (value) => ({ value: String(value) }),
     );
-    const { id, ariaAttributes } = useErrorIdAndAriaAttributes(error);
+    const errorId = useId();
     const { track, active } = chooseSwitchColors({ isDisabled, hasError: error !== undefined }, overrides, style);
     const change = () => {
       const next = !choice.current();
@@ -106,7 +107,7 @@ export const toggle = component(
           onChange={change}
           label={semanticLabel ?? label}
           colors={{ track, active }}
-          ariaAttributes={ariaAttributes}
+          ariaAttributes={errorAttributes(errorId, error)}
           testId={self.partName('switch')}
         />
         {label !== undefined && (
@@ -124,7 +125,7 @@ export const toggle = component(
               {label}
             </Text>
             <ErrorLine
-              id={id}
+              id={errorId}
               icon={{
                 ...(overrides.iconError
                   ? iconPropsFromDocument(overrides.iconError)

@@ -6,6 +6,5 @@ import { useFormField } from '../fields/useFormField';
  * sent.
  */
 export function useAlwaysValidFormField(addValueToRequest: () => void, onSaved?: () => void): void {
-  const runValidationAndSaveActions = (isSaved: boolean) => isSaved && onSaved?.();
-  useFormField({ element: null, isValid: () => true, showError() {}, addValueToRequest, runValidationAndSaveActions });
+  useFormField({ element: null, isValid: () => true, showError() {}, addValueToRequest, save: () => onSaved?.() });
 }

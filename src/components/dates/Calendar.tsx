@@ -1,13 +1,4 @@
-import {
-  type KeyboardEvent,
-  type MouseEvent,
-  type ReactNode,
-  type RefObject,
-  useEffect,
-  useEffectEvent,
-  useMemo,
-  useRef,
-} from 'react';
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useEffectEvent, useMemo, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { cssClass } from '../../design/cssClass';
 import { CalendarStyle } from '../../design/styles/dates';
@@ -99,7 +90,8 @@ function CalendarPeriods({
   const classes = useDayClasses(style);
   const scroller = useRef<HTMLDivElement>(null);
   const periods = createPeriods[variant](first);
-  const navigation = usePeriodNavigationFollowingDay(scroller, periods, focused);
+  const navigation = usePeriodNavigation(scroller, periods.indexOf(focused));
+  useScrollToDay(navigation, periods, focused);
   const { shownIndex } = navigation;
   const lastIndex = periods.indexOf(last);
   /**
@@ -162,16 +154,12 @@ function CalendarPeriods({
   );
 }
 
-/**
- * Lets shoppers scroll through the periods of a calendar. Whenever `day` changes, the calendar scrolls to the period
- * that contains this day.
- */
-function usePeriodNavigationFollowingDay(
-  scroller: RefObject<HTMLDivElement | null>,
+/** Scrolls to the period that contains `day`, whenever `day` changes. */
+function useScrollToDay(
+  navigation: ReturnType<typeof usePeriodNavigation>,
   periods: Periods,
   day: DaysSince1970,
-) {
-  const navigation = usePeriodNavigation(scroller, periods.indexOf(day));
+): void {
   const scrollToPeriodOf = useEffectEvent((nextDay: DaysSince1970) => {
     const nextIndex = periods.indexOf(nextDay);
     const offset = nextIndex - navigation.shownIndex;
@@ -184,7 +172,6 @@ function usePeriodNavigationFollowingDay(
     // effect.
     queueMicrotask(() => scrollToPeriodOf(day));
   }, [day]);
-  return navigation;
 }
 
 interface DayHandlerOptions extends Pick<PeriodsProps, 'calendarState' | 'isRange'> {

@@ -85,6 +85,7 @@ function DayCell({ day, period }: { readonly day: DaysSince1970; readonly period
 
 /**
  * Returns the state that decides the colours of a day. If several states apply, the first one in the order below wins.
+ * If a day has several events, only the first one counts.
  */
 function findDayState(day: DaysSince1970, period: CalendarPeriodProps, [event]: readonly DayEvent[]): DayState {
   const { chosen, today, first, last, begin, end } = period;
@@ -95,6 +96,7 @@ function findDayState(day: DaysSince1970, period: CalendarPeriodProps, [event]: 
   if (day === today || isBetween(day, chosen.start, chosen.end)) return 'current';
   // Days of the neighbouring months look like days that can't be selected, but a tap selects them.
   if (!isInShownPeriod) return 'secondary';
+  // An event with the variant "selected" only changes the day once the shopper has selected it.
   return event && event.variant !== 'selected' ? event.variant : 'defaultState';
 }
 

@@ -65,14 +65,14 @@ export function useCalendarState<P extends Properties>(
    * A selected day may no longer be available: it has passed, or the backend has changed the limits. Nothing is
    * selected then.
    */
-  const noneIfUnavailable = (days: ChosenDays): ChosenDays =>
+  const dropUnavailable = (days: ChosenDays): ChosenDays =>
     Object.values(days).every((day) => first <= day && day <= last) ? days : noDays;
   const selection = useInput(
     self,
     () => noDays,
-    (days) => toRequestValues(noneIfUnavailable(days), requestParameterNames),
+    (days) => toRequestValues(dropUnavailable(days), requestParameterNames),
   );
-  const current = () => noneIfUnavailable(selection.current());
+  const current = () => dropUnavailable(selection.current());
   const chosen = current();
   const events = useMemo(() => groupEventsByDay(eventList), [eventList]);
   useReportFaultOfDocument(self, describeWrongDayLimit(properties) ?? describeEventWithoutDate(eventList));

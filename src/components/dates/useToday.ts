@@ -9,16 +9,17 @@ export function useToday(): DaysSince1970 {
 /** Extra calls of `checkDay` are harmless: React only draws the component again if `today` returns another day. */
 function subscribeToDayChange(checkDay: () => void): () => void {
   let timer: ReturnType<typeof setTimeout>;
-  const checkNowAndAtMidnight = () => {
+  const check = () => {
     checkDay();
     clearTimeout(timer);
-    timer = setTimeout(checkNowAndAtMidnight, new Date().setHours(24, 0, 0, 0) - Date.now());
+    // Checks again at midnight.
+    timer = setTimeout(check, new Date().setHours(24, 0, 0, 0) - Date.now());
   };
-  checkNowAndAtMidnight();
+  check();
   // Timers don't run while the phone sleeps, so the day may have changed when the page becomes visible again.
-  document.addEventListener('visibilitychange', checkNowAndAtMidnight);
+  document.addEventListener('visibilitychange', check);
   return () => {
     clearTimeout(timer);
-    document.removeEventListener('visibilitychange', checkNowAndAtMidnight);
+    document.removeEventListener('visibilitychange', check);
   };
 }

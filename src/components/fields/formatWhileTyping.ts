@@ -53,7 +53,7 @@ export function formatWhileTyping(input: Input, options: TypingOptions): () => v
 class FormattedInput {
   /** The text before the current edit. */
   private previous: TextWithCaret;
-  /** Whether the browser can still undo edits itself. It no longer can after a script has changed the text. */
+  /** Whether the browser can still undo edits itself. When `write` has changed the text, the browser no longer can. */
   private canBrowserUndo = true;
   private readonly undoSteps: TextWithCaret[] = [];
   private readonly redoSteps: TextWithCaret[] = [];
@@ -68,8 +68,8 @@ class FormattedInput {
   readonly handleBeforeInput = (event: InputEvent): void => {
     const { inputType, isComposing } = event;
     const isForbiddenPaste = inputType === 'insertFromPaste' && this.options.format()?.allowsPaste === false;
-    if (inputType === 'historyUndo') this.undoOrRedoIfBrowserCannot(event, this.undoSteps, this.redoSteps);
-    else if (inputType === 'historyRedo') this.undoOrRedoIfBrowserCannot(event, this.redoSteps, this.undoSteps);
+    if (inputType === 'historyUndo') this.undo(event);
+    else if (inputType === 'historyRedo') this.redo(event);
     else if (isForbiddenPaste) event.preventDefault();
     else if (!isComposing) this.previous = readTextWithCaret(this.input);
   };
@@ -83,8 +83,8 @@ class FormattedInput {
     if (!isShortcut) return;
     const key = event.key.toLowerCase();
     const isRedo = key === 'y' || (key === 'z' && event.shiftKey);
-    if (isRedo) this.undoOrRedoIfBrowserCannot(event, this.redoSteps, this.undoSteps);
-    else if (key === 'z') this.undoOrRedoIfBrowserCannot(event, this.undoSteps, this.redoSteps);
+    if (isRedo) this.redo(event);
+    else if (key === 'z') this.undo(event);
   };
 
   readonly handleInput = ({ isComposing }: InputEvent): void => {
@@ -103,7 +103,7 @@ class FormattedInput {
   private formatInput(): void {
     const typed = readTextWithCaret(this.input);
     const formatted = this.format(typed);
-    if (formatted.text !== typed.text) this.writeAndDisableBrowserUndo(formatted);
+    if (formatted.text !== typed.text) this.write(formatted);
   }
 
   private format(now: TextWithCaret): TextWithCaret {
@@ -116,22 +116,30 @@ class FormattedInput {
     this.redoSteps.length = 0;
   }
 
+  private undo(event: Event): void {
+    this.restoreText(event, this.undoSteps, this.redoSteps);
+  }
+
+  private redo(event: Event): void {
+    this.restoreText(event, this.redoSteps, this.undoSteps);
+  }
+
   /**
    * Restores the last text in `steps`, and adds the current text to `oppositeSteps`, so that the shopper can return to
-   * it.
+   * it. Does nothing as long as the browser itself can undo and redo edits.
    */
-  private undoOrRedoIfBrowserCannot(event: Event, steps: TextWithCaret[], oppositeSteps: TextWithCaret[]): void {
+  private restoreText(event: Event, steps: TextWithCaret[], oppositeSteps: TextWithCaret[]): void {
     if (this.canBrowserUndo) return;
     event.preventDefault();
     const next = steps.pop();
     if (!next) return;
     oppositeSteps.push(readTextWithCaret(this.input));
-    this.writeAndDisableBrowserUndo(next);
+    this.write(next);
     this.previous = next;
     this.options.onTyped(this.input.value);
   }
 
-  private writeAndDisableBrowserUndo({ text, caret }: TextWithCaret): void {
+  private write({ text, caret }: TextWithCaret): void {
     this.canBrowserUndo = false;
     this.input.value = text;
     this.input.setSelectionRange(caret, caret);

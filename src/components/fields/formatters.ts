@@ -98,10 +98,12 @@ function keepMatches(pattern: RegExp): Formatter {
   const keepFrom = (part: string) => (part.match(pattern) ?? []).join('');
   return ({ text, caret }, before) => {
     const allowed = keepFrom(text);
+    const isAllRemoved = text !== '' && allowed === '';
     // A pattern for the whole text, such as "^[0-9]{0,3}$", matches nothing after a single wrong character. In this
     // case, the edit is undone.
-    if (!allowed && text && keepFrom(before.text)) return before;
+    if (isAllRemoved && keepFrom(before.text) !== '') return before;
     const allowedBeforeCaret = keepFrom(text.slice(0, caret));
+    // A pattern with "$" can match more characters in the part before the caret than in the whole text.
     return { text: allowed, caret: Math.min(allowed.length, allowedBeforeCaret.length) };
   };
 }

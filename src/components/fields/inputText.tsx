@@ -98,6 +98,7 @@ function useInputTextModel(properties: Properties, self: Self<Properties>): Text
     textInsteadOfInitial,
     // A disabled field has no errors, because the shopper couldn't correct them.
     validators: enabled ? validators : undefined,
+    // Like all controls, the field also sends its value as "value".
     toRequestValues: (text) => ({ [formId]: text, value: text }),
     ...createCallbacks(properties),
   });

@@ -62,6 +62,10 @@ function fitAddedText({ keptBefore, added, position, keptAfter }: MaskedEdit, ma
   return beginsWithCountryCode ? withoutPrefix.slice(excess) : withoutPrefix.slice(0, room);
 }
 
+/**
+ * Finds out what the shopper has changed, by comparing the text before and after the edit. `mask` is the one with which
+ * the previous text was formatted.
+ */
 function readEdit(mask: Mask, now: TextWithCaret, before: TextWithCaret): MaskedEdit {
   const { from, to, added } = findTextChange(now, before);
   const keptBefore = mask.removeFixedCharacters(before.text.slice(0, from), 0);

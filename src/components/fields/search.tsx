@@ -250,7 +250,8 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
    */
   function clear(): void {
     debouncedSearch.cancel();
-    textField.clearAndFocus();
+    textField.element?.focus();
+    textField.clear();
     // The request of `onClear` doesn't contain the search text, not even an empty one.
     inputValues.stopSending('searchString');
     onClear?.();

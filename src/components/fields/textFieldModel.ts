@@ -55,10 +55,11 @@ export class TextFieldModel implements FormField {
     this.text = value.current();
   }
 
-  /** Called after each render, because the document may have new rules, or another value for the field. */
-  setValueAndRules(value: Input<string>, rules: TextRules): void {
+  /** Called after each render, because the document may have new rules, or another text for the field. */
+  update(value: Input<string>, rules: TextRules): void {
     this.value = value;
     this.rules = rules;
+    this.refresh();
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -98,7 +99,7 @@ export class TextFieldModel implements FormField {
     // Typing must not draw other components again for each letter, so they aren't notified. Conditions in the document
     // still read the new text when they are evaluated the next time.
     this.storeInPageState = (text, edit) => state.setWithoutNotifying(path, text, edit);
-    const unsubscribe = state.subscribeToEntry(path, () => this.updateInputAndErrorFromValue());
+    const unsubscribe = state.subscribeToEntry(path, () => this.refresh());
     return () => {
       unsubscribe();
       this.storeInPageState = undefined;
@@ -109,25 +110,21 @@ export class TextFieldModel implements FormField {
    * Writes the current text into the `<input>` if the document or the page's state has changed the text, or if an edit
    * was rolled back.
    */
-  updateInputAndErrorFromValue(): void {
+  private refresh(): void {
     const text = this.current();
     if (text === this.text) return;
     this.text = text;
     if (this.element) this.element.value = text;
-    if (this.shownError !== undefined) this.updateShownError();
+    if (this.shownError !== undefined) this.showError();
     this.listeners.notify();
   }
 
-  /**
-   * Clears the field and moves the focus into it. The empty text is stored and validated as if the shopper had deleted
-   * the text, but `onTyped` isn't called.
-   */
-  clearAndFocus(): void {
+  /** Deletes the text as if the shopper had done so, but without calling `onTyped`. */
+  clear(): void {
     if (!this.element) return;
     this.element.value = '';
-    this.element.focus();
-    this.storeTypedTextInFieldAndPage('');
-    this.validateAndDelayNewError();
+    this.store('');
+    this.validateWhileTyping();
     this.listeners.notify();
   }
 
@@ -135,9 +132,9 @@ export class TextFieldModel implements FormField {
     return this.findError() === undefined;
   }
 
-  /** Called for an invalid field when the shopper has tried to submit the form. */
+  /** Shows the error message of the current text. If the text is valid, the previous message disappears. */
   showError(): void {
-    this.updateShownError();
+    this.setShownError(this.findError());
   }
 
   /** Runs an action of the document and sends the text with it. */
@@ -149,9 +146,15 @@ export class TextFieldModel implements FormField {
     this.value.addToRequest();
   }
 
-  runValidationAndSaveActions(isSaved: boolean): void {
-    this.findErrorAndNotify();
-    if (isSaved) this.rules.onSaved?.(this.text);
+  /** Returns the error message of the text, and tells `onValidated` whether the text is valid. */
+  validate(): string | undefined {
+    const error = this.findError();
+    this.rules.onValidated?.(error === undefined);
+    return error;
+  }
+
+  save(): void {
+    this.rules.onSaved?.(this.text);
   }
 
   /**
@@ -166,20 +169,20 @@ export class TextFieldModel implements FormField {
     this.hasChangedSinceFocus = true;
     // After switching to another app and back, shoppers can continue typing without a new "focus" event.
     this.hasFocus ||= this.element === document.activeElement;
-    this.storeAndValidateNewText(text);
+    this.changeText(text);
   }
 
   /** Called when the shopper has changed the text, or when `applyFinalFormat` has corrected it. */
-  private storeAndValidateNewText(typed: string): void {
+  private changeText(typed: string): void {
     const text = this.rules.validator?.convertExpectedDigits(typed) ?? typed;
     if (text === this.text) return;
-    this.storeTypedTextInFieldAndPage(text);
+    this.store(text);
     this.rules.onTyped(this);
-    this.validateAndDelayNewError();
+    this.validateWhileTyping();
     this.listeners.notify();
   }
 
-  private storeTypedTextInFieldAndPage(text: string): void {
+  private store(text: string): void {
     this.text = text;
     this.hasBeenEdited = true;
     // The input and the page's state share one edit, so that both are rolled back if the backend refuses the text.
@@ -189,31 +192,19 @@ export class TextFieldModel implements FormField {
   }
 
   /**
-   * Shows an error message only when the shopper pauses, not in the middle of a word. A corrected error disappears at
-   * once.
+   * Shows a new error message only when the shopper pauses, not in the middle of a word. A corrected error disappears
+   * at once.
    */
-  private validateAndDelayNewError(): void {
-    const error = this.findErrorAndNotify();
+  private validateWhileTyping(): void {
+    const error = this.validate();
     const isErrorShown = this.shownError !== undefined;
     if (error === undefined || isErrorShown) this.setShownError(error);
-    else this.showErrorAfter(errorDelayMs);
+    else this.scheduleError(errorDelayMs);
   }
 
-  /** Returns the error message of the text, and tells `onValidated` whether the text is valid. */
-  private findErrorAndNotify(): string | undefined {
-    const error = this.findError();
-    this.rules.onValidated?.(error === undefined);
-    return error;
-  }
-
-  private showErrorAfter(delayMs: number): void {
+  private scheduleError(delayMs: number): void {
     clearTimeout(this.errorTimer);
-    this.errorTimer = setTimeout(() => this.updateShownError(), delayMs);
-  }
-
-  /** Shows the error message of the current text. If the text is valid, the previous message disappears. */
-  private updateShownError(): void {
-    this.setShownError(this.findError());
+    this.errorTimer = setTimeout(() => this.showError(), delayMs);
   }
 
   private setShownError(error: string | undefined): void {
@@ -234,7 +225,7 @@ export class TextFieldModel implements FormField {
     this.hasFocus = hasFocus;
     if (!hasFocus && this.hasBeenEdited) {
       this.applyFinalFormat();
-      this.showErrorAfter(errorDelayAfterBlurMs);
+      this.scheduleError(errorDelayAfterBlurMs);
     }
     this.hasChangedSinceFocus = false;
     this.rules.onFocusChange?.(hasFocus, this);
@@ -248,6 +239,6 @@ export class TextFieldModel implements FormField {
     const text = this.rules.format?.afterTyping(this.text) ?? this.text;
     if (!this.element || text === this.element.value) return;
     this.element.value = text;
-    this.storeAndValidateNewText(text);
+    this.changeText(text);
   }
 }

@@ -45,25 +45,24 @@ export function useTextField<P>(self: Self<P>, options: Options<P>): TextFieldMo
   const [textField] = useState(() => new TextFieldModel(input, rules));
   useLayoutEffect(() => {
     // A new document may have other rules, or another text.
-    textField.setValueAndRules(input, rules);
-    textField.updateInputAndErrorFromValue();
+    textField.update(input, rules);
   });
-  useConnectionWithPage(textField, self, property);
+  useFormField(textField);
+  const { outbox } = useNodeScope();
+  // If the shopper leaves the page while typing, the text is sent as if the shopper had left the field.
+  useLayoutEffect(() => outbox.leaveListeners.add(textField.finishTyping), [outbox, textField]);
+  useStateEntry(textField, self, property);
   // Renders the component again when the error message changes.
   useSyncExternalStore(textField.subscribe, () => textField.shownError);
   return textField;
 }
 
 /**
- * Connects a text field with its form and with the page's state. If the shopper leaves the page while typing, the text
- * is sent as if the shopper had left the field.
+ * If the document binds the property to an entry of the page's state, the entry follows the text, and the text follows
+ * the entry.
  */
-function useConnectionWithPage<P>(textField: TextFieldModel, self: Self<P>, property: keyof P & string): void {
-  const { outbox, states } = useNodeScope();
-  useFormField(textField);
-  useLayoutEffect(() => outbox.leaveListeners.add(textField.finishTyping), [outbox, textField]);
-  // If the document binds the property to an entry of the page's state, the entry follows the text, and the text
-  // follows the entry.
+function useStateEntry<P>(textField: TextFieldModel, self: Self<P>, property: keyof P & string): void {
+  const { states } = useNodeScope();
   const state = states.findState(self.context?.id);
   const path = self.statePathOf(property);
   useLayoutEffect(() => {

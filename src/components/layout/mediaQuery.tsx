@@ -83,6 +83,7 @@ function scaleFontSizes(
   element: HTMLElement,
   { tokenFactor, pixelFactor }: { readonly tokenFactor: number; readonly pixelFactor: number },
 ): void {
+  // Removes the previous factors, because `readCssTokenValue` would read font sizes that are already scaled.
   element.removeAttribute('style');
   if (tokenFactor === 1) return;
   element.style.setProperty('--letters', String(pixelFactor));

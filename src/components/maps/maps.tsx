@@ -212,6 +212,7 @@ function ConfirmButton({ map, properties, self }: ConfirmButtonProps): ReactNode
   const icon = styleOverrides?.confirmIconName ?? style.confirmButtonIconName;
   const confirm = ({ center }: TileMap) => {
     const values = { latitude: real.format(center.latitude), longitude: real.format(center.longitude) };
+    // The operators of the document can read the position as one text, "[var:system:inputResult]".
     onPositionConfirm?.(values, JSON.stringify(values), { isChoice: true });
   };
   return (

@@ -9,6 +9,7 @@ import {
   Map as LeafletMap,
   latLngBounds,
   layerGroup,
+  type MapOptions,
   marker,
   polygon,
   polyline,
@@ -65,20 +66,9 @@ export class TileMap {
 
   constructor(private readonly options: TileMapOptions) {
     const { element, isPositionPicker } = options;
-    this.map = new LeafletMap(element, {
-      attributionControl: false,
-      zoomControl: false,
-      // The mouse wheel scrolls the page instead.
-      scrollWheelZoom: false,
-      boxZoom: false,
-      // The library's keyboard support would scroll the page to the map on every tap. `handleKey` replaces it.
-      keyboard: false,
-      // After a pinch, the map keeps its exact zoom level instead of jumping to the nearest whole number.
-      zoomSnap: 0,
-      // Lines and areas are also drawn outside of the visible part, so that a finger that moves the map doesn't reveal
-      // an empty area.
-      renderer: svg({ padding: 1 }),
-    });
+    // Lines and areas are also drawn outside of the visible part, so that a finger that moves the map doesn't reveal an
+    // empty area.
+    this.map = new LeafletMap(element, { ...libraryOptions, renderer: svg({ padding: 1 }) });
     this.map.createPane('lines');
     this.drawing.addTo(this.map);
     if (isPositionPicker) this.map.on('move', () => this.updateCenterMarkers());
@@ -233,6 +223,18 @@ export class TileMap {
     element.addEventListener('touchcancel', onEnd, { signal });
   }
 }
+
+const libraryOptions: MapOptions = {
+  attributionControl: false,
+  zoomControl: false,
+  // The mouse wheel scrolls the page instead.
+  scrollWheelZoom: false,
+  boxZoom: false,
+  // The library's keyboard support would scroll the page to the map on every tap. `TileMap.handleKey` replaces it.
+  keyboard: false,
+  // After a pinch, the map keeps its exact zoom level instead of jumping to the nearest whole number.
+  zoomSnap: 0,
+};
 
 const panByKeyPx: Readonly<Record<string, [number, number]>> = {
   ArrowLeft: [-80, 0],

@@ -11,7 +11,7 @@ import css from './Logo.module.css';
 export function Logo({ bar, testId }: { bar: TopBarProperties; testId: string | undefined }): ReactNode {
   const { logoAction, styleOverrides: overrides } = bar;
   const style = useStyle(TopNavigationStyle, overrides);
-  const { element, isLight } = useIsLightButNotWhite(overrides?.backgroundColor);
+  const { element, isLight } = useIsLightColor(overrides?.backgroundColor);
   const brand = (
     <Brand
       variant={style.brandVariant}
@@ -34,10 +34,10 @@ export function Logo({ bar, testId }: { bar: TopBarProperties; testId: string | 
 }
 
 /**
- * Returns whether a colour is light but not white. The colour of a token depends on the theme, so it is read from the
- * computed style of `element`.
+ * Returns whether a background needs the logo for coloured backgrounds: it is light, but not white. The colour of a
+ * token depends on the theme, so it is read from the computed style of `element`, which the caller must draw.
  */
-function useIsLightButNotWhite(color: ColorToken | undefined) {
+function useIsLightColor(color: ColorToken | undefined) {
   const element = useRef<HTMLDivElement>(null);
   const mode = useThemeMode();
   const [isLight, setLight] = useState(false);

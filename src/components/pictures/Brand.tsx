@@ -37,11 +37,11 @@ export function Brand(props: BrandProps): ReactNode {
   const { variant = 'wordmark', color = 'standard', size = 'medium', hasFixedBackground = false, testId } = props;
   const style = useStyle(BrandStyle);
   const version = useThemeMode() === 'dark' && !hasFixedBackground ? 'onDark' : color;
-  const { height, verticalWidth } = sizeStyles[size];
+  const sizeKeys = sizeStyles[size];
   const isVertical = variant === 'vertical';
   // The theme sets only the width or only the height of the logo. The other one follows from the picture's aspect
   // ratio.
-  const themeSide = isVertical ? { width: style[verticalWidth] } : { height: style[height] };
+  const themeSide = isVertical ? { width: style[sizeKeys.verticalWidth] } : { height: style[sizeKeys.height] };
   const otherSide = isVertical ? { height: 'auto' } : { width: 'auto' };
   return (
     <Picture
@@ -58,12 +58,14 @@ export const brand = component(BrandDefinition, ({ key, ...properties }, self) =
   <Brand {...properties} testId={self.root['data-testid']} />
 ));
 
+/** The theme's properties for each version of the logo. */
 const logoStyles = {
   wordmark: { standard: 'brandStandard', onColor: 'brandOnColor', onDark: 'brandOnDark' },
   icon: { standard: 'brandLogoStandard', onColor: 'brandLogoOnColor', onDark: 'brandLogoOnDark' },
   vertical: { standard: 'verticalBrandStandard', onColor: 'verticalBrandOnColor', onDark: 'verticalBrandOnDark' },
 } as const;
 
+/** The theme's properties for each size of the logo. */
 const sizeStyles = {
   xsmall: { height: 'xSmallSize', verticalWidth: 'verticalXSmallWidth' },
   small: { height: 'smallSize', verticalWidth: 'verticalSmallWidth' },

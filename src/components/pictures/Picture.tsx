@@ -111,20 +111,16 @@ function usePictureLoadingRef({ url, isRemote }: Partial<PictureSource> = {}, { 
         picture.src = url;
         return;
       }
-      const createUrlWithSize = (frame: Size) => addSize(url, isHeightGiven ? frame : withoutHeightIfSquare(frame));
+      const createUrlWithSize = ({ width, height }: Size) => {
+        // If a document sets no height for a picture, the frame is a square, unless there isn't enough height for one.
+        // The height of such a square says nothing about the picture, so only the width is requested.
+        const isDefaultSquare = !isHeightGiven && width === height;
+        return addSize(url, { width, height: isDefaultSquare ? undefined : height });
+      };
       return queue.loadWhenNearScreen(picture, createUrlWithSize);
     },
     [queue, url, isRemote, isHeightGiven],
   );
-}
-
-/**
- * Removes the height from the size of a square frame. If a document sets no height for a picture, the frame is a
- * square, unless there isn't enough height for one. The height of such a square says nothing about the picture, so only
- * the width is requested.
- */
-function withoutHeightIfSquare({ width, height }: Size): Size {
-  return { width, height: width === height ? undefined : height };
 }
 
 interface PicturePlaceholderProps extends PictureProps {
@@ -151,7 +147,7 @@ function PicturePlaceholder({ elementProps, problem, ...picture }: PicturePlaceh
   );
 }
 
-/** Reports once that a picture can't be shown. `onFinished` runs as well, because nothing more will load. */
+/** Reports once that a picture can't be shown. Also calls `onFinished`, because nothing more will load. */
 function useReportFailure({ path, testId, onFinished }: PictureProps, problem: string): void {
   const scope = use(NodeScopeContext);
   const handleFailure = useEffectEvent(() => {

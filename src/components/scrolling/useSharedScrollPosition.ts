@@ -15,6 +15,7 @@ export function useSharedScrollPosition(pages: RefObject<HTMLElement | null>, sh
     const scroller = pages.current && findScrollParent(pages.current);
     const rememberPosition = () => {
       const scrollTop = scroller?.scrollTop ?? 0;
+      // A scroll to `found` comes from the effect below, not from the shopper.
       if (scrollTop !== position.current?.found) position.current = { wanted: scrollTop, found: scrollTop };
     };
     scroller?.addEventListener('scroll', rememberPosition, { passive: true });

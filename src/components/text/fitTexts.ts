@@ -56,6 +56,7 @@ export function fitTexts(texts: readonly FittedText[]): void {
   const tooLongAfterWrapping = tooLongInSmallestSize.filter(isTooLong);
   markCutTexts(tooLongAfterWrapping);
 
+  // Tells the caller which elements to observe, so that the texts can grow again when there is more space.
   for (const widths of normalWidths) widths.text.limitingAncestor = findLimitingAncestor(widths);
 }
 

@@ -10,7 +10,7 @@ import { type FittedText, fitTexts, type TextLimits, undoFitting } from './fitTe
  */
 export function shrinkTextToFit(element: HTMLElement, limits: TextLimits): () => void {
   const text: ObservedText = { element, limits, maxLines: limits.maxLines, lineHeight: 0 };
-  observers ??= createObservers();
+  observers ??= startObserving();
   texts.set(element, text);
   observers.textObserver.observe(element);
   requestFit();
@@ -65,11 +65,11 @@ let observers: Observers | undefined;
 let rulerSize: string | undefined;
 let isFitRequested = false;
 
-function createObservers(): Observers {
+function startObserving(): Observers {
   // The width of a text changes when its font loads. Each font is handled when it arrives, without waiting for the
   // others.
   for (const font of document.fonts) void font.loaded.then(refitAllTexts, () => {});
-  subscribeToRowsLeavingOrNearingScreen(pauseOrResumeTexts);
+  subscribeToRowsLeavingOrNearingScreen(updateTextsInRows);
   // The browser calls observers in the order in which they were created, so all texts are reported before the `ruler`.
   const textObserver = new ResizeObserver(handleTextResizes);
   const rulerObserver = new ResizeObserver(handleRulerReport);
@@ -83,22 +83,25 @@ function appendRuler(): HTMLElement {
   return line;
 }
 
-/** Called when the browser stops laying out some rows of a long list, far from the screen, and when it resumes. */
-function pauseOrResumeTexts(rows: Element, arePaused: boolean): void {
+/**
+ * Called when the browser stops laying out some rows of a long list, far from the screen, and when it resumes. Until
+ * then, the texts in these rows needn't be observed, because their sizes can't change.
+ */
+function updateTextsInRows(rows: Element, areFarFromScreen: boolean): void {
   for (const element of rows.querySelectorAll('*')) {
     const text = texts.get(element);
     if (!text) continue;
-    if (arePaused) observers?.textObserver.unobserve(element);
+    if (areFarFromScreen) observers?.textObserver.unobserve(element);
     else observers?.textObserver.observe(element);
     // While the browser doesn't lay out the rows, the space around their texts may change unnoticed. So the known size
     // is forgotten, and the text is fitted again when the browser resumes.
-    if (text.space) forgetSizeAndSpace(text);
+    if (text.space) forgetSize(text);
   }
 }
 
 function refitAllTexts(): void {
   for (const text of texts.values()) {
-    forgetSizeAndSpace(text);
+    forgetSize(text);
     observers?.textObserver.unobserve(text.element);
     observers?.textObserver.observe(text.element);
   }
@@ -109,7 +112,7 @@ function refitAllTexts(): void {
  * Forgets the last known size of the text. The next reported size then counts as a change, even if it is the same, and
  * the text is fitted again.
  */
-function forgetSizeAndSpace(text: ObservedText): void {
+function forgetSize(text: ObservedText): void {
   text.size = undefined;
   stopObservingSpace(text);
 }
@@ -129,7 +132,12 @@ function requestFit(): void {
 function handleTextResizes(entries: readonly ResizeObserverEntry[]): void {
   for (const { target, contentRect } of entries) {
     const text = texts.get(target);
-    if (text) addToPendingIfResized(text, contentRect);
+    if (!text) continue;
+    const size = `${contentRect.width} ${text.limits.isHeightLimited ? contentRect.height : ''}`;
+    // A text with an observed `space` only changes its own size when it is fitted. The text is fitted again when the
+    // `space` changes.
+    if (text.size !== size && !text.space) pendingTexts.add(text);
+    text.size = size;
   }
   // The texts are fitted when the browser reports the `ruler`. If this report hasn't been requested yet, it is too late
   // for this frame: after the texts, the browser reports no elements that are further up in the document.
@@ -137,34 +145,21 @@ function handleTextResizes(entries: readonly ResizeObserverEntry[]): void {
 }
 
 function handleRulerReport([entry]: readonly ResizeObserverEntry[]): void {
-  if (entry) refitAllTextsIfPageSizeChanged(entry.contentRect);
-  isFitRequested = false;
-  fitTextsAndObserveSpace([...pendingTexts]);
-  pendingTexts.clear();
-}
-
-function addToPendingIfResized(text: ObservedText, { width, height }: DOMRectReadOnly): void {
-  const size = `${width} ${text.limits.isHeightLimited ? height : ''}`;
-  // A text with an observed `space` only changes its own size when it is fitted. The text is fitted again when the
-  // `space` changes.
-  if (text.size !== size && !text.space) pendingTexts.add(text);
-  text.size = size;
-}
-
-/**
- * Fits all texts again if the width of the page or the shopper's text size setting has changed. The `ruler` is as wide
- * as the page, and its height follows the text size.
- */
-function refitAllTextsIfPageSizeChanged({ width, height }: DOMRectReadOnly): void {
-  const size = `${width} ${height}`;
-  if (rulerSize !== undefined && rulerSize !== size) requestAnimationFrame(refitAllTexts);
+  // The `ruler` is as wide as the page, and its height follows the text size that the shopper has set on the phone.
+  const size = `${entry?.contentRect.width} ${entry?.contentRect.height}`;
+  const hasPageChanged = rulerSize !== undefined && rulerSize !== size;
+  if (hasPageChanged) requestAnimationFrame(refitAllTexts);
   rulerSize = size;
+  isFitRequested = false;
+  fitPendingTexts();
 }
 
-function fitTextsAndObserveSpace(resizedTexts: readonly ObservedText[]): void {
+function fitPendingTexts(): void {
+  const resizedTexts = [...pendingTexts];
   for (const text of resizedTexts) stopObservingSpace(text);
   fitTexts(resizedTexts);
   for (const text of resizedTexts) if (text.limitingAncestor) refitWhenResized(text, text.limitingAncestor);
+  pendingTexts.clear();
 }
 
 const sharedSpaces = new Map<HTMLElement, SharedSpace>();

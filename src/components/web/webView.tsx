@@ -89,27 +89,29 @@ function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pa
   /**
    * Stores the values, so that the page sends them with its next requests, and runs the action if the document has one.
    */
-  const storeValuesAndRun = (values: Readonly<Record<string, string>>, action: Trigger | undefined) => {
+  const runWithValues = (values: Readonly<Record<string, string>>, action: Trigger | undefined) => {
     scope.inputValues.addFromAction(values);
     action?.();
   };
 
-  const mayOpen = useEffectEvent((url: string) => {
-    if (!startsWithDeepLink(url, view.allowedDeepLinks)) return isAllowedHost(url, allowedHosts);
+  /** Opens a page of the app if the URL is one of the document's deep links. Returns whether it is. */
+  const openDeepLink = useEffectEvent((url: string) => {
+    if (!startsWithDeepLink(url, view.allowedDeepLinks)) return false;
     const link = { type: 'navigation', url, parameters: { deeplink: 'true' } };
     scope.run(ActionDefinition.read(link), { contextId: self.context?.id });
-    return false;
+    return true;
   });
 
   const handleLoad = useEffectEvent(async (loadedUrl: string | undefined) => {
     setState('shown');
     // Links are checked before they open, but redirects only after the new page has loaded.
     const isRedirected = loadedUrl !== undefined && loadedUrl !== pageUrl.href;
-    if (isRedirected && !mayOpen(loadedUrl)) return page.current?.loadInitialUrl();
-    await script.runUnlessStarted();
+    if (isRedirected && (openDeepLink(loadedUrl) || !isAllowedHost(loadedUrl, allowedHosts)))
+      return page.current?.loadInitialUrl();
+    await script.start();
     if (loadedUrl === undefined) return;
-    if (loadedUrl === resolveHttpUrl(view.errorUrl)?.href) storeValuesAndRun({ success: 'false' }, view.errorAction);
-    if (loadedUrl === resolveHttpUrl(view.successUrl)?.href) storeValuesAndRun({ success: 'true' }, view.successAction);
+    if (loadedUrl === resolveHttpUrl(view.errorUrl)?.href) runWithValues({ success: 'false' }, view.errorAction);
+    if (loadedUrl === resolveHttpUrl(view.successUrl)?.href) runWithValues({ success: 'true' }, view.successAction);
   });
 
   const handleMessage = useEffectEvent((data: unknown, origin: string) => {
@@ -117,7 +119,7 @@ function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pa
     const { channel, message, handler } = data;
     for (const { name, allowedOriginRules, onMessageReceived } of view.javascriptChannels) {
       const isReceiver = name === channel && isAllowedOrigin(origin, allowedOriginRules);
-      if (isReceiver && typeof message === 'string') storeValuesAndRun({ [name]: message }, onMessageReceived);
+      if (isReceiver && typeof message === 'string') runWithValues({ [name]: message }, onMessageReceived);
     }
     for (const { handlerName, onCalled } of view.javascriptHandlers) if (handlerName === handler) onCalled();
   });
@@ -128,7 +130,7 @@ function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pa
     page.current = new WebPage(frame.current, {
       url: pageUrl,
       allowedHosts,
-      mayNavigateTo: (url) => mayOpen(url),
+      mayNavigateTo: (url) => !openDeepLink(url) && isAllowedHost(url, allowedHosts),
       onLoad: (url) => void handleLoad(url),
       onOffline: () => setState('loading'),
       onMessage: (data, origin) => handleMessage(data, origin),
@@ -154,7 +156,8 @@ function usePageScript(page: RefObject<WebPage | undefined>, script: View['jsVan
   const run = useRef<AbortController>(undefined);
   useEffect(() => () => run.current?.abort(), []);
   return {
-    async runUnlessStarted() {
+    /** Does nothing if the script has already started. */
+    async start() {
       if (!script || run.current) return;
       run.current = new AbortController();
       await runScriptChain(script, (code) => page.current?.evaluateInSandboxedCopy(code), run.current.signal);

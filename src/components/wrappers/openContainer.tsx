@@ -26,9 +26,9 @@ import layout from '../layout/layout.module.css';
 import css from './openContainer.module.css';
 
 /** An action that only sends its request. Its `reactions` and `queue` are ignored. */
-const request = withFieldFactory<ActionDefinition>({ ...ActionDefinition, read: readRequestPartOfAction });
+const request = withFieldFactory<ActionDefinition>({ ...ActionDefinition, read: readRequest });
 
-function readRequestPartOfAction(action: unknown, report?: Report): ActionDefinition {
+function readRequest(action: unknown, report?: Report): ActionDefinition {
   const { type, url, parameters, reactionsFallback, partialUpdatesFallback } = map.read(action);
   return ActionDefinition.read({ type, url, parameters, reactionsFallback, partialUpdatesFallback }, report);
 }

@@ -13,11 +13,12 @@ export interface FormField {
   /** Adds the field's value to the page's requests. */
   addValueToRequest(): void;
   /**
-   * Called after the shopper has tried to send the form. `isSaved` is false if an invalid field prevented the form from
-   * being sent. Actions that the field runs in response set `isFromForm`, so that the form isn't validated a second
-   * time.
+   * Called when the shopper tries to send the form. Actions that run in `validate` or `save` set `isFromForm`, so that
+   * the form isn't validated a second time.
    */
-  runValidationAndSaveActions?(isSaved: boolean): void;
+  validate?(): void;
+  /** Called after `validate`, unless an invalid field prevents the form from being sent. */
+  save?(): void;
 }
 
 /** The form fields of a page. They are validated before the page sends a request. */
@@ -93,7 +94,11 @@ export class PageForm {
   addValuesAndShowErrors(isBeingFilledIn: boolean): { readonly hasShownErrors: boolean } {
     const invalid = this.findInvalidFields();
     this.addValuesToRequest();
-    for (const field of this.fields) field.runValidationAndSaveActions?.(canBeSentDespite(invalid));
+    const canBeSent = canBeSentDespite(invalid);
+    for (const field of this.fields) {
+      field.validate?.();
+      if (canBeSent) field.save?.();
+    }
     if (invalid.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return { hasShownErrors: false };
     for (const field of invalid) field.showError();
     focusFirst(invalid.flatMap(({ element }) => element ?? []));
