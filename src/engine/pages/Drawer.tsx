@@ -26,7 +26,7 @@ export function Drawer({ node, side = 'start', onChange, opener: givenOpener }: 
   const ownOpener = useRef<HTMLButtonElement>(null);
   const opener = givenOpener ?? ownOpener;
   const overlay = useOverlay({ stableId: `drawer ${side}` }, () => onChange?.(false));
-  // The drawer opens when the code for the components in `node` is loaded.
+  // After a tap or swipe, the drawer doesn't open until the code for the components in `node` has loaded.
   const open = () => overlay.open({ modal: true, closesOnNavigation: true, onOpen: () => onChange?.(true) }, node);
   useEdgeSwipe(opener, side, open);
   const label = getDrawerLabel(node);

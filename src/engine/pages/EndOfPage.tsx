@@ -66,7 +66,7 @@ function useNotifyWhenNear(
   const observer = useRef<IntersectionObserver>(undefined);
   const checkAgain = useCallback(() => {
     if (!element.current) return;
-    // When an observer starts to observe an element, it always reports once whether the element is near.
+    // Observing the element again forces a new report: an observer always reports once when it starts to observe.
     observer.current?.unobserve(element.current);
     observer.current?.observe(element.current);
   }, [element]);

@@ -24,8 +24,8 @@ interface LatestDocument {
   readonly hasAppendedParts: boolean;
 }
 
-/** The latest replacement of a node. */
-interface Replacement extends ContentChange {
+/** A replacement of a node that the page has applied. */
+interface AppliedReplacement extends ContentChange {
   readonly source: Source;
   readonly replacement: NodeReplacement;
 }
@@ -38,8 +38,8 @@ export class PageContent extends ContentStore {
   private latestDocument: LatestDocument = { shownAt: 0, hasAppendedParts: false };
   /** The document from the last visit. It is shown until the current version of the page arrives. */
   private cachedDocument: JsonMap | undefined;
-  /** The latest replacement of each node, in the order in which they were applied. */
-  private replacements: readonly Replacement[] = [];
+  /** The latest replacement of each replaced node, in the order in which the replacements were applied. */
+  private replacements: readonly AppliedReplacement[] = [];
   /** The contents of alerts above the page. */
   private readonly contentsAbovePage = new Set<PageContent>();
 
@@ -132,9 +132,7 @@ export class PageContent extends ContentStore {
     // A page that reloads stays where the shopper has scrolled it.
     const scrollTarget = isSameDocument ? undefined : { scrollTarget: newPage.page.initialScrollPosition };
     if (source)
-      this.replacements = this.replacements.filter(
-        (other) => !this.doesDocumentSupersedeReplacement(document, source, other),
-      );
+      this.replacements = this.replacements.filter((replacement) => !this.isObsolete(replacement, document, source));
     const { firstSource, latestSource } = this.latestDocument;
     this.latestDocument = {
       document,
@@ -145,7 +143,7 @@ export class PageContent extends ContentStore {
     };
     const apply = (content: Content) => ({ ...content, ...newPage, ...scrollTarget });
     const change = { apply, source: this.latestDocument.firstSource, document, isNewPage: true };
-    // A substitute for the page, such as an error page, has no `source`. The replaced nodes aren't put into the
+    // A substitute for the page, such as an error page, has no `source`. The replacements aren't applied to the
     // substitute, but are kept for the next real page.
     this.applyChange(change, source && this.replacements);
   }
@@ -163,13 +161,14 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Whether a new document of the page makes the replacement of a node obsolete, because the backend already knew the
-   * reason for the replacement when it wrote the document. `documentSource` is the request that returned the document.
+   * Whether a new document of the page makes an earlier replacement of a node obsolete. It does if the backend already
+   * knew the edit or request behind the replacement when it created the document. `documentSource` is the request that
+   * returned the document.
    */
-  private doesDocumentSupersedeReplacement(
+  private isObsolete(
+    { source, replacement }: AppliedReplacement,
     document: JsonMap,
     documentSource: RoundTrip,
-    { source, replacement }: Replacement,
   ): boolean {
     if (!documentSource.reflects(source)) return false;
     if (!isInputWithoutOwnCall(source)) return true;
@@ -181,16 +180,19 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Appends the next part of a long list, which loads while the shopper scrolls down. Does nothing if another page has
-   * been shown since the request. If the part can't be read, the error is reported, and everything stays as it is.
+   * Appends the next part of a long list, which loads while the shopper scrolls down. If the part can't be read, the
+   * error is reported, and everything stays as it is.
    */
   appendPart(document: JsonMap, source: RoundTrip): void {
+    // The part was requested for an earlier page.
     if (!this.isNewerThanPage(source)) return;
     this.runAndReportError('page', () => {
-      const nextPart = this.readPage(document);
+      const part = this.readPage(document);
       this.setSourceOfAllParts(document, source);
       const { version } = this.latestContent;
-      const apply = (content: Content) => appendPartIfSameVersion(content, nextPart, version);
+      // While the components of the latest page are loading, the screen shows the previous page. The part must not be
+      // added there, so the versions are compared.
+      const apply = (content: Content) => (content.version === version ? appendBody(content, part) : content);
       this.applyChange({ apply, source, document });
       this.latestDocument = { ...this.latestDocument, hasAppendedParts: true };
     });
@@ -248,15 +250,15 @@ export class PageContent extends ContentStore {
   private applyReplacement(replacement: NodeReplacement, source: Source): void {
     const { targetNodeId, widget } = replacement;
     const { templates } = this.scope;
-    // Components read the source of their node while they are drawn, so the source is set before.
+    // Set the source before the page changes, because components read the source of their node while they are drawn.
     this.setSourceOfAllParts(widget, source);
     const apply = (content: Content) => changePage(content, (page) => replaceNode(page, replacement, templates));
-    const change: Replacement = { apply, source, document: widget, replacement };
+    const applied: AppliedReplacement = { apply, source, document: widget, replacement };
     const others = this.replacements.filter((other) => other.replacement.targetNodeId !== targetNodeId);
-    const newer = findReplacementsToReapply(source, others, templates);
-    const older = others.filter((other) => !newer.includes(other));
-    this.applyChange(change, newer);
-    this.replacements = [...older, change, ...newer];
+    const reapplied = findReplacementsToReapply(source, others, templates);
+    const unaffected = others.filter((other) => !reapplied.includes(other));
+    this.applyChange(applied, reapplied);
+    this.replacements = [...unaffected, applied, ...reapplied];
   }
 
   /**
@@ -269,8 +271,8 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Creates the content for nodes that are drawn above the page but aren't part of its document, such as an alert. Until
-   * `end` is called, partial updates of the page also replace nodes in this content.
+   * Creates the content for nodes that are drawn above the page but aren't part of its document, such as an alert.
+   * Until `end` is called, partial updates of the page also replace nodes in this content.
    */
   createContentUpdatedWithPage(body: readonly unknown[]): { readonly content: PageContent; end(): void } {
     const content = new PageContent(this.scope, () => {});
@@ -296,7 +298,7 @@ export class PageContent extends ContentStore {
     this.setValues({ placeholder: undefined });
   }
 
-  /** Sets the source of a part of a document, of everything in it, and of the states that it declares. */
+  /** Records `source` as the origin of `part`, of everything inside `part`, and of the states that `part` declares. */
   private setSourceOfAllParts(part: unknown, source: Source): void {
     if (typeof part !== 'object' || part === null) return;
     const { timeline } = this.scope;
@@ -316,20 +318,17 @@ export class PageContent extends ContentStore {
 }
 
 /**
- * Whether the source is a control's value that has no request of its own. Other requests may still include the value.
+ * Whether the source is an edit in a control that doesn't send its value in a request of its own. Other requests may
+ * still include the value.
  */
 function isInputWithoutOwnCall(source: Source): boolean {
   return source instanceof Edit && source.originalEdit.isInputValue && !source.originalEdit.ownCall;
 }
 
-/**
- * Appends the next part of a long list to the page that has this `version`. Another version stays as it is: while the
- * components of the latest page are loading, the screen still shows the previous page, which must not get the part.
- */
-function appendPartIfSameVersion(content: Content, nextPart: PageScaffold, version: number | undefined): Content {
-  if (content.version !== version) return content;
-  // The part also says whether there is another part after it, and where to load that.
-  const { body, loadMore, updatePageUrl } = nextPart;
+/** Appends the body of the next part of a long list to the body of the page. */
+function appendBody(content: Content, part: PageScaffold): Content {
+  // Besides its nodes, each part says whether another part follows, and from which URL that is loaded.
+  const { body, loadMore, updatePageUrl } = part;
   return changePage(content, (page) => copyWith(page, { body: [...page.body, ...body], loadMore, updatePageUrl }));
 }
 
@@ -340,16 +339,16 @@ function changePage(content: Content, change: (page: PageScaffold) => PageScaffo
 }
 
 /**
- * Returns the replacements to apply again after a new replacement from `source`, because the new node can contain
- * outdated copies of other nodes. These are all replacements that are newer than `source`. If one of them replaces a
- * whole list, every later replacement of a node in that list is included, too.
+ * A new node from `source` may contain outdated copies of nodes that have been replaced since. Returns the replacements
+ * to apply again: all that are newer than `source` and, if one of those replaces a whole list, also every later
+ * replacement inside that list.
  */
 function findReplacementsToReapply(
   source: Source,
-  replacements: readonly Replacement[],
+  replacements: readonly AppliedReplacement[],
   templates: readonly StoredTemplate[],
-): readonly Replacement[] {
-  const newer: Replacement[] = [];
+): readonly AppliedReplacement[] {
+  const newer: AppliedReplacement[] = [];
   for (const other of replacements) {
     const { targetNodeId } = other.replacement;
     const isInsideNewer = newer.some(({ replacement }) => findNodeById(replacement.widget, targetNodeId, templates));

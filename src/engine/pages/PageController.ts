@@ -4,7 +4,6 @@ import { deepEqual } from '../../records/values';
 import { type ActionCall, createActionCall, createActionCallFromItem } from '../actions/actionCall';
 import type { ActionEvent } from '../actions/actionEvent';
 import { ActionRunner } from '../actions/actionRunner';
-
 import { PageOutbox } from '../actions/pageOutbox';
 import { type PageOrAppEvent, PostponedActions } from '../actions/postponedActions';
 import type { Caller, Obstacle, QueueEntry } from '../actions/queueEntry';
@@ -81,11 +80,11 @@ export class PageController implements Caller {
     const { timeline } = this;
     const restoredInput = options.restoredInput
       ? deserializeUserInput(options.restoredInput)
-      : this.takeUnconfirmedInputFromEarlierVisit();
+      : this.takeOverUnconfirmedInput();
     const states = options.states.createStoreWithSharedStates(timeline, restoredInput.entries);
     const form = new PageForm();
     this.content = new PageContent({ ...options, timeline }, (isSameDocument, wasCachedCopy) => {
-      this.removeActionValuesOfPreviousPage(isSameDocument);
+      this.clearActionValues(isSameDocument);
       if (wasCachedCopy) states.letNextPageResetGlobalStates();
     });
     this.engine = new StateEngine(states, this.reportError);
@@ -112,13 +111,14 @@ export class PageController implements Caller {
       form,
       content: this.content,
       findLatestCallToSameUrl: (call) => this.findPossibleDuplicate(call),
-      send: (call) => (this.isSearchOfClosingPage(call) ? Promise.resolve() : this.send(call)),
+      send: (call) => this.send(call),
       report: this.reportError,
       explain: queue.explain,
       log,
     });
   }
 
+  /** Creates the object through which the components of the page reach its data and functions. */
   private createScope(states: NodeScope['states'], form: PageForm, restoredInput: UserInput): NodeScope {
     const { components, templates, showOverlay, layer, report } = this.options;
     const { inputValues, runObservers } = this.runner;
@@ -150,8 +150,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * Adds the restored values to the page's requests, even if their inputs haven't been drawn yet. Example: the inputs in
-   * a tray that is still closed.
+   * Adds the restored values to the page's requests, even if their inputs haven't been drawn yet. Example: the inputs
+   * in a tray that is still closed.
    */
   private addRestoredValuesToRequests({ inputs }: UserInput): void {
     for (const { sent = {}, edit } of inputs)
@@ -170,7 +170,7 @@ export class PageController implements Caller {
     });
   }
 
-  /** Call this when another page opens above this one. */
+  /** Call this when another page opens above this one. Also sends all changes that are still waiting. */
   pause(): void {
     if (this.content.isCoveredByOtherPage || this.isClosed) return;
     this.content.setCoveredByOtherPage(true);
@@ -188,17 +188,13 @@ export class PageController implements Caller {
     this.outbox.notifyReturn();
     this.placeholder.remove();
     if (answers.cacheKey) this.options.onCachedPageShownAgain?.(answers.cacheKey);
-    if (content.latestPage) this.runReturnActionsAndReloadIfNeeded();
-    else this.startLoadingAgainIfFailed();
-  }
-
-  private startLoadingAgainIfFailed(): void {
     const isStillLoading = this.pendingCalls.length > 0;
-    if (!isStillLoading) this.startLoading();
+    if (content.latestPage) this.updateAfterReturn();
+    else if (!isStillLoading) this.startLoading();
   }
 
   /** Runs the `onPageResumed` actions. If the page is outdated and these actions don't reload it, reloads the page. */
-  private runReturnActionsAndReloadIfNeeded(): void {
+  private updateAfterReturn(): void {
     const { loads } = this;
     if (this.isOutdatedByOtherPages) this.markForLaterReload('quietly');
     const loadBeforeActions = loads.latestLoad;
@@ -208,8 +204,9 @@ export class PageController implements Caller {
   }
 
   /**
-   * Sends all changes that are still waiting. Keeps the input that the backend hasn't confirmed, so that the next visit
-   * can show it. If this page never loaded, keeps the input that it took over from an earlier visit.
+   * Call this when the shopper leaves the page for good. Sends all changes that are still waiting, and keeps the input
+   * that the backend hasn't confirmed, so that the next visit can show it. If this page never loaded, keeps the input
+   * that it took over from an earlier visit.
    */
   leave(): void {
     const { content, scope } = this;
@@ -252,25 +249,26 @@ export class PageController implements Caller {
    * confirmed yet. Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still
    * says Monday, but the page shows and orders Tuesday.
    */
-  private takeUnconfirmedInputFromEarlierVisit(): UserInput {
+  private takeOverUnconfirmedInput(): UserInput {
     const { queue, openedBy } = this.options;
-    // A page inside another page shares the path of the outer page, so the path doesn't identify an earlier visit to the
-    // inner page.
+    // A page inside another page shares the path of the outer page, so the path doesn't identify an earlier visit to
+    // the inner page.
     const callers = openedBy ? [] : queue.unconfirmedChanges.map(({ caller }) => caller);
     const earlierVisit = callers.findLast(this.isSamePageOrEarlierVisit);
     return earlierVisit?.handOverUnconfirmedInput() ?? { inputs: [], entries: [] };
   }
 
   /**
-   * Returns the values that are still unconfirmed since the shopper left this page. The page of the next visit takes
-   * them over: if the backend refuses a value, the value is rolled back on that page, and no longer on this one.
+   * Returns the values that the backend hadn't confirmed when the shopper left this page, and still hasn't. When the
+   * shopper opens the page again, the new page takes over these values, and rolls them back if the backend refuses
+   * them.
    */
   private handOverUnconfirmedInput(): UserInput {
     const { inputs = [], entries = [] } = this.unconfirmedInput ?? {};
     const isUnconfirmed = ({ edit }: { readonly edit: Edit }) => edit.mayStillFail;
     const unconfirmed = { inputs: inputs.filter(isUnconfirmed), entries: entries.filter(isUnconfirmed) };
-    // An edit is rolled back in its `holders`: the controls and states that show its values. The holders of this page
-    // are removed here. The controls and states of the next page add themselves when they are drawn.
+    // If an edit is rolled back, all controls and states in its `holders` get their old values back. Those of this page
+    // are no longer needed, so they are removed. Those of the new page add themselves when they are drawn.
     for (const { edit } of [...unconfirmed.inputs, ...unconfirmed.entries]) edit.holders.clear();
     return unconfirmed;
   }
@@ -284,7 +282,7 @@ export class PageController implements Caller {
   };
 
   /** Removes the values that actions of the previous page have added to requests. */
-  private removeActionValuesOfPreviousPage(isSameDocument: boolean): void {
+  private clearActionValues(isSameDocument: boolean): void {
     const { inputValues } = this.scope;
     if (isSameDocument) inputValues.clearActionValuesWithoutUserValue();
     else inputValues.clearActionValuesForNewDocument();
@@ -326,7 +324,7 @@ export class PageController implements Caller {
     this.nearestPageWithUrl.loads.markForLaterReload(mode);
   }
 
-  /** Reloads the page now, or when the shopper returns to it. */
+  /** Reloads the page. A covered page is reloaded when the shopper returns to it. */
   reload(mode: ReloadMode = 'visibly'): void {
     this.markForLaterReload(mode);
     // A covered page reloads when the shopper returns, and a reload that is still in the queue will bring the latest
@@ -345,8 +343,8 @@ export class PageController implements Caller {
   };
 
   /**
-   * Loads the next part of a long page, or waits for the part if it is already loading. If the request fails, `retry` is
-   * called when the network may be back.
+   * Loads the next part of a long page, or waits for the part if it is already loading. If the request fails, `retry`
+   * is called when the network may be back.
    */
   readonly loadNextPart = async (retry: () => void): Promise<{ readonly willBeRetried: boolean }> => {
     const { latestPage } = this.content;
@@ -369,7 +367,8 @@ export class PageController implements Caller {
     const run = () => this.runner.run(action, event);
     // Only controls for amounts, such as "+", set `callbacks`. Their actions never wait: if the shopper taps "+" and
     // then "Order", the new amount must be in the queue before the order.
-    if (event.callbacks) return run();
+    const isAmount = event.callbacks !== undefined;
+    if (isAmount) return run();
     this.outbox.sendPendingChanges(event.control);
     // Observers normally run in the next frame. But the action may send values that observers calculate: an "Order"
     // tapped right after "+" must contain the new total.
@@ -381,14 +380,16 @@ export class PageController implements Caller {
    * Waits until the components have rendered the changed state, which takes one microtask. Returns undefined if no
    * change was just sent.
    *
-   * Example: a tap on "+" changes an amount in the state from 0 to 1, and the control shows 1. Then the action of "None"
-   * sets the state back to 0. Without a render in between, the control would see no change, and keep showing 1.
+   * Example: a tap on "+" changes an amount from 0 to 1, and right after that the button "None" sets it back to 0. If
+   * nothing is rendered in between, the control doesn't notice that the state has changed, and keeps showing 1.
    */
   private awaitRenderOfJustSentChanges(): Promise<void> | undefined {
     return this.options.queue.hasJustSentOtherChanges ? Promise.resolve() : undefined;
   }
 
-  /** Whether a call is a search on a page that the shopper is closing. Nobody would see the results of such a search. */
+  /**
+   * Whether a call is a search on a page that the shopper is closing. Nobody would see the results of such a search.
+   */
   private isSearchOfClosingPage({ role }: ActionCall): boolean {
     const isClosing = this.outbox.isLeft && !this.content.isCoveredByOtherPage;
     return isClosing && role === 'search';
@@ -397,6 +398,7 @@ export class PageController implements Caller {
   /** Sends the call of an action, usually without a delay. */
   private async send(call: ActionCall): Promise<void> {
     const { content } = this;
+    if (this.isSearchOfClosingPage(call)) return;
     // The cached copy from the last visit may be outdated, so its requests wait for the current version of the page.
     if (content.isShowingCachedCopy) await content.waitForNewPage();
     // Requests that trigger each other in a loop are slowed down.
@@ -410,21 +412,21 @@ export class PageController implements Caller {
    * `ActionRunner` compares the buttons and the values of both calls, and then decides whether to send `call`.
    */
   private findPossibleDuplicate(call: ActionCall): ActionCall | undefined {
+    const isThisPage = (page?: Caller) => page === this;
     // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens
     // the cart again and presses "Order" would order twice.
-    const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isSamePageOrEarlierVisit(page));
-    const earlier = this.options.queue.findLatestCallToSameUrl(call, isPage);
+    const isCaller = call.role === 'order' ? this.isSamePageOrEarlierVisit : isThisPage;
+    const earlier = this.options.queue.findLatestCallToSameUrl(call, isCaller);
     if (!earlier || !this.couldBeRepeatedByDoubleTap(earlier)) return undefined;
-    // After the page was closed and opened again, the same button has a new `control` object. `ActionRunner` compares
-    // these objects, so the earlier call gets the new one.
-    return isSameButtonOnReopenedPage(earlier, call, this.options.id) ? { ...earlier, control: call.control } : earlier;
+    return withCurrentControl(earlier, call, this.options.id);
   }
 
   /** Whether a double tap on the current page could repeat this earlier call by accident. */
   private couldBeRepeatedByDoubleTap({ edit, role }: ActionCall): boolean {
     // A call without an edit was made by the page itself.
     if (!edit) return false;
-    // A new page needs its own search results, even if the previous page has just sent the same search.
+    // A search from before this page was shown belongs to the previous page. This page needs its own results, so it
+    // sends the same search again.
     return roles[role].changeBy !== undefined || this.content.isNewerThanPage(edit);
   }
 
@@ -504,8 +506,8 @@ export class PageController implements Caller {
   refetchContentOf(entry: QueueEntry): void {
     const { loadsPage, changeBy } = roles[entry.call.role];
     if (loadsPage) {
-      // The page may lack the earlier changes, so it is reloaded. This isn't needed if the page was already requested
-      // again after the responses to these changes.
+      // When this page was requested, some changes had no response yet, so the page may lack them. It is reloaded,
+      // unless a newer request for the page was sent after those responses.
       if (!wasSentAfter(this.loads.latestLoad, entry.unansweredBefore)) this.reloadQuietly();
     } else if (changeBy) {
       // The response may have updated the page with a total that lacks the earlier changes, so the page is reloaded.
@@ -527,12 +529,14 @@ export class PageController implements Caller {
 }
 
 /**
- * Whether both calls come from the same button, but its page or tray was closed and opened again in between. `pageId`
- * is the id of the page that is making the second call.
+ * If the page or tray of a button was closed and opened again, the button has a new `control` object. Returns the
+ * earlier call with this new object, so that `ActionRunner` recognizes the button. `pageId` is the id of the current
+ * page.
  */
-function isSameButtonOnReopenedPage(earlier: ActionCall, { control, layer }: ActionCall, pageId: string): boolean {
+function withCurrentControl(earlier: ActionCall, { control, layer }: ActionCall, pageId: string): ActionCall {
   const wasOpenedAgain = earlier.page !== pageId || earlier.layer !== layer;
-  return wasOpenedAgain && control?.key !== undefined && control.key === earlier.control?.key;
+  const isSameButton = control?.key !== undefined && control.key === earlier.control?.key;
+  return wasOpenedAgain && isSameButton ? { ...earlier, control } : earlier;
 }
 
 /** Whether a request was sent after the backend had made these changes. */

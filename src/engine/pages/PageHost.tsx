@@ -18,11 +18,14 @@ import { findPageScrollerInside } from './findPageScrollerInside';
 import { hideNumbers } from './hideNumbers';
 import { Page } from './PageView';
 import css from './PageView.module.css';
-import { useWindowTitleAndKeepFocus } from './pageFocus';
+import { usePageFocus, useWindowTitle } from './pageFocus';
 import type { Content, PageScaffold } from './pageScaffold';
 import { PageVersionContext } from './pageVersion';
 
-/** How long the page stays pulled down before the refresh action runs. The spinner doesn't wait for the response. */
+/**
+ * How long the page stays pulled down before the refresh action runs. The page then moves back up without waiting for
+ * the response.
+ */
 const refreshDelayMs = 1000;
 
 /** Draws a controller's page at the full height of the screen. */
@@ -31,7 +34,8 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   const shown = useSyncExternalStore(content.subscribe, content.current);
   const { cachedCopy, page = cachedCopy, placeholder, scrollTarget, version = 0 } = shown;
   const screen = useRef<HTMLDivElement>(null);
-  useWindowTitleAndKeepFocus(screen, shown);
+  useWindowTitle(screen, shown);
+  usePageFocus(screen, shown);
   useScrollTarget(screen, page, scrollTarget);
   useRestoredScrollTop(screen, page, restoredScrollTop);
   useStatusBarColor(screen, shown);

@@ -20,8 +20,8 @@ export function PageTheme({ theme, children }: { theme: JsonMap; children: React
 }
 
 /**
- * Returns the schema for reading theme documents, or undefined while its code is loading. Until then, the page is drawn
- * without its theme.
+ * Returns the schema for reading theme documents. While the code of the schema is still loading, returns undefined, and
+ * the page is drawn without its theme.
  */
 function useThemeTable(report: NodeScope['report']) {
   const [table, setTable] = useState(() => getPageThemeTableIfLoaded());

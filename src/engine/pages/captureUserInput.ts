@@ -11,7 +11,7 @@ import {
 } from '../nodes/userInput';
 import type { Edit, ValueHolder } from '../state/timeline';
 
-/** An input component, as far as this file needs it. */
+/** The properties of an input component that this file uses. */
 interface Input {
   /** Identifies the input in `Edit.holders`. */
   readonly holder: ValueHolder;
@@ -30,7 +30,9 @@ type AmountPickers = {
 
 type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
 
-/** Whether to return the values of an edit. `input` is undefined for values that the edit has set in a state. */
+/**
+ * Decides whether a value of an edit is returned. `input` is undefined if the value is in a state, and not in an input.
+ */
 type IsWanted = (edit: Edit, input?: Input) => boolean;
 
 /**
@@ -43,11 +45,13 @@ export function serializeRestorableInput(page: Page): SerializedUserInput {
   // If the page never loaded, its only input is the one that was restored when the page was opened.
   if (memory.restoredInput && memory.isEmpty && states.statesOwnedByThisPage.length === 0)
     return serializeUserInput(memory.restoredInput);
-  const isSavedOrSentLater = (edit: Edit, input?: Input) => {
-    const isUnsaved = edit.mayStillFail || edit.hasFailed;
-    return !input || input.hasOwnParameterName || !isUnsaved;
+  const isWanted = (edit: Edit, input?: Input) => {
+    // If the edit has also set an input, the value in the state is kept or left out together with the input's value.
+    if (!input) return true;
+    const isSaved = !edit.mayStillFail && !edit.hasFailed;
+    return isSaved || input.hasOwnParameterName;
   };
-  return serializeUserInput(collectUserInput(page, isSavedOrSentLater));
+  return serializeUserInput(collectUserInput(page, isWanted));
 }
 
 /**
@@ -63,9 +67,7 @@ export function findUnconfirmedInput(page: Page): UserInput {
   return { inputs: [...latest, ...copiesForPage], entries };
 }
 
-/**
- * Whether one input is on the page and the other one in a tray, both have the same name, and `other` was changed last.
- */
+/** Whether `other` is the newer of two inputs with the same name, one on the page and one in a tray. */
 function isNewerNamesake(other: InputSetByUser, { name, tray, edit }: InputSetByUser): boolean {
   const isSameControl = other.name === name && Boolean(other.tray) !== Boolean(tray);
   return isSameControl && other.edit.createdAt > edit.createdAt;
@@ -82,8 +84,8 @@ function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
   const amounts = findAmounts(page.memory);
   const entries = collectStateEntries(page, isWanted, inputs);
   // Quantity pickers also set entries of the state, such as a total. Restoring the amounts sets these entries again, so
-  // they are left out here. Nothing records which entries a picker has set, so on a page with amounts, all entries that
-  // no input has set are left out.
+  // they aren't stored. Nothing records which entries a picker has set, so on a page with amounts, only entries that
+  // were set by an input are stored.
   const hasAmounts = amounts.length > 0;
   const omittedEntries = entries.filter(
     ({ edit, value }) => isSecret(page, value) || (hasAmounts && !isSetByInput(edit, inputs)),
@@ -134,7 +136,7 @@ function findAmounts(memory: ComponentMemory): readonly AmountsSetByUser[] {
     .filter(({ value }) => value.some((amount) => amount !== null));
 }
 
-/** A value's origin: the input or state that holds the value, and the edit that has set it. */
+/** Where a value is stored (an input or a state), and the edit that has set it. */
 interface HeldValue {
   readonly holder: ValueHolder;
   readonly edit: Edit;
@@ -145,9 +147,8 @@ function withoutHolder<V extends HeldValue>({ holder, ...value }: V): Omit<V, 'h
 }
 
 /**
- * Returns a function that tells whether a value can be restored. All values of an edit are restored together, or none of
- * them. None is restored if the edit has also changed another page, or a state that contains one of the
- * `omittedEntries`.
+ * Returns a function that tells whether a value can be restored. An edit is restored completely or not at all. It isn't
+ * restored if it has also changed another page, or if it has changed a state that has an entry in `omittedEntries`.
  */
 function createRestorableCheck(
   { states }: Page,

@@ -36,7 +36,7 @@ export class ContentStore {
   private drawnContent = this.latestContent;
   /** The oldest change whose components are still loading, and all changes after it. */
   private changes: readonly ContentChange[] = [];
-  /** The content before the first of `changes`. */
+  /** The content before any of the `changes` are applied. */
   private baseContent = this.latestContent;
   /** The changes whose components are still loading. Each promise resolves when the change is on the screen. */
   private readonly loading = new Map<ContentChange, Promise<void>>();
@@ -98,39 +98,29 @@ export class ContentStore {
    */
   private draw(source: Source | undefined): void {
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
-    if (newPage) {
-      this.setDrawnPageAndNotify(newPage);
-      this.mergeChangesIntoBaseContentUpTo(newPage);
+    if (newPage) this.replacePreviousPage(newPage);
+    if (this.changes.every(this.isLoaded)) {
+      // `latestContent` already contains all changes. Applying them again would create new objects for the replaced
+      // nodes, and React would draw these nodes again.
+      this.baseContent = this.latestContent;
+      this.changes = [];
     }
-    if (this.changes.every(this.isLoaded)) this.mergeAllChangesIntoBaseContent();
     this.drawnContent = applyAll(this.baseContent, this.changes.filter(this.isLoaded));
     const pageSource = this.drawnPage?.source;
     this.scope.timeline.drawWithSource(source ?? pageSource, pageSource, () => this.listeners.notify());
   }
 
   /**
-   * Applies a new page and all changes before it to `baseContent`. Changes whose components are still loading are
-   * dropped, because the new page replaces them.
+   * Puts a new page in place of the drawn one. Earlier changes whose components are still loading are dropped, because
+   * the new page replaces what they would have changed.
    */
-  private mergeChangesIntoBaseContentUpTo(newPage: ContentChange): void {
-    const end = this.changes.indexOf(newPage) + 1;
-    this.baseContent = applyAll(this.baseContent, this.changes.slice(0, end).filter(this.isLoaded));
-    this.changes = this.changes.slice(end);
-  }
-
-  /**
-   * Makes `latestContent` the new `baseContent`, because it already contains all changes. Applying the changes again
-   * would create new objects for the replaced nodes, and React would draw these nodes again.
-   */
-  private mergeAllChangesIntoBaseContent(): void {
-    this.baseContent = this.latestContent;
-    this.changes = [];
-  }
-
-  private setDrawnPageAndNotify(newPage: ContentChange): void {
+  private replacePreviousPage(newPage: ContentChange): void {
     const isSameDocument = deepEqual(newPage.document, this.drawnPage?.document);
     this.drawnPage = newPage;
     this.onNewPage(isSameDocument, this.drawnContent.cachedCopy !== undefined);
+    const end = this.changes.indexOf(newPage) + 1;
+    this.baseContent = applyAll(this.baseContent, this.changes.slice(0, end).filter(this.isLoaded));
+    this.changes = this.changes.slice(end);
   }
 
   private readonly isLoaded = (change: ContentChange): boolean => !this.loading.has(change);

@@ -5,7 +5,7 @@ interface PullOptions {
   readonly refreshAtPx: number;
   /** The distance by which the page stays pulled down while it refreshes. */
   readonly refreshingOffsetPx: number;
-  /** Refreshes the page. The page moves back when the promise resolves. */
+  /** Refreshes the page. The page stays pulled down until the promise resolves. */
   refresh(): Promise<void>;
   /** Called with true when the gesture begins, and with false when everything is back in place. */
   onActive(active: boolean): void;
@@ -45,7 +45,7 @@ export function enablePullToRefresh(control: HTMLElement, options: PullOptions) 
 class PullGesture {
   /** Where the finger has touched the screen. Undefined if this touch can't pull the page down. */
   private start: Touch | undefined;
-  /** How far down the finger has been since `start`, in pixels. It is 0 until the first movement. */
+  /** The farthest distance that the finger has moved down since the touch started, in pixels. */
   private maxDistance = 0;
   private isRefreshing = false;
 
@@ -74,10 +74,11 @@ class PullGesture {
     // gesture.
     event.stopPropagation();
     if (event.cancelable) event.preventDefault();
-    this.movePageOrCancel(touch.clientY - this.start.clientY);
+    this.pull(touch.clientY - this.start.clientY);
   };
 
-  private movePageOrCancel(distance: number): void {
+  /** Moves the page with the finger. If the finger has moved back up, ends the gesture. */
+  private pull(distance: number): void {
     this.maxDistance = Math.max(this.maxDistance, distance);
     const hasFingerMovedBack = distance < this.maxDistance - cancelDistancePx;
     if (hasFingerMovedBack) this.reset();
@@ -117,7 +118,7 @@ function isMovementDown(start: Touch, touch: Touch): boolean {
   return touch.clientY - start.clientY > Math.abs(touch.clientX - start.clientX);
 }
 
-/** Moves the content of the control down, and all elements after the control. */
+/** Moves the control's content, and all elements after the control, down by `distancePx`. */
 function moveWithPage(control: HTMLElement, distancePx: number, isSmooth = true): void {
   const moved = [...control.children] as HTMLElement[];
   for (let next = control.nextElementSibling; next; next = next.nextElementSibling) moved.push(next as HTMLElement);

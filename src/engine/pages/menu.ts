@@ -8,7 +8,7 @@ interface Menu {
 }
 
 /**
- * The menu that the button in the top bar opens. A swipe from the edge can't always open it, because many phones use
- * this swipe for going back.
+ * The menu that the button in the top bar opens. The button is needed because on many phones, a swipe from the edge
+ * goes back instead of opening the menu.
  */
 export const MenuContext = createContext<Menu | undefined>(undefined);

@@ -21,8 +21,8 @@ export interface AnswerOptions extends Pick<NodeScope, 'components' | 'report'> 
    */
   applyResultBeyondPage(result: ActionResult, call: ActionCall): Promise<void>;
   /**
-   * Creates the page that is shown when there is nothing else to show. It says what is wrong, and has a button to go
-   * on.
+   * Creates the error page that is shown when there is no other page to show. It says what is wrong, and has a button
+   * to continue.
    */
   createErrorPage(answer: ActionResult): JsonMap;
   /**
@@ -32,7 +32,7 @@ export interface AnswerOptions extends Pick<NodeScope, 'components' | 'report'> 
   showAlert(alert: string, scope: NodeScope): void;
 }
 
-/** The page whose requests are answered. */
+/** The parts of a page that are needed to apply the responses to its requests. */
 interface AnsweredPage {
   readonly scope: NodeScope;
   readonly content: PageContent;
@@ -76,7 +76,7 @@ export class PageAnswers {
     if (!answer) return page.placeholder.remove();
     await this.applyAnswer(entry, answer).catch((error) => this.options.report({ type: 'page', error }));
     await page.content.waitUntilDrawn(roundTrip);
-    this.reloadIfTotalMayBeOutdated();
+    if (this.mayShowOutdatedTotal) page.reloadQuietly();
     // The shopper needs a moment to read the result. Until then, another tap counts as part of the same order.
     const hasNews = answer.outcome !== 'done' || answer.message || answer.overlayMessage;
     if (call.role === 'order' && hasNews) await delay(reactionTimeMs);
@@ -87,32 +87,28 @@ export class PageAnswers {
     // Requests that the page makes from now on count as caused by this response.
     page.scope.timeline.recordAnswer(entry.roundTrip);
     // The states change even if this page is closed, because other pages may share them.
-    this.changeStatesAndRollBackIfFailed(entry, answer);
-    if (page.isClosed) await this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
-    else await this.updatePageAndReloadIfOutdated(entry, answer);
+    page.engine.applyBindings(answer.reactions, entry.roundTrip);
+    // Roll back only after the response's `reactions` were applied. If the action's `reactionsFallback` sets the same
+    // value, the fallback then wins.
+    if (mustRollBack(entry.call, answer)) this.rollBack(entry);
+    if (page.isClosed) await this.applyAfterClosing(answer, createCallToReport(entry));
+    else await this.updatePage(entry, answer);
   }
 
-  private changeStatesAndRollBackIfFailed(entry: QueueEntry, answer: ActionResult): void {
-    this.page.engine.applyBindings(answer.reactions, entry.roundTrip);
-    // Roll back after the response's own `reactions` were applied. If the action's `reactionsFallback` sets the same
-    // value, the fallback wins.
-    if (mustRollBack(entry.call, answer)) this.rollBackAndApplyFallbacks(entry);
-  }
-
-  private async updatePageAndReloadIfOutdated(entry: QueueEntry, answer: ActionResult): Promise<void> {
+  private async updatePage(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
     // This comes before the steps below, because they may mark the page as outdated again.
     page.loads.recordAnswer(entry);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     // If the shopper has searched for something else since, the results of this search aren't shown.
     if (!entry.isReplaced) {
-      const resultWithPage = this.omitAndReportEmptyPage(answer, entry);
+      const resultWithPage = this.omitEmptyPage(answer, entry);
       await this.applyResult(omitUnexpectedEffects(resultWithPage, entry), entry);
     }
     // Remove the placeholder only now. If the response has opened another page, the old page would otherwise be visible
     // for a moment.
     page.placeholder.remove();
-    this.showErrorPageIfScreenStaysEmpty(answer);
+    if (this.isScreenLeftEmpty) this.handleEmptyScreen(answer);
   }
 
   /**
@@ -121,22 +117,21 @@ export class PageAnswers {
    */
   private applyResult(result: ActionResult, entry: QueueEntry): Promise<void> {
     const { postponedActions, refetcher } = this.page;
-    this.drawPageOrNextPartOrNodes(result, entry);
+    this.draw(result, entry);
     refetcher.handleAnswer(entry, result);
     postponedActions.addActionsForEvents(result);
-    this.scheduleTimedActionsWhenDrawn(result, entry.roundTrip);
+    this.scheduleTimedActions(result, entry.roundTrip);
     return this.applyResultBeyondPage(result, createCallToReport(entry));
   }
 
   /**
-   * Reloads the page if it may show a new price next to a total that was calculated from the old price. Call this when
-   * the new nodes are drawn, because drawing them updates the page's states.
+   * Whether the page may show a new price next to a total that was calculated from the old price. Read this when the
+   * new nodes are drawn, because drawing them updates the page's states.
    */
-  private reloadIfTotalMayBeOutdated(): void {
+  private get mayShowOutdatedTotal(): boolean {
     const { isUpToDate, scope } = this.page;
-    const mayTotalBeOutdated = scope.states.statesOwnedByThisPage.some((state) => state.hidesValuesBehindSettledEdits);
-    // If the page is already known to be outdated, its next reload brings the new total.
-    if (isUpToDate && mayTotalBeOutdated) this.page.reloadQuietly();
+    // A page that is already known to be outdated will be reloaded anyway, and then shows the new total.
+    return isUpToDate && scope.states.statesOwnedByThisPage.some((state) => state.hidesValuesBehindSettledEdits);
   }
 
   /**
@@ -144,10 +139,10 @@ export class PageAnswers {
    * defines for a failure, in the action's `reactionsFallback` and `partialUpdatesFallback`. For example, these changes
    * turn "Added" back into "Add".
    */
-  private rollBackAndApplyFallbacks({ call, roundTrip, needsRetry }: QueueEntry): void {
+  private rollBack({ call, roundTrip, needsRetry }: QueueEntry): void {
     const { content, engine } = this.page;
-    // A change that got lost stays on the screen, because it is sent again. A search is no change: `Refetcher` rolls it
-    // back if it was refused.
+    // A lost change stays on the screen, because the app sends it again. Searches don't count as changes: `Refetcher`
+    // rolls back a refused search.
     const isChange = roles[call.role].changeBy !== undefined;
     if (isChange && !needsRetry) call.edit?.rollBack();
     engine.applyBindings(call.reactionsOnFailure, roundTrip);
@@ -157,20 +152,21 @@ export class PageAnswers {
   /**
    * Draws what a response contains: a whole page, the next part of a long page, or else the nodes in `partialUpdates`.
    */
-  private drawPageOrNextPartOrNodes(result: ActionResult, entry: QueueEntry): void {
+  private draw(result: ActionResult, entry: QueueEntry): void {
     const { content } = this.page;
-    // If the response asks for a reload, its own page isn't drawn, because the reloaded page would soon replace it.
+    // If the response asks for a reload, the page in the response isn't drawn, because the reloaded page would soon
+    // replace it.
     const document = result.reload ? undefined : result.render;
     // Without a connection, the response is a stored page. It replaces the whole page, even if only the next part was
     // requested.
     const isNextPart = entry.call.loadMore && !result.offline;
     if (!document) content.replaceNodes(result.partialUpdates, entry.roundTrip);
     else if (isNextPart) content.appendPart(document, entry.roundTrip);
-    else this.showPageIfNewer(document, result, entry);
+    else this.showPage(document, result, entry);
   }
 
   /** Shows a document as the page, unless the page on the screen was requested later. */
-  private showPageIfNewer(
+  private showPage(
     document: JsonMap,
     { offline, outdated, outcome, cacheKey }: ActionResult,
     { call, roundTrip, unansweredBefore }: QueueEntry,
@@ -180,7 +176,8 @@ export class PageAnswers {
     const mayMissChanges = offline || outdated || unansweredBefore.length > 0;
     page.loads.recordShownPage(roundTrip, mayMissChanges);
     this.cacheKey = cacheKey;
-    // An offline page or an error page is only temporary. Without a source, even an older response may replace it.
+    // An offline page or an error page is only temporary. It gets no source, so that any response can replace it, even
+    // the response to an earlier request.
     const isTemporary = offline || (outcome !== 'done' && !roles[call.role].changeBy);
     page.content.showPage(document, isTemporary ? undefined : roundTrip);
     // The shopper may have changed something on another page while this one was loading.
@@ -193,7 +190,7 @@ export class PageAnswers {
    * Waits until the new nodes are drawn before it schedules the actions, because the actions may change states that
    * belong to these nodes.
    */
-  private scheduleTimedActionsWhenDrawn({ pollings }: ActionResult, roundTrip: RoundTrip): void {
+  private scheduleTimedActions({ pollings }: ActionResult, roundTrip: RoundTrip): void {
     const { page } = this;
     const schedule = () => {
       if (!page.isClosed) page.postponedActions.schedule(pollings, roundTrip.chain);
@@ -212,7 +209,7 @@ export class PageAnswers {
    * Applies a response after the shopper has left the page. The result of an order is still shown, but a search can no
    * longer open a page.
    */
-  private applyRestOfResultForClosedPage(result: ActionResult, call: ActionCall): Promise<void> {
+  private applyAfterClosing(result: ActionResult, call: ActionCall): Promise<void> {
     // A closed page runs no timed actions, so they are removed from the response.
     if (roles[call.role].changeBy === 'shopper') return this.applyResultBeyondPage({ ...result, pollings: [] }, call);
     const { message, overlayMessage, invalidateStack } = result;
@@ -224,28 +221,32 @@ export class PageAnswers {
    * If the page in a response has nothing to show, removes it from the response and reports it. The previous page
    * stays.
    */
-  private omitAndReportEmptyPage(answer: ActionResult, { call }: QueueEntry): ActionResult {
+  private omitEmptyPage(answer: ActionResult, { call }: QueueEntry): ActionResult {
     const { render } = answer;
-    // The next part of a long page may be empty, because it is added to the page and replaces nothing.
+    // The next part of a long page may be empty. It is appended, so nothing on the page disappears.
     if (!render || call.loadMore || canShowPage(render, this.options.components)) return answer;
     const error = new Error('The new page has nothing to show, so the previous one stays.');
     this.options.report({ type: 'page', error });
     return { ...answer, render: undefined };
   }
 
-  /** Shows an error page if the response has left the screen empty, and no other request can bring a page. */
-  private showErrorPageIfScreenStaysEmpty(answer: ActionResult): void {
-    const { content, isClosed, pendingCalls, postponedActions } = this.page;
-    // The response may have closed the page. A page that is covered by another one loads again when the shopper
-    // returns.
-    if (isClosed || content.latestPage || content.isCoveredByOtherPage || pendingCalls.length > 0) return;
-    this.emptyAnswerCount++;
-    // The response may have scheduled another attempt to load the page.
-    const willTryAgain = postponedActions.hasTimedActions && this.emptyAnswerCount <= maxEmptyAnswers;
-    if (!willTryAgain) this.showErrorPageAndReloadLater(answer);
+  /** Whether the page has nothing to show, and waits for no other response. */
+  private get isScreenLeftEmpty(): boolean {
+    const { content, isClosed, pendingCalls } = this.page;
+    // The response may have closed the page, or opened another page above it. A covered page loads again when the
+    // shopper returns.
+    const isVisible = !isClosed && !content.isCoveredByOtherPage;
+    return isVisible && !content.latestPage && pendingCalls.length === 0;
   }
 
-  private showErrorPageAndReloadLater(answer: ActionResult): void {
+  /** Shows an error page, unless the response has scheduled another attempt to load the page. */
+  private handleEmptyScreen(answer: ActionResult): void {
+    this.emptyAnswerCount++;
+    const willTryAgain = this.page.postponedActions.hasTimedActions && this.emptyAnswerCount <= maxEmptyAnswers;
+    if (!willTryAgain) this.showErrorPage(answer);
+  }
+
+  private showErrorPage(answer: ActionResult): void {
     const { content, loads, placeholder } = this.page;
     if (answer.outcome === 'done' && !answer.render)
       this.options.report({ type: 'page', error: new Error('The response has no page. Put one into "render".') });
@@ -285,8 +286,8 @@ function mustRollBack({ role }: ActionCall, answer: ActionResult): boolean {
 }
 
 /**
- * Returns the call to use for reporting a failure. The shopper has already seen a message when the request got lost the
- * first time. If the retry gets lost, too, the role "notice" prevents a second message.
+ * Returns the call under which a failure is reported. If the retry of a lost change gets lost, too, the call gets the
+ * role "notice", so that the shopper doesn't see a second message.
  */
 function createCallToReport({ call, isRetry, needsRetry }: QueueEntry): ActionCall {
   return isRetry && needsRetry ? { ...call, role: 'notice' } : call;

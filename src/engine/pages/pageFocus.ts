@@ -9,14 +9,22 @@ type ScreenRef = RefObject<HTMLElement | null>;
 type Cover = 'placeholder' | 'otherPage' | undefined;
 
 /**
- * Moves the focus for shoppers who use a screen reader or a keyboard. A new page is read from its top. A page to which
- * the shopper returns has the focus where they left it. The window gets the title of the page's heading.
+ * Manages the focus for shoppers who use a screen reader or a keyboard. A new page is read from its top. A page to
+ * which the shopper returns has the focus where they left it.
  */
-export function useWindowTitleAndKeepFocus(screen: ScreenRef, content: Content): void {
-  const cover = findCover(content);
+export function usePageFocus(screen: ScreenRef, content: Content): void {
   useEffect(() => (screen.current ? keepFocusOnReplacedElements(screen.current) : undefined), [screen]);
-  useHeadingAsWindowTitle(screen, cover === undefined, content.page);
-  useFocusWhenUncovered(screen, cover);
+  useFocusWhenUncovered(screen, findCover(content));
+}
+
+/** Uses the heading of the page as the title of the window while nothing covers the page. */
+export function useWindowTitle(screen: ScreenRef, content: Content): void {
+  const { page } = content;
+  const isVisible = findCover(content) === undefined;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another document has another heading
+  useEffect(() => {
+    if (isVisible) setWindowTitleOrAppName(findHeadingText(screen.current));
+  }, [screen, isVisible, page]);
 }
 
 function findCover({ page, placeholder, paused }: Content): Cover {
@@ -37,8 +45,8 @@ function useFocusWhenUncovered(screen: ScreenRef, cover: Cover): void {
 }
 
 /**
- * Returns a ref for the element that had the focus when the page was covered. If another page covers a page with a
- * focused text field, the ref has the element around the field: on return, a focused field would open the keyboard.
+ * Returns a ref to the element that had the focus when the page was covered. If that was a text field and another page
+ * covers this one, the ref holds the field's parent instead: focusing the field on return would open the keyboard.
  */
 function useFocusBeforeCover(cover: Cover): RefObject<Element | null> {
   const focused = useRef<Element>(null);
@@ -62,13 +70,6 @@ function focusElementOrPage(element: Element | null, page: Element | null): void
   if (isFocusInUse) return;
   const hasFocusedElement = makeFocusableAndFocus(element);
   if (!hasFocusedElement) makeFocusableAndFocus(page?.querySelector('main'));
-}
-
-function useHeadingAsWindowTitle(screen: ScreenRef, isVisible: boolean, page: Content['page']): void {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another document has another heading
-  useEffect(() => {
-    if (isVisible) setWindowTitleOrAppName(findHeadingText(screen.current));
-  }, [screen, isVisible, page]);
 }
 
 /** Whether the focus is in a dialog or tray. If so, it stays there when the page below is redrawn. */

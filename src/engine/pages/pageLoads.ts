@@ -27,8 +27,8 @@ export class PageLoads {
   /** How many of the shopper's changes this page reflects, out of `queue.userChangeCount`. */
   private reflectedChangeCount = 0;
   /**
-   * The earliest time at which the shopper can have noticed that the page is up to date again, as a value of
-   * `performance.now()`.
+   * Until this time, as a value of `performance.now()`, the shopper can't have noticed yet that the page is up to date
+   * again.
    */
   private updateNoticedAt = 0;
 
@@ -76,14 +76,17 @@ export class PageLoads {
     else if (entry.isUserChange) this.reflectedChangeCount++;
   }
 
-  /** Call this for each response. The page is up to date after its latest load, or outdated if that has failed. */
+  /**
+   * Call this for each response. If the response belongs to the latest load of the page, the page then counts as up to
+   * date, or as outdated if the load has failed.
+   */
   recordAnswer(entry: QueueEntry): void {
     if (entry !== this.latestLoad) return;
     if (entry.answer?.outcome !== 'done') this.markForLaterReload('quietly');
     else if (entry !== this.loadRunningWhenMarked) this.markUpToDate();
   }
 
-  /** Call this when a response has replaced the page. `isOutdated` tells whether the response lacks recent changes. */
+  /** Call this when a response replaces the page. `isOutdated` tells whether the response may lack recent changes. */
   recordShownPage(roundTrip: RoundTrip, isOutdated: boolean): void {
     // If a newer reload has failed, the page stays outdated: this older response may lack the changes that made the
     // reload necessary.
@@ -92,7 +95,7 @@ export class PageLoads {
     else if (isLatest && this.neededReload && roundTrip !== this.loadRunningWhenMarked?.roundTrip) this.markUpToDate();
   }
 
-  /** Records that the page is up to date as of now. The shopper needs a moment to notice. */
+  /** Records that the page is up to date now. The shopper needs `reactionTimeMs` to notice the update. */
   private markUpToDate(): void {
     this.neededReload = undefined;
     this.updateNoticedAt = performance.now() + reactionTimeMs;

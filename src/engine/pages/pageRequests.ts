@@ -60,11 +60,12 @@ export class PageRequests {
   }
 
   /**
-   * Returns the obstacle that keeps an order from being sent, such as an outdated page or a changed total, or undefined
-   * if there is none. If a reload may help, the queue has to call the obstacle's `reloadPage`, which uses `requestPage`.
+   * Returns why an order can't be sent now, such as an outdated page or a changed total, or undefined if it can. If
+   * reloading the page may help, the result has a function `reloadPage`, which the queue must call. `reloadPage` calls
+   * `requestPage` to load the page.
    */
   findOrderObstacle(order: QueueEntry, requestPage: () => QueueEntry): Obstacle | undefined {
-    // Only orders on a page that may have been outdated have a guard.
+    // An order has a guard only if its page may have been outdated at the tap.
     const obstacle = this.staleOrderGuards.get(order)?.findObstacle(requestPage);
     // `other` is only there for the console: it tells developers which request the order is waiting for.
     return obstacle && { ...obstacle, other: this.page.nearestPageWithUrl.loads.latestLoad?.call };
@@ -73,21 +74,15 @@ export class PageRequests {
   /** Prepares the page for the response, and sends the request when it no longer has to wait for others. */
   private send(entry: QueueEntry): void {
     const { loads, refetcher } = this.page;
-    if (roles[entry.call.role].loadsPage) loads.latestLoad = entry;
+    const { role, control, edit } = entry.call;
+    if (roles[role].loadsPage) loads.latestLoad = entry;
     refetcher.add(entry);
-    this.addStaleOrderGuardIfNeeded(entry);
+    // If the shopper has pressed "Order" on an outdated page, the order is only sent if the reloaded page still shows
+    // the same values and the same button.
+    if (role === 'order' && this.mayOrderBeStale)
+      this.staleOrderGuards.set(entry, new StaleOrderGuard(this.page, control?.document, edit));
     this.startTimers(entry);
     this.options.queue.sendWhenReady(entry);
-  }
-
-  /**
-   * If the shopper has pressed "Order" on an outdated page, makes sure that the order is only sent if the reloaded page
-   * still shows the same values and the same button.
-   */
-  private addStaleOrderGuardIfNeeded(entry: QueueEntry): void {
-    const { role, control, edit } = entry.call;
-    if (role !== 'order' || !this.mayOrderBeStale) return;
-    this.staleOrderGuards.set(entry, new StaleOrderGuard(this.page, control?.document, edit));
   }
 
   /**
@@ -120,7 +115,7 @@ export class PageRequests {
     const roundTrip = roles[role].changeBy
       ? this.page.scope.timeline.createRoundTripForChange(editsBefore, edit)
       : this.createRoundTripForRead(call);
-    // One call sends the new amount after several taps on "+" and "−".
+    // Several taps on "+" and "−" are combined into one call, so the edits of all these taps are marked as sent.
     for (const tap of callbacks?.edits ?? []) tap.markSentInOwnCall(roundTrip);
     return { ...call, page: this.options.id, from: this.options.path, roundTrip };
   }
@@ -134,10 +129,13 @@ export class PageRequests {
     const { loadsPage = false, isSearch } = roles[role];
     const roundTrip = scope.timeline.createRoundTripForRead(edit);
     roundTrip.isPageLoad = loadsPage;
-    if (isSearch) roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
-    // A reload contains the same filters as the previous load of the page.
-    const previousLoad = loadsPage ? loads.latestLoad?.roundTrip : undefined;
-    roundTrip.reflectsSearchesUntil = roundTrip.searchedAt ?? previousLoad?.reflectsSearchesUntil ?? 0;
+    if (isSearch) {
+      roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
+      roundTrip.reflectsSearchesUntil = roundTrip.searchedAt;
+    } else if (loadsPage) {
+      // A reload sends the same filters as the previous load of the page, so its response reflects the same searches.
+      roundTrip.reflectsSearchesUntil = loads.latestLoad?.roundTrip.reflectsSearchesUntil ?? 0;
+    }
     return roundTrip;
   }
 }

@@ -42,7 +42,10 @@ export const PageScaffold = prepared(
     floatingActionButtonLocation: memberOrMissingIfUnknown(floatingActionButtonLocation)(),
     /** Loads the next part of a long page from `updatePageUrl` when the shopper comes near the end of the body. */
     loadMore: boolean(false),
-    /** The URL of the next part. The response is a page, whose body is appended to this one. */
+    /**
+     * The URL from which the next part of a long page is loaded. The response is a page, and its body is appended to
+     * the body of the current page.
+     */
     updatePageUrl: text(''),
     /** The node at the end of the body while the next part loads. Default: a loading spinner. */
     loadMoreType: node(),
@@ -73,7 +76,7 @@ export const PageScaffold = prepared(
     physics: memberOrMissingIfUnknown(scrollPhysics)(),
     /** Keeps the body below the status bar of the phone. Default: true, unless the page has a bar at the top. */
     safeTop: boolean(),
-    /** Has no effect. The phone chooses a colour for its status icons that can be read. */
+    /** Has no effect. The phone itself picks a readable colour for its status icons. */
     overlayStyle: memberOrMissingIfUnknown(systemUiOverlayStyle)(),
     /**
      * The colour of the area below the bottom bar, where the phone shows its own controls. Default: the page's
@@ -82,7 +85,7 @@ export const PageScaffold = prepared(
     safeBottomColor: color(),
     /** Where the page is scrolled to when it opens. Default: the top. */
     initialScrollPosition: nested(InitialScrollPosition)(),
-    /** How many screens ahead of the visible part a long page is drawn. Default: 5. */
+    /** How far beyond the visible part a long page is drawn, in screen heights. Default: 5. */
     bodyCacheExtentMultiplier: real(),
     /** The maximum number of images that load at the same time. With 0 or less there is no limit. */
     concurrentImageRequests: withFieldFactory(createConvertingCodec(truncateToIntegerOrThrow))(5),
@@ -96,8 +99,8 @@ export interface Content {
   /** The page. Undefined until the first document has arrived. */
   readonly page?: PageScaffold | undefined;
   /**
-   * The cached copy from the last visit. It is shown until the current version of the page arrives, and doesn't react to
-   * taps.
+   * The cached copy from the last visit. It is shown until the current version of the page arrives, and doesn't react
+   * to taps.
    */
   readonly cachedCopy?: PageScaffold | undefined;
   /**
@@ -141,8 +144,8 @@ function isSingleNode({ type }: JsonMap): boolean {
 }
 
 /**
- * Whether a document contains a top bar that scrolls with the content. Such a bar reaches behind the status bar of the
- * phone by itself, so the page needs no space there.
+ * Whether a document contains a top bar that scrolls with the content. Such a bar already extends behind the phone's
+ * status bar, so the page needs no padding at the top.
  */
 function containsTopBar(value: unknown): boolean {
   if (Array.isArray(value)) return value.some(containsTopBar);

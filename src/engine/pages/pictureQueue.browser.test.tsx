@@ -71,6 +71,6 @@ test('loads all images near the screen at once if there is no limit, and doesnâ€
 
 test('finishes at once on a page without images', () => {
   const finished = vi.fn();
-  new PictureQueue(5, finished).notifyFinishedIfNoPictures();
+  new PictureQueue(5, finished).finishEmptyPage();
   expect(finished).toHaveBeenCalledOnce();
 });

@@ -23,13 +23,13 @@ export class PictureQueue {
   ) {}
 
   /** Calls `onFinished` for a page without images. Call this after the page was drawn for the first time. */
-  notifyFinishedIfNoPictures(): void {
-    if (this.requests.size === 0) this.notifyIfFinished();
+  finishEmptyPage(): void {
+    if (this.requests.size === 0) this.updateFinished();
   }
 
   /**
-   * Loads the image when it is near the screen and the limit allows another image. Returns a function that cancels
-   * this.
+   * Loads the image once it is near the screen and fewer images are loading than the limit allows. Returns a function
+   * that cancels the request.
    */
   loadWhenNearScreen(picture: HTMLImageElement, createUrl: Request['createUrl']): () => void {
     const observer = this.getOrCreateObserver(picture);
@@ -39,7 +39,7 @@ export class PictureQueue {
       this.requests.delete(picture);
       observer.unobserve(picture);
       if (this.loading.has(picture)) picture.removeAttribute('src');
-      this.removeAndLoadNext(picture);
+      this.release(picture);
     };
   }
 
@@ -50,14 +50,13 @@ export class PictureQueue {
   private getOrCreateObserver(picture: Element): IntersectionObserver {
     const root = picture.closest('main');
     const observer =
-      this.observers.get(root) ??
-      new IntersectionObserver(this.updateWaitingAndLoadNext, { root, ...loadAheadMargins });
+      this.observers.get(root) ?? new IntersectionObserver(this.handleIntersections, { root, ...loadAheadMargins });
     this.observers.set(root, observer);
     return observer;
   }
 
   /** Called when images have come near the visible part of the page, or have moved away from it. */
-  private readonly updateWaitingAndLoadNext = (entries: readonly IntersectionObserverEntry[]): void => {
+  private readonly handleIntersections = (entries: readonly IntersectionObserverEntry[]): void => {
     for (const { target, isIntersecting } of entries) {
       const picture = target as HTMLImageElement;
       if (isIntersecting && this.requests.has(picture)) {
@@ -66,26 +65,23 @@ export class PictureQueue {
       } else this.waiting.delete(picture);
     }
     for (const picture of this.waiting.keys()) picture.dataset.state = 'loading';
-    this.loadNextOrFinish();
+    this.loadNext();
   };
 
-  private readonly loadNextOrFinish = (): void => {
-    this.loadUntilLimitReached();
-    this.notifyIfFinished();
-  };
-
-  private loadUntilLimitReached(): void {
+  /** Starts to load waiting images until the limit is reached. */
+  private readonly loadNext = (): void => {
     for (const [picture, size] of this.waiting) {
-      if (this.limit > 0 && this.loading.size >= this.limit) return;
+      if (this.limit > 0 && this.loading.size >= this.limit) break;
       const request = this.requests.get(picture);
       this.waiting.delete(picture);
       request?.observer.unobserve(picture);
       this.load(picture, request?.createUrl(size) ?? '');
     }
-  }
+    this.updateFinished();
+  };
 
   /** Calls `onFinished` when no image is left to load, but only once until the next image starts. */
-  private notifyIfFinished(): void {
+  private updateFinished(): void {
     const isFinished = this.waiting.size + this.loading.size === 0;
     if (isFinished && !this.isFinished) this.onFinished();
     this.isFinished = isFinished;
@@ -101,21 +97,22 @@ export class PictureQueue {
     const handleEnd = () => {
       // The grey placeholder of the image also disappears if the image fails to load.
       picture.dataset.state = 'loaded';
-      this.removeAndLoadNext(picture);
+      this.release(picture);
     };
     picture.onload = handleEnd;
     picture.onerror = handleEnd;
-    const timer = setTimeout(() => this.removeAndLoadNext(picture), slowPictureMs);
+    // A slow image no longer counts towards the limit, so that the next one can start.
+    const timer = setTimeout(() => this.release(picture), slowPictureMs);
     this.loading.set(picture, timer);
   }
 
-  /**
-   * Waits for the end of the current task before the next image starts. When a page closes, all its images are removed
-   * at once, and none of them should start to load.
-   */
-  private removeAndLoadNext(picture: HTMLImageElement): void {
+  /** Removes an image from the queue, so that the next one can start. Does nothing if it was removed before. */
+  private release(picture: HTMLImageElement): void {
     clearTimeout(this.loading.get(picture));
-    if (this.waiting.delete(picture) || this.loading.delete(picture)) queueMicrotask(this.loadNextOrFinish);
+    const wasInQueue = this.waiting.delete(picture) || this.loading.delete(picture);
+    // The next image starts after the current task. When a page closes, all its images are removed at once, and none of
+    // them should start to load.
+    if (wasInQueue) queueMicrotask(this.loadNext);
   }
 }
 

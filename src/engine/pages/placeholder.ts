@@ -35,8 +35,8 @@ export class Placeholder {
   ) {}
 
   /**
-   * Loads the placeholder for a slow request. Shows the placeholder if there is still no response by then, unless the
-   * shopper is typing.
+   * Loads the placeholder for a slow request, and then shows it if the response still hasn't arrived and the shopper
+   * isn't typing.
    */
   async showFor(entry: QueueEntry): Promise<void> {
     // The cached copy from the last visit tells the shopper more than a placeholder.
@@ -45,14 +45,13 @@ export class Placeholder {
       const document = await this.options.loadPlaceholder(entry.call);
       await loadVisibleThenUnseenComponents(this.options, document);
       const isStillPending = this.findPendingCalls().includes(entry);
-      if (document && isStillPending && !wouldInterruptTyping(entry, this.content))
-        this.showWhileWaitingFor(entry, document);
+      if (document && isStillPending && !wouldInterruptTyping(entry, this.content)) this.show(document, entry);
     } catch (error) {
       this.options.report({ type: 'page', error });
     }
   }
 
-  private showWhileWaitingFor(entry: QueueEntry, document: JsonMap): void {
+  private show(document: JsonMap, entry: QueueEntry): void {
     // If the same placeholder is already on the screen, it now stays until this request has a response.
     if (this.shown && deepEqual(document, this.shown.document)) {
       this.shown = { ...this.shown, entry };
@@ -64,14 +63,14 @@ export class Placeholder {
   }
 
   /**
-   * Removes the placeholder, unless the page still needs it. Call this after each response, and when the shopper
-   * returns to the page.
+   * Removes the placeholder when it has been visible long enough. It stays if the page still needs it, for example for
+   * another slow request. Call this after each response, and when the shopper returns to the page.
    */
   remove(): void {
     if (!this.shown || mustStayForPageOrRequests(this.content, this.findPendingCalls(), this.shown.entry)) return;
     const remainingMs = this.shown.minShownUntil - performance.now();
     if (remainingMs > 0) {
-      // The page may need the placeholder again by then, so the timer runs this whole method once more.
+      // When the timer fires, the page may need the placeholder again, so the whole method runs once more.
       setTimeout(() => this.remove(), remainingMs);
       return;
     }
@@ -97,9 +96,9 @@ function mustStayForPageOrRequests(
 ): boolean {
   // Without a page, the placeholder is the only thing to show.
   if (!latestPage) return true;
-  // Another page covers this one, but may still be sliding in. Without the placeholder, the old content of this page
-  // would be visible until then.
+  // Another page covers this one, but may still be sliding in. Until it has arrived, the placeholder hides the old
+  // content of this page.
   if (isCoveredByOtherPage) return true;
-  // The placeholder also stays for other slow requests, unless they ask for no placeholder.
+  // The placeholder stays while its own request is pending, or any other request that doesn't ask for no placeholder.
   return pendingCalls.some((pending) => pending === entry || pending.call.skeleton !== '');
 }

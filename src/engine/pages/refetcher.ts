@@ -23,7 +23,9 @@ type NextStep = 'repeat' | 'forget' | 'keep';
  * - Requests for separately loaded parts of the page that got no response.
  */
 export class Refetcher {
-  /** The searches whose results are on the page, and earlier ones to fall back to if the backend refuses a later one. */
+  /**
+   * The searches whose results are on the page, and earlier ones to fall back to if the backend refuses a later one.
+   */
   private searches: readonly QueueEntry[] = [];
   /** The requests for parts of the page that have failed. */
   private failedParts: readonly QueueEntry[] = [];
@@ -35,19 +37,20 @@ export class Refetcher {
   ) {}
 
   /**
-   * Call this for each new request. If the request is a search, sends unsuccessful earlier searches again: each search
-   * contains the values of all search controls, so an earlier search may succeed with the new value.
+   * Call this for each new request. If the request is a search, also sends unsuccessful earlier searches again: a
+   * search contains the current values of all search controls, so it may succeed this time.
    */
   add(entry: QueueEntry): void {
     if (!isSearch(entry)) return;
-    // A repeated search doesn't repeat other searches. Otherwise two refused searches would repeat each other forever.
+    // Only a new search triggers a repeat of others. If repeated searches did so, too, two refused searches would
+    // trigger each other forever.
     if (!entry.call.isRefetch) void this.repeatSearches(this.searches.filter(isUnsuccessful));
     this.searches = [...this.searches, entry];
   }
 
   /**
-   * Call this when the page has been drawn with a response. Repeats the searches whose results this response has
-   * overwritten, and those that were sent together with a refused search text or filter.
+   * Call this after a response has changed the page. Repeats the searches whose results the response has overwritten.
+   * If the backend has refused a search text or filter, also repeats the searches that contained it.
    */
   handleAnswer(entry: QueueEntry, answer: ActionResult): void {
     if (isSearch(entry)) this.finishSearch(entry, answer);
@@ -86,11 +89,11 @@ export class Refetcher {
     void this.repeatSearches(this.searches.filter((other) => this.isValueStillInControl(other)));
   }
 
-  /** Repeats the searches whose results were overwritten by the response to `latest`. */
+  /** Repeats the searches whose results are no longer on the page after the response to `latest`. */
   private repeatOverwrittenSearches(latest: QueueEntry): void {
-    const overwritten = this.searches.filter((search) => this.chooseNextStep(search, latest) === 'repeat');
+    const repeated = this.searches.filter((search) => this.chooseNextStep(search, latest) === 'repeat');
     this.searches = this.searches.filter((search) => this.chooseNextStep(search, latest) !== 'forget');
-    void this.repeatSearches(overwritten);
+    void this.repeatSearches(repeated);
   }
 
   /** Decides what to do with a search after the response to `latest` has changed the page. */
@@ -102,14 +105,14 @@ export class Refetcher {
     return isOverwritten ? this.chooseForOverwrittenSearch(search, latest) : 'keep';
   }
 
-  /** Decides what to do with a search whose results were overwritten by the response to `latest`. */
+  /** Decides what to do with a search whose results aren't on the page after the response to `latest`. */
   private chooseForOverwrittenSearch(search: QueueEntry, latest: QueueEntry): NextStep {
-    // The results have just arrived, but too late to be shown.
+    // The results have just arrived, but the page already shows newer content, so they were never shown.
     if (search === latest) return 'repeat';
     // The search text or filter is still selected in its control, so the shopper still wants the results.
     if (this.isValueStillInControl(search)) return 'repeat';
-    // The control has a newer value. If the backend refuses the newer value, the control returns to the value of this
-    // search, and needs its results again.
+    // If the control has a newer value, the backend may still refuse that value. The control then returns to the value
+    // of this search, and the page needs the results of this search again.
     const hasControlNewerValue = this.searches.some((other) => isReplacedBy(search, other));
     return hasControlNewerValue ? 'keep' : chooseForOverwrittenSearchOfButton(search, latest);
   }
@@ -123,7 +126,7 @@ export class Refetcher {
     for (const retry of new Set(missingParts.map(({ call }) => call.retry))) retry?.();
   }
 
-  /** Sends those searches again whose results the shopper still wants. */
+  /** Repeats those of the searches whose results the shopper still wants. */
   async repeatSearches(searches: readonly QueueEntry[]): Promise<void> {
     // React mounts the controls of a new page in the next microtask. If a control is missing on the new page, its
     // search isn't needed any more.
@@ -136,8 +139,8 @@ export class Refetcher {
 
   private shouldStillBeRepeated(search: QueueEntry): boolean {
     if (this.isValueStillInControl(search)) return true;
-    // A failed search that was started with a button isn't repeated: the shopper has read a message, and can press the
-    // button again.
+    // A search that was started with a button is repeated only if it succeeded. If it failed, the shopper has read a
+    // message, and can press the button again.
     const isFromButton = !search.call.edit?.isInputValue;
     return isFromButton && !isUnsuccessful(search);
   }
@@ -147,9 +150,9 @@ export class Refetcher {
   }
 
   /**
-   * A search updates certain nodes of the page. Returns the request or edit that has drawn the current version of each of
-   * these nodes. While the search has no response, it may update the whole page, so the request that loaded the page is
-   * returned.
+   * For each node that the search updates, returns the request or edit that the node's current version comes from.
+   * Before the response arrives, the search might still update the whole page, so this returns the request that loaded
+   * the page.
    */
   private findShownSources(search: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = search;
@@ -178,8 +181,8 @@ export function isUnsuccessful(entry: QueueEntry): boolean {
 }
 
 /**
- * Decides what to do with a search that the shopper has started with a button, and whose results were overwritten by the
- * response to `latest`.
+ * Decides what to do with a search that the shopper has started with a button, and whose results were overwritten by
+ * the response to `latest`.
  */
 function chooseForOverwrittenSearchOfButton(search: QueueEntry, latest: QueueEntry): NextStep {
   const { role } = latest.call;

@@ -29,13 +29,13 @@ export function replaceNode(
 }
 
 /**
- * Returns the node with this id, which is `part` itself or inside it. If several nodes have the id, returns the one that
- * `replaceNode` would replace.
+ * Returns the node with this id, which is `part` itself or inside it. If several nodes have the id, returns the one
+ * that `replaceNode` would replace.
  */
 export function findNodeById(part: unknown, id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
   if (Array.isArray(part)) return findInList(part, id, templates);
   if (!isMap(part)) return undefined;
-  const inProperties = findInLastProperty(part, id, templates);
+  const inProperties = findInProperties(part, id, templates);
   if (inProperties) return inProperties;
   // For a node with a `template`, copies of the template are drawn. The document doesn't contain the copies.
   const inTemplateCopies = findInList(getFilledTemplateCopiesOrEmpty(templates, part), id, templates);
@@ -43,8 +43,10 @@ export function findNodeById(part: unknown, id: string, templates: readonly Stor
   return isNodeWithId(part, id) ? part : undefined;
 }
 
-/** Returns the node from the last property of `map` that contains it. */
-function findInLastProperty(map: JsonMap, id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
+/**
+ * Finds a node inside `map`. If several properties contain a node with this id, returns the one in the last property.
+ */
+function findInProperties(map: JsonMap, id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
   let found: JsonMap | undefined;
   for (const key in map) {
     const inner = map[key];
@@ -62,8 +64,9 @@ function findInList(list: readonly unknown[], id: string, templates: readonly St
 }
 
 /**
- * If several nodes have the same id, the last one is replaced, so the page is searched from its end. In copies of a
- * template, the node in each copy is replaced.
+ * The properties of a page, from its end to its start. If several nodes have the same id, only the last one is
+ * replaced, so the search starts at the end. Exception: if a template is used several times, the node is replaced in
+ * every copy.
  */
 const propertiesFromTheEnd = ['floatingActionButton', 'bottomBar', 'body', 'appBar', 'drawer', 'loadMoreType'] as const;
 const topBars: ReadonlySet<unknown> = new Set(['topNavigation', 'topNavigationBackgroundSliver']);
@@ -94,19 +97,19 @@ function replaceInList(
 }
 
 /**
- * Replaces the node with the id `targetNodeId`. If several nodes have this id, only one is replaced: preferably a node in
- * the properties of `map`, then one in the copies of the template that `map` uses, and last `map` itself.
+ * Replaces the node with the id `targetNodeId`. If several nodes have this id, only one is replaced: preferably a node
+ * in the properties of `map`, then one in the copies of the template that `map` uses, and last `map` itself.
  */
 function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: readonly StoredTemplate[]): JsonMap {
-  const withChangedProperty = replaceInLastProperty(map, replacement, templates);
+  const withChangedProperty = replaceInProperties(map, replacement, templates);
   if (withChangedProperty !== map) return withChangedProperty;
   const withChangedCopies = changeTemplateCopies(templates, map, (copy) => replaceIn(copy, replacement, templates));
   if (withChangedCopies !== map) return withChangedCopies;
   return isNodeWithId(map, replacement.targetNodeId) ? replacement.widget : map;
 }
 
-/** Replaces the node in the last property of `map` that contains it. */
-function replaceInLastProperty(
+/** Replaces a node inside `map`. If several properties contain a node with this id, only the last one is changed. */
+function replaceInProperties(
   map: JsonMap,
   replacement: NodeReplacement,
   templates: readonly StoredTemplate[],

@@ -9,7 +9,7 @@ import type { ContextState } from '../state/contextState';
 import type { Edit, Timeline } from '../state/timeline';
 import type { PageLoads } from './pageLoads';
 
-/** The parts of a page that the guard uses. The shopper has pressed an order button on this page. */
+/** The page on which the shopper has pressed an order button. Lists only the members that the guard needs. */
 interface Page {
   readonly isClosed: boolean;
   /** The page that is reloaded if this one is outdated. */
@@ -45,7 +45,7 @@ export class StaleOrderGuard {
     private readonly tap: Edit | undefined,
   ) {
     this.pressedAt = page.scope.timeline.currentLogicalTime;
-    const shownButton = this.extractContentShownBeforeTap(button);
+    const shownButton = this.resolveContent(button);
     if (this.isButtonUnchangedOnPage(shownButton)) this.button = shownButton;
   }
 
@@ -54,14 +54,14 @@ export class StaleOrderGuard {
    * obstacle's `reloadPage`, which uses `requestPage`.
    */
   findObstacle(requestPage: () => QueueEntry): Obstacle | undefined {
-    // A closed page can't be reloaded. Its order is only held back if something has changed between the tap and now.
-    if (this.page.isClosed) return this.obstacleIfPressedOnOutdatedContent;
+    // A closed page can't be reloaded, so its order is only held back if something has changed since the tap.
+    if (this.page.isClosed) return this.findChangeSinceTap();
     const { isLoading, neededReload } = this.page.nearestPageWithUrl.loads;
     if (isLoading) return { rule: 'waits' };
     // After a successful reload the page may be outdated again, because another queue still has a pending change. The
     // order doesn't wait for that change.
     const hasReloaded = this.latestReload?.answer?.render !== undefined;
-    if (!neededReload || hasReloaded) return this.obstacleIfPressedOnOutdatedContent;
+    if (!neededReload || hasReloaded) return this.findChangeSinceTap();
     if (this.reloadsLeft === 0) return { rule: 'lostPage', result: unansweredResult };
     const reloadPage = () => {
       this.reloadsLeft--;
@@ -74,7 +74,7 @@ export class StaleOrderGuard {
    * Returns an obstacle if something has changed since the tap: the value of a control, or the text or action of the
    * button.
    */
-  private get obstacleIfPressedOnOutdatedContent(): Obstacle | undefined {
+  private findChangeSinceTap(): Obstacle | undefined {
     const { page, pressedAt, button } = this;
     const hasControlChanged = page.scope.timeline.isInOutdatedPeriod(pressedAt);
     const hasButtonChanged = button !== undefined && !this.isButtonUnchangedOnPage(button);
@@ -82,15 +82,15 @@ export class StaleOrderGuard {
   }
 
   private isButtonUnchangedOnPage(shownButton: unknown): boolean {
-    return contains(this.extractContentShownBeforeTap(this.page.content.latestPage), shownButton);
+    return contains(this.resolveContent(this.page.content.latestPage), shownButton);
   }
 
   /**
    * Returns a part of the page's document, with the values of the page's state in place of the bindings. Changes that
    * the tap itself has made are left out, such as a label that goes from "Order for $10" to "One moment".
    */
-  private extractContentShownBeforeTap(part: unknown, state?: ContextState): unknown {
-    if (Array.isArray(part)) return part.map((item) => this.extractContentShownBeforeTap(item, state));
+  private resolveContent(part: unknown, state?: ContextState): unknown {
+    if (Array.isArray(part)) return part.map((item) => this.resolveContent(item, state));
     if (!isMap(part)) return part;
     const { reactivePath, value, values } = part;
     const isBoundToState = typeof reactivePath === 'string';
@@ -98,36 +98,37 @@ export class StaleOrderGuard {
     if (isBoundToState) return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
     const templateCopies = getFilledTemplateCopiesOrEmpty(this.page.scope.templates, part);
     return {
-      ...this.extractPropertiesShownBeforeTap(part, state),
-      ...this.readStateValuesSentByAction(part),
-      templateCopies: templateCopies.map((copy) => this.extractContentShownBeforeTap(copy, state)),
+      ...this.resolveProperties(part, state),
+      ...this.readSentStates(part),
+      templateCopies: templateCopies.map((copy) => this.resolveContent(copy, state)),
     };
   }
 
-  private extractPropertiesShownBeforeTap(node: JsonMap, outerState?: ContextState): JsonMap {
+  private resolveProperties(node: JsonMap, outerState?: ContextState): JsonMap {
     // If a node has a `context`, the node and everything inside it use the state with the context's id.
     const state = isMap(node.context) ? this.findState(node.context.id) : outerState;
     const properties = Object.entries(node).filter(([name]) => !ignoredNames.has(name));
     const shown = properties.map(([name, inner]) => [
       name,
-      typeof inner === 'string' ? removeKeyFromUrl(inner, node.key) : this.extractContentShownBeforeTap(inner, state),
+      typeof inner === 'string' ? removeKeyFromUrl(inner, node.key) : this.resolveContent(inner, state),
     ]);
     return Object.fromEntries(shown);
   }
 
   /**
-   * Returns the state values that an action sends because of its parameter `fromContext`. They are compared, too,
-   * because the button itself may not contain them: a button "Order" can send the total that is shown above it.
+   * Returns the state values that an action sends because of its parameter `fromContext`. To find out whether a button
+   * has changed since the tap, these values are compared as well: "Order" may send a total that is shown above the
+   * button and isn't part of it.
    */
-  private readStateValuesSentByAction({ fromContext }: JsonMap): JsonMap | undefined {
+  private readSentStates({ fromContext }: JsonMap): JsonMap | undefined {
     if (fromContext === undefined) return undefined;
     const states = CallParameters.read({ fromContext }).fromContext.map((id) => this.findState(id));
     return { sentStateValues: states.map((state) => state && Object.fromEntries(state.valuesWithout(this.tap))) };
   }
 
   /**
-   * Returns the state that has this id in the document, even if the page has been closed since. The id null stands for
-   * the state without a name.
+   * Returns the state with this id, even if its page has been closed since. The id null stands for the state without a
+   * name.
    */
   private findState(idInDocument: unknown): ContextState | undefined {
     const id = idInDocument === null ? undefined : String(idInDocument);
@@ -138,8 +139,8 @@ export class StaleOrderGuard {
 }
 
 /**
- * Removes a node's key from the parameters of a URL. The page that opens after an order often has the key in its URL,
- * such as "/payment?key=7f3a". Each version of the page may have another key, but the shopper still sees the same button.
+ * Removes a node's key from the parameters of a URL, such as "/payment?key=7f3a". The key can differ between two
+ * versions of a page. Without the key, the same button has the same URL in both versions, so it is recognized.
  */
 function removeKeyFromUrl(text: string, key: unknown): string {
   return text.replace(/=([^&#]*)/g, (parameter, value) => (value === key ? '=' : parameter));

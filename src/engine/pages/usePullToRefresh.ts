@@ -40,7 +40,9 @@ export function usePullToRefreshOfPage(
   return { pull, isControlAtTop: page.pullToRefresh && !hasOtherPlace };
 }
 
-/** Counts the components that currently show the control in another place than the top of the page. */
+/**
+ * Counts the components that currently show the pull-to-refresh control somewhere other than at the top of the page.
+ */
 function useOtherPlacesOfControl(): { readonly hasOtherPlace: boolean } & Pick<PagePull, 'addOtherPlace'> {
   const [count, setCount] = useState(0);
   const addOtherPlace = useCallback(() => {
