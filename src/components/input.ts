@@ -206,12 +206,12 @@ export class Input<T> implements PageInput {
     if (!isChanged || !this.mayCauseWrongOrder(newValue)) return;
     const { timeline } = this.page;
     if (this.hasOwnParameterName) {
-      // An order contains the values of all controls with a name of their own. So new orders are blocked, too, until the
-      // shopper has had time to notice the change.
+      // An order contains the values of all controls with a name of their own. So new orders are blocked, too, until
+      // the shopper has had time to notice the change.
       timeline.addOutdatedPeriod(this.shownAt);
     } else {
-      // An order doesn't contain this value. But the old value may have been the reason for an order that the shopper has
-      // just placed.
+      // An order doesn't contain this value. But the old value may have been the reason for an order that the shopper
+      // has just placed.
       const afterLatestOrder = timeline.currentLogicalTime + 1;
       timeline.addOutdatedPeriod(this.shownAt, afterLatestOrder);
     }

@@ -198,8 +198,8 @@ export class Amount {
   createRequestCallbacks(): ChangeCallbacks {
     const sent = this.shown;
     const edit = this.editThatSetQuantity;
-    // All pages show the shopper's edit, so the response concerns all of them. A quantity without an edit comes from the
-    // document of this page. Pages may open and close until the response arrives, so they are only looked up then.
+    // All pages show the shopper's edit, so the response concerns all of them. A quantity without an edit comes from
+    // the document of this page. Pages may open and close until the response arrives, so they are only looked up then.
     const findAffectedAmounts = () => (edit ? this.amountsOnAllPages : [this]);
     return {
       edits: edit ? [edit] : [],

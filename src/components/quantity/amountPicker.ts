@@ -153,8 +153,8 @@ export class AmountPicker implements PageInput {
     const { identifier } = this.options;
     const previousProduct = this.surroundings.product;
     this.surroundings = surroundings;
-    // All pickers of a product show the amount of the first one. Inside a list, this also holds for pickers in different
-    // "productProvider"s.
+    // All pickers of a product show the amount of the first one. Inside a list, this also holds for pickers in
+    // different "productProvider"s.
     const productAmount = product?.amountOfPickers ?? this.currentAmount;
     this.listedProduct = product && identifier ? list?.connectPicker(identifier, product, productAmount) : undefined;
     this.currentAmount = this.listedProduct?.amount ?? productAmount;

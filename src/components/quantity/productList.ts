@@ -120,8 +120,8 @@ export class ProductList {
 
   /**
    * Called when the shopper has changed the amount of a picker that isn't inside a "productProvider". Adds the picker's
-   * product to the list, or updates its amount there. `quantityKnownToBackend` is the quantity that the backend already has,
-   * usually the quantity before the change.
+   * product to the list, or updates its amount there. `quantityKnownToBackend` is the quantity that the backend already
+   * has, usually the quantity before the change.
    */
   setAmount(identifier: string, amount: Amount, quantityKnownToBackend: number): void {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);

@@ -95,8 +95,8 @@ export class QuantityModel {
     const change: UnsentChange = {
       ...this.picker.amount.createRequestCallbacks(),
       run: (callbacksAndEdit) => {
-        // The values are those of the change, but the action is read now: a new document may have replaced it during the
-        // delay, for example by one with another price.
+        // The values are those of the change, but the action is read now: a new document may have replaced it during
+        // the delay, for example by one with another price.
         const action = findChangeAction(this.properties);
         action?.(values, values.quantity, callbacksAndEdit);
       },

@@ -103,8 +103,8 @@ export class ReturnableModel extends AddToCartModel {
     const { initialValue, packSize } = this.properties;
     return {
       parameters,
-      // The shopper's number of containers only holds for this amount in the cart and this pack size. When either of them
-      // changes, the picker goes back to the number in the document.
+      // The shopper's number of containers only holds for this amount in the cart and this pack size. When either of
+      // them changes, the picker goes back to the number in the document.
       resetKey: `${initialValue} ${packSize}`,
       amount,
       amountInCart: amount,
