@@ -1,5 +1,5 @@
 import type { Examples } from '../sample-backend/nodes';
-import { createRegistryWithFirstPageLoaded } from '../src/components/registry';
+import { createRegistry } from '../src/components/registry';
 import { loadVisibleThenUnseenComponents } from '../src/engine/pages/loadComponents';
 import { documentedActionNames as actionNames, findActionDescription } from './actions';
 import { chapterNames, findChapter, type Piece } from './chapters';
@@ -47,7 +47,7 @@ export const pageNamesByGroup: ReadonlyMap<string, readonly string[]> = new Map(
   ['actions', actionNames],
 ]);
 
-export const registry = createRegistryWithFirstPageLoaded();
+export const registry = createRegistry();
 
 const galleryPages = new Map<string, Promise<GalleryPage | undefined>>();
 

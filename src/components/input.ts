@@ -133,7 +133,7 @@ export class Input<T> implements PageInput {
       this.blockOutdatedOrders(value);
       this.replaceValue(value);
     } else if (isNewValue) {
-      this.blockOrdersPlacedBeforeEdit(value);
+      this.blockEarlierOrders(value);
     }
     // A document that was requested while the shopper's edit was still being sent can't replace the edit. But its value
     // may come from another phone. So this value isn't remembered: if a later document has the same value, the value
@@ -147,7 +147,7 @@ export class Input<T> implements PageInput {
    * control shows Monday, the shopper orders, and then chooses Tuesday. A page that was requested earlier arrives and
    * says Friday. The order was placed for an outdated day, so it is blocked.
    */
-  private blockOrdersPlacedBeforeEdit(newValue: T): void {
+  private blockEarlierOrders(newValue: T): void {
     const { edit, page } = this;
     if (edit && this.mayCauseWrongOrder(newValue)) page.timeline.addOutdatedPeriod(this.shownAt, edit.createdAt);
   }
@@ -171,14 +171,14 @@ export class Input<T> implements PageInput {
     if (isOlderThanEdit || !this.wasEverInDocument) return false;
     if (isNewValue) return true;
     const source = page.timeline.findSource(document);
-    return source instanceof RoundTrip && this.shouldRepeatedValueUndoEdit(edit, source);
+    return source instanceof RoundTrip && this.mayResponseUndoEdit(edit, source);
   }
 
   /**
    * Whether a response may undo the edit, although it only repeats the value from before the edit. Example: the shopper
    * changes Monday to Tuesday, and the response still says Monday.
    */
-  private shouldRepeatedValueUndoEdit(edit: Edit, response: RoundTrip): boolean {
+  private mayResponseUndoEdit(edit: Edit, response: RoundTrip): boolean {
     const { isNameless, isText } = this.options;
     const isTyping = isText && isTextFieldFocused();
     if (isTyping) return false;
@@ -244,7 +244,7 @@ export class Input<T> implements PageInput {
     if (!this.options.isText) {
       // The input is about to forget the refused edit, but must still know that the control belongs to a search.
       this.hasRefusedSearch ||= this.edit?.hasStartedSearch ?? false;
-      this.restoreValueBeforeRefusedEdit();
+      this.restoreEarlierValue();
       // The refused edit may have hidden a new value of the latest document. So the next call of `current` applies that
       // document again.
       this.appliedDocument = undefined;
@@ -257,7 +257,7 @@ export class Input<T> implements PageInput {
    * Example: the page says Monday, and the shopper chooses Tuesday and then Wednesday. If Wednesday is refused, Tuesday
    * is shown. If both are refused, Monday is shown.
    */
-  private restoreValueBeforeRefusedEdit(): void {
+  private restoreEarlierValue(): void {
     const earlier = findLatestUnrefusedValue(this.optimisticValue);
     if (earlier.source instanceof Edit) {
       this.edit = earlier.source;
@@ -272,7 +272,7 @@ export class Input<T> implements PageInput {
   /**
    * The value that the shopper has set, to be restored when the page opens again. Undefined for searches and secrets.
    */
-  get restorableValueSetByUser(): Omit<InputSetByUser, keyof InputPlace> | undefined {
+  get restorableValue(): Omit<InputSetByUser, keyof InputPlace> | undefined {
     const value = this.current();
     const { edit, options, declaredValueWithRollBackValues } = this;
     if (!edit || edit.hasStartedSearch || options.isSecret) return undefined;

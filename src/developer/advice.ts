@@ -1,5 +1,5 @@
 import { PaddingDefinition } from '../components/layout/padding';
-import { createRegistryWithFirstPageLoaded } from '../components/registry';
+import { createRegistry } from '../components/registry';
 import { createIconFromName } from '../design/icons';
 import { ThemeDocument } from '../design/themeDocument';
 import { ActionResponse } from '../engine/actions/response';
@@ -68,7 +68,7 @@ interface Place {
  * name. The messages quote the response, so they must only appear in the console of the developer's own machine.
  */
 export class ResponseChecker {
-  private readonly components = createRegistryWithFirstPageLoaded();
+  private readonly components = createRegistry();
   /** The states in all responses so far, keyed by id. Each state has the initial values of its entries. */
   private readonly states = new Map<unknown, Map<unknown, unknown>>();
   /**

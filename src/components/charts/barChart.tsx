@@ -15,7 +15,7 @@ import { type RecordOf, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { HeightLimit } from '../text/heightLimit';
 import { Text } from '../text/Text';
-import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
+import { useReportDocumentError } from '../useReportDocumentError';
 import css from './barChart.module.css';
 import { getRepeatingColor, isEmptyList } from './chartParts';
 import { findGridLineValues } from './gridLines';
@@ -61,7 +61,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
   const { groups, legend, disabled } = properties;
   const style = useStyle(DataVisBarChartStyle);
   const [showTooltip, renderTooltip] = useChartTooltip();
-  useReportFaultOfDocument(
+  useReportDocumentError(
     self,
     isEmptyList(self.document?.groups) ? 'The chart has no "groups", so it is empty.' : undefined,
   );

@@ -11,7 +11,7 @@ import { listOf, required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { Text } from '../text/Text';
-import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
+import { useReportDocumentError } from '../useReportDocumentError';
 import { fractionsOfTotal, getRepeatingColor, isEmptyList } from './chartParts';
 import css from './donutChart.module.css';
 import { Legend } from './Legend';
@@ -64,7 +64,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
   }));
   const isEmpty = fractions.every(({ part }) => part === 0);
   const areAllSectionsInvalid = definitions.length === 0 && !isEmptyList(self.document?.sections);
-  useReportFaultOfDocument(self, areAllSectionsInvalid ? undefined : describeInvalidValues(definitions, isEmpty));
+  useReportDocumentError(self, areAllSectionsInvalid ? undefined : describeInvalidValues(definitions, isEmpty));
   const { chartRadius: width, centerRadius } = style;
   const diameter = 2 * (width + centerRadius);
   const ring = { cx: diameter / 2, cy: diameter / 2, r: centerRadius + width / 2, strokeWidth: width };

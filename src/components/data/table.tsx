@@ -13,7 +13,7 @@ import { nodesPerScreen, ScreensAhead } from '../../engine/nodes/useDrawnCount';
 import { listOf, mapOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
-import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
+import { useReportDocumentError } from '../useReportDocumentError';
 import css from './table.module.css';
 import { unwrapOlderCell } from './unwrapOlderCell';
 
@@ -50,7 +50,7 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
   const columnCount = Math.max(0, ...cellCounts);
   const columnTracks = Array.from({ length: columnCount }, (_, column) => toGridTrack(columnWidths?.[column]));
   const invalidColumn = columnTracks.indexOf(undefined);
-  useReportFaultOfDocument(
+  useReportDocumentError(
     self,
     invalidColumn < 0 ? describeUnevenRows(cellCounts) : `The width of column ${invalidColumn} is invalid.`,
   );

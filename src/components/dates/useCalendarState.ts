@@ -8,7 +8,7 @@ import { groupBy } from '../../records/groupBy';
 import type { RecordOf } from '../../records/record';
 import type { SentValues } from '../input';
 import { useInput } from '../useInput';
-import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
+import { useReportDocumentError } from '../useReportDocumentError';
 import type { ChosenDays, DayLimits } from './chosenDays';
 import { clampDay, type DaysSince1970, dayMs, parseDay, toIsoDateTime } from './day';
 import type { CalendarDefinition } from './definitions';
@@ -75,7 +75,7 @@ export function useCalendarState<P extends Properties>(
   const current = () => dropUnavailable(selection.current());
   const chosen = current();
   const events = useMemo(() => groupEventsByDay(eventList), [eventList]);
-  useReportFaultOfDocument(self, describeWrongDayLimit(properties) ?? describeEventWithoutDate(eventList));
+  useReportDocumentError(self, describeWrongDayLimit(properties) ?? describeEventWithoutDate(eventList));
   const [focused = chosen.day ?? chosen.start ?? today, focus] = useState<DaysSince1970>();
   return {
     today,

@@ -3,7 +3,7 @@ import { type Self, useNodeScope } from '../../engine/nodes/component';
 import { createReportWithParentKey, type JsonMap } from '../../records/codecs';
 import type { SentValues } from '../input';
 import { useInputWithoutRedraw } from '../useInput';
-import { useDocumentErrorReporter } from '../useReportFaultOfDocument';
+import { useDocumentErrorReporter } from '../useReportDocumentError';
 import { createTextFormat } from './formatters';
 import type { KeyboardType } from './keyboard';
 import { TextFieldModel, type TextRules } from './textFieldModel';

@@ -7,7 +7,7 @@ import type { Self } from '../../engine/nodes/component';
 import { ariaImageAttributes } from '../ariaRole';
 import { Icon } from '../pictures/Icon';
 import { quoteUrlWithoutQuery } from '../pictures/pictureUrl';
-import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
+import { useReportDocumentError } from '../useReportDocumentError';
 import css from './MapPin.module.css';
 import type { Pin } from './parseGeoJson';
 
@@ -23,7 +23,7 @@ export function MapPin({ pin, self, testId }: Props): ReactNode {
   const [missingUrl, setMissingUrl] = useState<string>();
   const url = asset && urlIfBundledAssetPath(asset.path, asset.packageName);
   const imageUrl = url === missingUrl ? undefined : url;
-  useReportFaultOfDocument(
+  useReportDocumentError(
     self,
     asset && !imageUrl ? `There is no picture ${quoteUrlWithoutQuery(asset.path)} for a pin.` : undefined,
   );

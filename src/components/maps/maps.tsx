@@ -17,7 +17,7 @@ import { IconButton } from '../buttons/IconButton';
 import { gridAlignmentStyles } from '../layout/align';
 import layout from '../layout/layout.module.css';
 import { quoteUrlWithoutQuery } from '../pictures/pictureUrl';
-import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
+import { useReportDocumentError } from '../useReportDocumentError';
 import { MapsCenter, MapsDefinition } from './definitions';
 import { MapPin } from './MapPin';
 import { getMapSettings, type MapSettings } from './mapSettings';
@@ -108,8 +108,8 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
   const { map, tileState } = useTileMap(box, isPositionPicker, pinElements, setError);
   const pins = properties.pinPoint === 'on' ? layers.pins : [];
 
-  useReportFaultOfDocument(self, error);
-  useReportFaultOfDocument(self, describeInvalidPositions(center, layers));
+  useReportDocumentError(self, error);
+  useReportDocumentError(self, describeInvalidPositions(center, layers));
   useEffect(() => map?.showChangedContent(createMapContent(center, properties, settings, layers)));
   const { centerSpacing } = useStyle(MapsStyle);
   const centerMap = () => {

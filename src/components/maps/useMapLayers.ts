@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import type { Self } from '../../engine/nodes/component';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
-import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
+import { useReportDocumentError } from '../useReportDocumentError';
 import type { MapsDefinition } from './definitions';
 import { type MapLayers, parseGeoJson } from './parseGeoJson';
 
@@ -17,7 +17,7 @@ export function useMapLayers(
   const parsed = useMemo(() => tryParseGeoJson(geojsonString), [geojsonString]);
   const [lastLayers, setLastLayers] = useState<MapLayers>();
   if (parsed?.layers && parsed.layers !== lastLayers) setLastLayers(parsed.layers);
-  useReportFaultOfDocument(self, parsed?.mistake);
+  useReportDocumentError(self, parsed?.mistake);
 
   if (!parsed) return { pins, lines: polylines.map(({ points }) => points), areas: [] };
   // If the GeoJSON string is invalid, the map keeps showing the last valid one.

@@ -14,7 +14,7 @@ import { nested, prepared, record } from '../../records/record';
 import { UnstyledButton } from '../buttons/UnstyledButton';
 import { CounterBadge, CounterStyleOverrides } from '../data/Counter';
 import { Icon, IconDefinition, iconPropsFromDocument } from '../pictures/Icon';
-import { useNodesWithInheritedContext } from '../useNodesWithInheritedContext';
+import { useNodesInContext } from '../useNodesInContext';
 import css from './navBottomBar.module.css';
 
 const NavBottomBar = record('NavBottomBarDefinition', {
@@ -66,7 +66,7 @@ export const navBottomBar = component(
   ({ selectedIndex, actions, children }, self) => {
     const style = useStyle(NavBottomBarStyle);
     const itemStyle = useStyle(BottomNavItemStyle);
-    const tabs = useNodesWithInheritedContext(children, self);
+    const tabs = useNodesInContext(children, self);
     const [selected, select] = useSelectedTab(selectedIndex);
     const barClass = cssClass({
       backgroundColor: style.navBarColor,

@@ -16,7 +16,7 @@ import { IconButton } from '../buttons/IconButton';
 import { UnstyledButton } from '../buttons/UnstyledButton';
 import { Icon, IconDefinition, iconPropsFromDocument } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { useNodesWithInheritedContext } from '../useNodesWithInheritedContext';
+import { useNodesInContext } from '../useNodesInContext';
 import css from './sideNav.module.css';
 
 const SideNavStyleOverrides = record('SideNavStyleOverrides', {
@@ -80,8 +80,8 @@ export const sideNav = component(
     const style = useStyle(SideNavStyle);
     const { layer } = useNodeScope();
     const [selected, select] = useState(selectedIndex);
-    const items = useNodesWithInheritedContext(body, self);
-    const footerItems = useNodesWithInheritedContext(footer ?? noNodes, self);
+    const items = useNodesInContext(body, self);
+    const footerItems = useNodesInContext(footer ?? noNodes, self);
     const list = useRef<HTMLDivElement>(null);
     // biome-ignore lint/correctness/useExhaustiveDependencies: the list scrolls to the selected item only when the drawer opens
     useLayoutEffect(() => {

@@ -9,7 +9,7 @@ import { boolean, real, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { convertOlder } from '../convertOlder';
 import { Text } from '../text/Text';
-import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
+import { useReportDocumentError } from '../useReportDocumentError';
 import { encodeCodabar } from './encodeCodabar';
 import { ScannableCodeImage } from './ScannableCodeImage';
 import css from './ScannableCodeImage.module.css';
@@ -48,7 +48,7 @@ export const barcode = component(
     const code = encodeCodabar(data);
     // An empty text is no error: the page's state may deliver the text later.
     const isInvalid = !code && data !== '';
-    useReportFaultOfDocument(
+    useReportDocumentError(
       self,
       isInvalid ? 'A barcode can hold up to 1000 characters: digits and "-$:/.+".' : undefined,
     );

@@ -9,7 +9,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
+import { useReportDocumentError } from '../useReportDocumentError';
 import { qrCodeToRoundedSvgPath, qrCodeToSvgPath } from './qrCodePath';
 import { ScannableCodeImage } from './ScannableCodeImage';
 
@@ -36,7 +36,7 @@ export const qrCode = component(
   ({ data, roundEdges, semanticLabel, styleOverrides: overrides }, self) => {
     const style = useStyle(QrCodeStyle, overrides);
     const modules = useMemo(() => encodeQrCode(data), [data]);
-    useReportFaultOfDocument(self, modules ? undefined : 'The text is too long for a QR code.');
+    useReportDocumentError(self, modules ? undefined : 'The text is too long for a QR code.');
     if (!modules) return null;
     return (
       <ScannableCodeImage

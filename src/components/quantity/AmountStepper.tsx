@@ -137,11 +137,11 @@ function NumberField(props: NumberFieldProps): ReactNode {
     const input = inputRef.current as HTMLInputElement;
     const onTyped = () => {
       picker.enterText(input.value);
-      setTextIfChanged(input, picker.view().text);
+      setText(input, picker.view().text);
     };
     return formatWhileTyping(input, { format: () => amountFormat, onTyped });
   }, [picker]);
-  useLayoutEffect(() => setTextIfChanged(inputRef.current, text), [text]);
+  useLayoutEffect(() => setText(inputRef.current, text), [text]);
   return (
     <span className={css.place} style={{ '--digits': text.length } as CSSProperties}>
       <input
@@ -176,6 +176,6 @@ function NumberField(props: NumberFieldProps): ReactNode {
 }
 
 /** Writing the same text again would move the caret. */
-function setTextIfChanged(field: HTMLInputElement | null, text: string): void {
+function setText(field: HTMLInputElement | null, text: string): void {
   if (field && field.value !== text) field.value = text;
 }

@@ -99,7 +99,7 @@ export class Amount {
   }
 
   /** Sets a quantity that the backend doesn't know yet. */
-  setWithNewEdit(quantity: number): void {
+  set(quantity: number): void {
     const edit = new Edit();
     edit.isInputValue = true;
     this.setShown({ quantity, source: edit }, false);
@@ -139,7 +139,7 @@ export class Amount {
       return;
     }
     const wasOutdatedBeforeEdit = isDifferent && amount !== this.confirmed.quantity;
-    if (wasOutdatedBeforeEdit) this.blockOrdersPlacedBeforeEdit();
+    if (wasOutdatedBeforeEdit) this.blockEarlierOrders();
     // Responses can arrive in the wrong order. So a document that is older than the confirmed quantity is ignored.
     const { source } = this.confirmed;
     if (!source || timeline.documentReflects(document, source)) this.confirmed = inCart;
@@ -151,7 +151,7 @@ export class Amount {
    * the shopper selected 2, and a document says 5. Orders that the shopper placed while the screen showed 1 are
    * blocked.
    */
-  private blockOrdersPlacedBeforeEdit(): void {
+  private blockEarlierOrders(): void {
     const edit = this.editThatSetQuantity;
     if (edit) this.timeline.addOutdatedPeriod(this.visibleSince, edit.createdAt);
   }
@@ -217,7 +217,7 @@ export class Amount {
   /** Called before a request puts the quantity into the cart. If the backend refuses the request, this is undone. */
   markAsInCart(): void {
     this.quantityBeingAdded = this.shown.quantity;
-    this.setWithNewEdit(this.shown.quantity);
+    this.set(this.shown.quantity);
   }
 
   /** This amount, and those of the same product on other pages. */

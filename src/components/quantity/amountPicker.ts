@@ -279,7 +279,7 @@ export class AmountPicker implements PageInput {
     const previousAmount = this.currentAmount.shownQuantity;
     if (amount === previousAmount) return;
     this.isChanged = true;
-    this.currentAmount.setWithNewEdit(amount);
+    this.currentAmount.set(amount);
     // So far, the backend only knows the previous amount.
     this.updateList(previousAmount);
     this.page.inputValues.linkInput(this);

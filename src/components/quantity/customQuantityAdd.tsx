@@ -54,7 +54,7 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
           >
             {returnableInfoTitle}
           </Text>
-          <InfoButtonWithTray properties={properties} self={self} />
+          <InfoButton properties={properties} self={self} />
         </div>
         <div className={css.containers}>
           <Text
@@ -93,7 +93,7 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
 }
 
 /** The info icon, which opens a tray about returnable containers. */
-function InfoButtonWithTray({ properties, self }: { properties: Properties; self: Self }): ReactNode {
+function InfoButton({ properties, self }: { properties: Properties; self: Self }): ReactNode {
   const { infoTrayTitle, infoTrayContent, returnableInfoTitle } = properties;
   const header = infoTrayTitle && <NodeView node={infoTrayTitle} />;
   const tray = useTray(self, { trayType: 'fixedHeader', header, nodes: [infoTrayTitle, infoTrayContent] });

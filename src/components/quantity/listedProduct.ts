@@ -51,7 +51,7 @@ export class ListedProduct {
   }
 
   /** Called for the first picker of the product. All later pickers share the amount of the first one. */
-  adoptAmountOfFirstPicker(amount: Amount, quantityKnownToBackend: number): void {
+  setAmount(amount: Amount, quantityKnownToBackend: number): void {
     const countedQuantity = this.currentAmount.shownQuantity;
     this.hasPicker = true;
     this.currentAmount = amount;

@@ -69,7 +69,7 @@ test.each<[what: string, data: JsonMap, steps: readonly Step[], states: readonly
     if (step === 'send') callbacks = list.markAsSent();
     else if (step === 'arrive') callbacks.onAccepted?.();
     else if (step === 'refuse') callbacks.onRefused?.();
-    else if (Array.isArray(step)) addPicker(list, step[0]).setWithNewEdit(step[1]);
+    else if (Array.isArray(step)) addPicker(list, step[0]).set(step[1]);
     else for (const [identifier, values] of Object.entries(step)) addPicker(list, identifier, values);
     seen.push(list.state());
   }
@@ -78,14 +78,14 @@ test.each<[what: string, data: JsonMap, steps: readonly Step[], states: readonly
 
 test('the failure of a request does not matter if a later one with all amounts was accepted', () => {
   const list = new ProductList({ productsQuantity: { a: 1, b: 1 } });
-  list.findAmount('a')?.setWithNewEdit(2);
+  list.findAmount('a')?.set(2);
   const first = list.markAsSent();
-  list.findAmount('b')?.setWithNewEdit(3);
+  list.findAmount('b')?.set(3);
   const second = list.markAsSent();
   first.onRefused?.();
   second.onAccepted?.();
   expect(list.state()).toBe('pressed');
-  list.findAmount('a')?.setWithNewEdit(1);
+  list.findAmount('a')?.set(1);
   expect(list.state()).toBe('update');
 });
 
@@ -113,6 +113,6 @@ test('texts can show the points that are used', () => {
   expect(list.current()).toMatchObject({ points: 8, name: 'Bonus' });
   const cola = addPicker(list, 'cola', { points: 3, quantity: 2 });
   expect(list.current()).toMatchObject({ points: 6 });
-  cola.setWithNewEdit(5);
+  cola.set(5);
   expect(list.current()).toMatchObject({ points: 15, maxPoints: 50 });
 });

@@ -107,7 +107,7 @@ export class ProductList {
     if (!listedProduct.hasPicker) {
       // The amount comes from the backend, so it needn't be sent again, unless it is only a suggestion.
       const quantityKnownToBackend = product.isAmountOnlySuggested ? 0 : amount.quantityInCart;
-      listedProduct.adoptAmountOfFirstPicker(amount, quantityKnownToBackend);
+      listedProduct.setAmount(amount, quantityKnownToBackend);
       if (amount.shownQuantity > quantityKnownToBackend) this.hasSuggestion = true;
     }
     return listedProduct;
@@ -125,10 +125,10 @@ export class ProductList {
    */
   setAmount(identifier: string, amount: Amount, quantityKnownToBackend: number): void {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
-    if (!listedProduct.hasPicker) listedProduct.adoptAmountOfFirstPicker(amount, quantityKnownToBackend);
+    if (!listedProduct.hasPicker) listedProduct.setAmount(amount, quantityKnownToBackend);
     // The list uses the amount of the picker that has added the product first. If that was another picker, its amount
     // must change, too.
-    if (listedProduct.amount !== amount) listedProduct.amount.setWithNewEdit(amount.shownQuantity);
+    if (listedProduct.amount !== amount) listedProduct.amount.set(amount.shownQuantity);
   }
 
   /**

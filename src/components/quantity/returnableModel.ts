@@ -36,7 +36,7 @@ export class ReturnableModel extends AddToCartModel {
     this.returnedContainersPicker.onChange = (change) => {
       // If fewer containers are returned only because the shopper buys less, no request is needed: the action for the
       // product's amount sends the number of containers, too.
-      if (change.method !== 'limit') this.scheduleActionForReturnedContainers(change);
+      if (change.method !== 'limit') this.scheduleReturnAction(change);
     };
     this.returnedContainersPicker.sent = () => this.createRequestValues();
   }
@@ -88,7 +88,7 @@ export class ReturnableModel extends AddToCartModel {
   }
 
   /** Called when the shopper has changed the number of returned containers. */
-  private scheduleActionForReturnedContainers({ previousAmount, method }: AmountChange): void {
+  private scheduleReturnAction({ previousAmount, method }: AmountChange): void {
     const { enableBlur, onReturnableBlur, onReturnableChanged } = this.properties;
     const action = enableBlur ? onReturnableBlur : onReturnableChanged;
     this.scheduleChangeAction(action, this.returnedContainersPicker, {

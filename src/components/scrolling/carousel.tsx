@@ -21,7 +21,7 @@ import { IconButton } from '../buttons/IconButton';
 import { PressArea } from '../buttons/UnstyledButton';
 import layout from '../layout/layout.module.css';
 import { PageDots } from '../navigation/PageDots';
-import { useNodesWithInheritedContext } from '../useNodesWithInheritedContext';
+import { useNodesInContext } from '../useNodesInContext';
 import css from './carousel.module.css';
 import { minEndlessPages, useCarouselPages } from './useCarouselPages';
 
@@ -128,7 +128,7 @@ export const carousel = component(
   CarouselDefinition,
   (properties, self) => {
     const { children, interactionType, haveInfiniteScroll } = properties;
-    const slides = useDrawableNodesAndReportOthers(useNodesWithInheritedContext(children, self), readSlideContent);
+    const slides = useDrawableNodesAndReportOthers(useNodesInContext(children, self), readSlideContent);
     const keys = useStableNodeKeys(slides);
     const style = useStyle(CarouselStyle, properties.styleOverrides);
     const perPage = Math.min(Math.max(1, properties.perPage), maxPerPage);

@@ -8,7 +8,7 @@ import { observeSize } from '../../platform/observeSize';
 import { boolean, real, required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { stackAlignments } from '../layout/stack';
-import { useNodesWithInheritedContext } from '../useNodesWithInheritedContext';
+import { useNodesInContext } from '../useNodesInContext';
 import { Scroller } from './Scroller';
 import css from './sliverStackLinkedScroll.module.css';
 
@@ -45,7 +45,7 @@ export const sliverStackLinkedScroll = component(
         part="linked_scroll"
         className={`${css.layers} ${vertical === 'center' ? css.middle : ''} ${cssClass({ alignItems: vertical })}`}
       >
-        <NodeList nodes={useNodesWithInheritedContext(children, self)} as={layer} />
+        <NodeList nodes={useNodesInContext(children, self)} as={layer} />
       </Scroller>
     );
   },

@@ -15,7 +15,7 @@ import { LoadingDots } from '../buttons/LoadingDots';
 import safe from '../layout/safeArea.module.css';
 import { BottomBar } from '../navigation/bottomBarFlex';
 import { Text } from '../text/Text';
-import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
+import { useReportDocumentError } from '../useReportDocumentError';
 import { WebViewDefinition } from './definitions';
 import { runScriptChain } from './runScriptChain';
 import { isAllowedOrigin, listAllowedHosts, resolveHttpUrl, startsWithDeepLink } from './urlRules';
@@ -26,7 +26,7 @@ export const webView = component(WebViewDefinition, (view, self) => {
   const { url, onNotAllowedWidget } = view;
   const pageUrl = resolveHttpUrl(url);
   const allowedHosts = listAllowedHosts(view);
-  useReportFaultOfDocument(
+  useReportDocumentError(
     self,
     pageUrl ? describeUnsupportedSettings(view, pageUrl) : 'The "url" is not the URL of a web page.',
   );

@@ -36,7 +36,7 @@ test.each<[what: string, happens: (page: Pizza) => void, kept: string]>([
     'set by an input whose value is not kept',
     (page) => {
       const [holder, edit] = [{ rollBack() {} }, new Edit()];
-      show(page, 'inputs', { restorableValueSetByUser: undefined, holder });
+      show(page, 'inputs', { restorableValue: undefined, holder });
       edit.holders.add(holder);
       page.pizza?.set('price', 13, edit);
     },

@@ -15,7 +15,7 @@ import type { Edit, ValueHolder } from '../state/timeline';
 interface Input {
   /** Identifies the input in `Edit.holders`. */
   readonly holder: ValueHolder;
-  readonly restorableValueSetByUser: Omit<InputSetByUser, keyof InputPlace> | undefined;
+  readonly restorableValue: Omit<InputSetByUser, keyof InputPlace> | undefined;
   /**
    * Whether the document gives the input its own parameter name. If so, every request of the page contains the input's
    * value.
@@ -101,7 +101,7 @@ function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
 /** Returns the values of all inputs that the shopper has set, except secrets such as passwords. */
 function collectInputs(page: Page, isWanted: IsWanted): readonly (InputSetByUser & HeldValue)[] {
   return findTouchedValuesWithTrays<Input>('inputs', page.memory).flatMap(({ value: input, ...place }) => {
-    const { holder, restorableValueSetByUser: set } = input;
+    const { holder, restorableValue: set } = input;
     return set && isWanted(set.edit, input) && !isSecret(page, set.value) ? [{ holder, ...place, ...set }] : [];
   });
 }

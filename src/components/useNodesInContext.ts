@@ -7,10 +7,7 @@ import { copyWith } from '../records/record';
  * Gives child nodes, such as the tabs of a bar, the `context` of their parent, so that their properties can be bound to
  * the state of the parent. Nodes with their own `context` aren't changed.
  */
-export function useNodesWithInheritedContext(
-  nodes: readonly NodeDefinition[],
-  { context }: Self,
-): readonly NodeDefinition[] {
+export function useNodesInContext(nodes: readonly NodeDefinition[], { context }: Self): readonly NodeDefinition[] {
   return useMemo(() => {
     const inherited = context && { ...context, contextData: [] };
     return nodes.map((node) =>

@@ -16,7 +16,7 @@ export function useDocumentErrorReporter({ node }: Self): Report {
  * Reports a mistake in the document that doesn't prevent the component from being drawn, such as a number that makes no
  * sense. Without a message, nothing is reported.
  */
-export function useReportFaultOfDocument(self: Self, message: string | undefined): void {
+export function useReportDocumentError(self: Self, message: string | undefined): void {
   const report = useDocumentErrorReporter(self);
   useEffect(() => {
     if (message !== undefined) report(new Error(message));
