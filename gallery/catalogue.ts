@@ -1,6 +1,6 @@
 import type { Examples } from '../sample-backend/nodes';
 import { createRegistry } from '../src/components/registry';
-import { loadVisibleThenUnseenComponents } from '../src/engine/pages/loadComponents';
+import { loadComponents } from '../src/engine/pages/loadComponents';
 import { documentedActionNames as actionNames, findActionDescription } from './actions';
 import { chapterNames, findChapter, type Piece } from './chapters';
 import { createPageForEachTypicalLayout } from './family';
@@ -70,7 +70,7 @@ const familyPrefix = 'family:';
 
 async function loadChapter(name: string): Promise<GalleryPage | undefined> {
   const chapter = findChapter(name);
-  if (chapter) await loadVisibleThenUnseenComponents({ components: registry }, chapter.examples);
+  if (chapter) await loadComponents({ components: registry }, chapter.examples);
   return chapter;
 }
 
@@ -85,10 +85,7 @@ async function loadComponentPage(name: string): Promise<GalleryPage | undefined>
   const description = await components.find((component) => component.name === name)?.load();
   if (!description) return undefined;
   // Loads the components of all examples first, so that the page has its final height from the start.
-  await Promise.all([
-    registry.loadIfMissing(name),
-    loadVisibleThenUnseenComponents({ components: registry }, description.examples),
-  ]);
+  await Promise.all([registry.loadIfMissing(name), loadComponents({ components: registry }, description.examples)]);
   const type = registry.findLoaded(name);
   if (!type) return undefined;
   return {
@@ -103,7 +100,7 @@ async function loadFamilyPage(family: string): Promise<GalleryPage> {
   const members = components.filter((component) => component.family === family);
   const descriptions = await Promise.all(members.map(({ load }) => load()));
   const examples = createPageForEachTypicalLayout(descriptions.map(({ examples }) => examples));
-  await loadVisibleThenUnseenComponents({ components: registry }, examples);
+  await loadComponents({ components: registry }, examples);
   return { examples, tables: [], isFamily: true };
 }
 

@@ -62,7 +62,7 @@ export function createApp(baseServices: BaseServices): App {
 
   const runOnPage = (action: ActionItem, layer?: Layer) => {
     const call = { ...createActionCallFromItem(action, states), layer };
-    if (pages.topPage) void pages.topPage.runCallInQueue(call);
+    if (pages.topPage) void pages.topPage.runCall(call);
     else void runWithoutPage(call);
   };
   const runWithoutPage = async (call: ActionCall) => {

@@ -9,7 +9,7 @@ test.each<[answer: string, order: () => Response]>([
   const { pages, engine, messages, close } = await startApp('/', { '/cart': order });
   await expect.poll(() => pages.topPage?.content.latestPage).toBeDefined();
   const action = `${location.origin}/api/cart`;
-  void pages.topPage?.runCallInQueue(createActionCallFromItem({ action, type: 'post', parameters: {} }, engine.states));
+  void pages.topPage?.runCall(createActionCallFromItem({ action, type: 'post', parameters: {} }, engine.states));
   await expect.poll(() => messages.current()?.status).toBe('error');
   await close();
 });

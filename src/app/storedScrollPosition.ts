@@ -1,4 +1,4 @@
-import { findPageScrollerInside } from '../engine/pages/findPageScrollerInside';
+import { findPageScroller } from '../engine/pages/findPageScroller';
 import { tabKeyValueStore } from '../platform/keyValueStore';
 
 const scrollPositionKey = 'place';
@@ -9,8 +9,7 @@ const scrollPositionKey = 'place';
  */
 export function storeScrollPositionOfTopPage(pageId: string): void {
   const body = document.querySelector('[data-state=shown] main');
-  if (body)
-    tabKeyValueStore().write(scrollPositionKey, `${pageId} ${Math.round(findPageScrollerInside(body).scrollTop)}`);
+  if (body) tabKeyValueStore().write(scrollPositionKey, `${pageId} ${Math.round(findPageScroller(body).scrollTop)}`);
 }
 
 /** Returns the stored scroll position in pixels, or undefined if the position of another page is stored. */

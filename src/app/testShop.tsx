@@ -136,7 +136,7 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
       }),
   );
   app.runOnPage.mockImplementation(
-    (action) => void pages.topPage?.runCallInQueue(createActionCallFromItem(action, app.engine.states)),
+    (action) => void pages.topPage?.runCall(createActionCallFromItem(action, app.engine.states)),
   );
   const element = document.body.appendChild(document.createElement('div'));
   for (const type of ['click', 'input']) element.addEventListener(type, CauseChain.startAtUserInput, { capture: true });

@@ -6,7 +6,7 @@ import { cssClass } from '../design/cssClass';
 import { ThemeScope } from '../design/ThemeScope';
 import { getBuiltInThemeOrDefaultInMode } from '../design/theme';
 import type { NodeScope } from '../engine/nodes/nodeScope';
-import { loadVisibleThenUnseenComponents } from '../engine/pages/loadComponents';
+import { loadComponents } from '../engine/pages/loadComponents';
 import { PageHost } from '../engine/pages/PageHost';
 import type { Listener } from '../engine/state/listeners';
 import type { JsonMap } from '../records/codecs';
@@ -99,7 +99,7 @@ function listPages({ events, requests, sections, configurationUrl }: OverlayDepe
 }
 
 async function openDeveloperPage(document: JsonMap, scope: NodeScope): Promise<void> {
-  await loadVisibleThenUnseenComponents(scope, document);
+  await loadComponents(scope, document);
   scope.openPage(document, {
     id: 'developer page',
     view: (page) => (

@@ -160,7 +160,7 @@ export class SimulatedApp {
     const { client, navigation, report } = this;
     const engine = new StateEngine(new ContextDataStore(), report);
     const runOnPage = (action: ActionItem) =>
-      void this.pages.topPage?.runCallInQueue(createActionCallFromItem(action, engine.states));
+      void this.pages.topPage?.runCall(createActionCallFromItem(action, engine.states));
     return {
       ...commonServices,
       navigation,

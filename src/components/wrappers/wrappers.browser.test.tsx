@@ -183,9 +183,7 @@ test('a contentFragment requests its content once, even if the response replaces
   page.content.replaceNodes([{ targetNodeId: 'fragment', widget: fragment('of Porto', '/porto') }]);
   await expect.poll(requests).toEqual(['/porto']);
   await answerWithUpdate('/porto', 'full', fragment('full', '/porto'));
-  void page.runCallInQueue(
-    createActionCallFromItem({ action: '/change', type: 'post', parameters: {} }, page.scope.states),
-  );
+  void page.runCall(createActionCallFromItem({ action: '/change', type: 'post', parameters: {} }, page.scope.states));
   await answer('/change', {});
   page.reload();
   await answer('action:reload_page', { render: { body: page1 } });

@@ -20,7 +20,7 @@ function page(values: Record<string, unknown> = {}) {
   const host = {
     form: {
       addValuesToRequest: vi.fn(),
-      addValuesAndShowErrors: vi.fn(() => ({ hasShownErrors: false })),
+      submit: vi.fn(() => ({ hasShownErrors: false })),
       hasUnloadedFields: false as boolean,
       showUnloadedFields: vi.fn(),
     },
@@ -56,7 +56,7 @@ test('an action changes the state, then nodes, then saves the form and sends its
     if (first) note('partial updates');
     return Boolean(first);
   });
-  host.form.addValuesAndShowErrors.mockImplementation(() => {
+  host.form.submit.mockImplementation(() => {
     note('form');
     return { hasShownErrors: false };
   });
@@ -193,7 +193,7 @@ test.each<[runs: boolean, what: string, action: object, event?: object]>([
 
 test('a request that a field sends while the form is saved doesn’t contain the parameters of the form’s action', () => {
   const { run, sent, host } = page();
-  host.form.addValuesAndShowErrors.mockImplementationOnce(() => {
+  host.form.submit.mockImplementationOnce(() => {
     void run({ type: 'post', url: '/field' });
     return { hasShownErrors: false };
   });
@@ -399,7 +399,7 @@ describe('after an error', () => {
 
   test('in a form field, the next action still runs', async () => {
     const { run, sent, host } = page();
-    host.form.addValuesAndShowErrors.mockImplementationOnce(() => {
+    host.form.submit.mockImplementationOnce(() => {
       throw new Error('broken field');
     });
     await run({ type: 'post', url: '/a' });

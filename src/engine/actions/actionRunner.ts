@@ -15,10 +15,7 @@ import { determineRole, isAppActionUrl, type Origin, roles } from './roles';
 
 /** The parts of a page that `ActionRunner` needs. */
 export interface ActionPage {
-  readonly form: Pick<
-    PageForm,
-    'addValuesAndShowErrors' | 'addValuesToRequest' | 'hasUnloadedFields' | 'showUnloadedFields'
-  >;
+  readonly form: Pick<PageForm, 'submit' | 'addValuesToRequest' | 'hasUnloadedFields' | 'showUnloadedFields'>;
   readonly content: Pick<PageContent, 'replaceNodes' | 'scrollTo'>;
   /** Returns the latest call to the same URL that is still being processed. */
   findLatestCallToSameUrl(call: ActionCall): ActionCall | undefined;
@@ -239,7 +236,7 @@ class ActionRun {
     const { isFromForm, isAutomatic, input } = this.event;
     // When the shopper sends a form, its fields may run actions of their own. The form has been validated by then.
     if (isFromForm) return { hasShownErrors: false };
-    if (!isAutomatic) return this.page.form.addValuesAndShowErrors(input !== undefined);
+    if (!isAutomatic) return this.page.form.submit(input !== undefined);
     // An automatic request must not show errors while the shopper is still typing.
     this.page.form.addValuesToRequest();
     return { hasShownErrors: false };

@@ -113,7 +113,7 @@ test('a response reflects a change only if it was requested after the response t
   const { set, page, latestEdit, answer, answerNumber } = await openPageWithNumber();
   const parameters = { page_load_interaction: 'true' };
   const request = (action: string) =>
-    void page.runCallInQueue(createActionCallFromItem({ action, type: 'get', parameters }, page.scope.states));
+    void page.runCall(createActionCallFromItem({ action, type: 'get', parameters }, page.scope.states));
   let isReflected = false;
   page.content.subscribe(() => {
     isReflected = page.scope.timeline.documentReflects({}, latestEdit());

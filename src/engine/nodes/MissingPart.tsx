@@ -55,7 +55,7 @@ function RetryButton({ node, hidden = false, onTap }: RetryButtonProps): ReactNo
   // an attempt to send it reveals and focuses this button.
   useLayoutEffect(() => {
     const isInput = containsInputComponent(scope, node);
-    return isInput && button.current ? scope.form.addPlaceOfUnloadedField(button.current) : undefined;
+    return isInput && button.current ? scope.form.addUnloadedField(button.current) : undefined;
   }, [scope, node]);
   return (
     <button ref={button} type="button" className={css.again} hidden={hidden} onClick={onTap}>

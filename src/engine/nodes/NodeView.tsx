@@ -1,7 +1,7 @@
 import { Component, memo, type ReactElement, type ReactNode, useEffect, useMemo, useState } from 'react';
 import { ChunkLoadError } from '../../platform/loadChunk';
 import type { JsonMap, Report } from '../../records/codecs';
-import { loadVisibleComponentsThenRun } from '../pages/loadComponents';
+import { runWhenLoaded } from '../pages/loadComponents';
 import { useNodeScope } from './component';
 import { type AnyDefinition, type DrawnComponent, findComponentAndReadNode, type ViewProps } from './componentRegistry';
 import type { LoadingCode } from './createSharedLoaderWithRetries';
@@ -323,7 +323,7 @@ function UntilLoaded({ node, code, onLoaded }: UntilLoadedProps): ReactNode {
 function UntilTemplateStored({ node, error, onStored }: EmptyBoxProps & { onStored: () => void }): ReactNode {
   const scope = useNodeScope();
   useEffect(
-    () => onTemplateStored(scope.templates, node, () => void loadVisibleComponentsThenRun(scope, node, onStored)),
+    () => onTemplateStored(scope.templates, node, () => void runWhenLoaded(scope, node, onStored)),
     [scope, node, onStored],
   );
   return <EmptyBox node={node} error={error} />;

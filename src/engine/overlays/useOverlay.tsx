@@ -7,7 +7,7 @@ import type { ComponentMemory } from '../nodes/componentMemory';
 import { createScopeForLayer, type NodeScope, NodeScopeContext } from '../nodes/nodeScope';
 import { ScreensAhead } from '../nodes/useDrawnCount';
 import { findComponentName, type IdentifiableComponent, useRememberedValue } from '../nodes/useRememberedValue';
-import { loadVisibleComponentsThenRun } from '../pages/loadComponents';
+import { runWhenLoaded } from '../pages/loadComponents';
 import { type Listener, Listeners } from '../state/listeners';
 import { captureScrollAndFocus } from './focus';
 import type { Layer, Overlay } from './layer';
@@ -48,7 +48,7 @@ export function useOverlay(
   const opened = useSyncExternalStore(overlay.subscribe, overlay.current);
   return {
     layer: opened?.layer,
-    open: (options, nodes) => loadVisibleComponentsThenRun(scope, nodes, () => overlay.openIfMounted(scope, options)),
+    open: (options, nodes) => runWhenLoaded(scope, nodes, () => overlay.openIfMounted(scope, options)),
     draw: (content) =>
       opened &&
       createPortal(

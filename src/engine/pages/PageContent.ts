@@ -90,7 +90,7 @@ export class PageContent extends ContentStore {
   }
 
   /** Whether the shown document is older than the response to `roundTrip`. */
-  isOlderThanAnswerTo(roundTrip: RoundTrip): boolean {
+  isOlderThan(roundTrip: RoundTrip): boolean {
     return !this.latestAnsweredPageRequest || roundTrip.reflects(this.latestAnsweredPageRequest);
   }
 
@@ -188,7 +188,7 @@ export class PageContent extends ContentStore {
     if (!this.isNewerThanPage(source)) return;
     this.runAndReportError('page', () => {
       const part = this.readPage(document);
-      this.setSourceOfAllParts(document, source);
+      this.setSource(document, source);
       const { version } = this.latestContent;
       // While the components of the latest page are loading, the screen shows the previous page. The part must not be
       // added there, so the versions are compared.
@@ -251,7 +251,7 @@ export class PageContent extends ContentStore {
     const { targetNodeId, widget } = replacement;
     const { templates } = this.scope;
     // Set the source before the page changes, because components read the source of their node while they are drawn.
-    this.setSourceOfAllParts(widget, source);
+    this.setSource(widget, source);
     const apply = (content: Content) => changePage(content, (page) => replaceNode(page, replacement, templates));
     const applied: AppliedReplacement = { apply, source, document: widget, replacement };
     const others = this.replacements.filter((other) => other.replacement.targetNodeId !== targetNodeId);
@@ -299,13 +299,13 @@ export class PageContent extends ContentStore {
   }
 
   /** Records `source` as the origin of `part`, of everything inside `part`, and of the states that `part` declares. */
-  private setSourceOfAllParts(part: unknown, source: Source): void {
+  private setSource(part: unknown, source: Source): void {
     if (typeof part !== 'object' || part === null) return;
     const { timeline } = this.scope;
     timeline.setDocumentSource(part, source);
     const context = readDeclaredContext(part);
     if (context) timeline.setDocumentSource(context, source);
-    for (const inner of Object.values(part)) this.setSourceOfAllParts(inner, source);
+    for (const inner of Object.values(part)) this.setSource(inner, source);
   }
 
   private readPage(document: JsonMap): PageScaffold {

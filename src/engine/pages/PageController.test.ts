@@ -61,7 +61,7 @@ test('shows no placeholder over a reloading page while the shopper is typing', a
 
 test('reloads the page when two queues answer in another order than their changes were sent', async () => {
   const { page, answer, sent } = await opened(document('cart'));
-  for (const url of ['/code', '/amount']) void page.runCallInQueue({ ...call(url, 'post'), queue: url });
+  for (const url of ['/code', '/amount']) void page.runCall({ ...call(url, 'post'), queue: url });
   await answer('/amount', { partialUpdates: [update('cart', '$10')] });
   expect(sent()).toEqual([['/code', {}]]);
   await answer('/code', {});
@@ -90,7 +90,7 @@ test('keeps a page that has opened from a part of another page when that page re
 
 test('doesn’t reload the page when a response that overtakes another one changes nothing on it', async () => {
   const { page, sent, answer } = await opened(document('cart'));
-  for (const url of ['/cart', '/log']) void page.runCallInQueue({ ...call(url, 'post'), queue: url });
+  for (const url of ['/cart', '/log']) void page.runCall({ ...call(url, 'post'), queue: url });
   await answer('/log', {});
   await answer('/cart', { partialUpdates: [update('cart', '$10')] });
   expect(sent()).toEqual([]);
@@ -99,7 +99,7 @@ test('doesn’t reload the page when a response that overtakes another one chang
 test('doesn’t reload the page after changes that were sent in one request', async () => {
   const { page, sent, answer } = await opened(document('cart'));
   for (const delta of ['1', '2'])
-    void page.runCallInQueue({ ...call('/api/cart', 'post'), queue: 'cart', parameters: { delta } });
+    void page.runCall({ ...call('/api/cart', 'post'), queue: 'cart', parameters: { delta } });
   await answer('/api/cart', {});
   await answer('/api/cart', {});
   expect(sent()).toEqual([]);
@@ -128,7 +128,7 @@ test('shows a placeholder while a response is slow, and never for just a moment'
   expect(placeholderKey()).toBeUndefined();
 
   const before = page.content.current().page;
-  page.runCallInQueue(call('/api/slow'));
+  page.runCall(call('/api/slow'));
   await vi.advanceTimersByTimeAsync(200);
   expect(placeholderKey()).toBe('skeleton');
   await answer('/api/slow', {});
@@ -139,7 +139,7 @@ test('shows a placeholder while a response is slow, and never for just a moment'
 
   // A response that opens another page keeps the placeholder until that page is there. Otherwise the old page would
   // flash.
-  page.runCallInQueue(call('/api/order'));
+  page.runCall(call('/api/order'));
   await vi.advanceTimersByTimeAsync(200);
   await answer('/api/order', { goTo: '/thanks' });
   expect(placeholderKey()).toBe('skeleton');
@@ -160,16 +160,16 @@ test('signs the shopper out when the session has ended while the cached copy of 
 
 test('applies partial updates, messages and pages from responses, and rolls back a failed update', async () => {
   const { page, answer, followed } = await opened(document('a', 'b'));
-  page.runCallInQueue({ ...call('/api/fail'), replacementsOnFailure: [replacement('a', 'undone')] });
+  page.runCall({ ...call('/api/fail'), replacementsOnFailure: [replacement('a', 'undone')] });
   await answer('/api/fail', failedResult);
   expect(keys(page)).toEqual(['undone', 'b']);
 
-  page.runCallInQueue(call('/api/change'));
+  page.runCall(call('/api/change'));
   await answer('/api/change', { partialUpdates: [replacement('b', 'changed')], message: 'Done' });
   expect(keys(page)).toEqual(['undone', 'changed']);
   expect(followed.at(-1)?.[0].message).toBe('Done');
 
-  page.runCallInQueue(call('/api/filter'));
+  page.runCall(call('/api/filter'));
   await answer('/api/filter', { render: document('filtered') });
   expect(keys(page)).toEqual(['filtered']);
 });
@@ -186,13 +186,13 @@ test('changes the state of the page that sent the request, even if another page 
   const set = (value: number) =>
     ExpressionBinding.read({ targetId: 'row', path: 'count', expression: { operation: 'set', value } });
   const [below, above] = pages;
-  below.page.runCallInQueue({ ...call('/add'), reactionsOnFailure: [set(1)] });
+  below.page.runCall({ ...call('/add'), reactionsOnFailure: [set(1)] });
   await below.answer('/add', failedResult);
-  above.page.runCallInQueue(call('/add'));
+  above.page.runCall(call('/add'));
   await above.answer('/add', { reactions: [set(2)] });
   expect(counts()).toEqual([1, 2]);
 
-  above.page.runCallInQueue(call('/add'));
+  above.page.runCall(call('/add'));
   above.page.close();
   leave[1]?.();
   await above.answer('/add', { reactions: [set(3)] });
@@ -206,8 +206,8 @@ test('ignores a page that was requested before the current one, unless the curre
   await answer('action:load_page', { render: document('home') });
   expect(keys(page)).toEqual(['home']);
 
-  page.runCallInQueue(call('/first', 'navigation'));
-  page.runCallInQueue(call('/second', 'navigation'));
+  page.runCall(call('/first', 'navigation'));
+  page.runCall(call('/second', 'navigation'));
   await answer('/second', { render: document('second') });
   await answer('/first', { render: document('first') });
   expect(keys(page)).toEqual(['second']);
@@ -216,7 +216,7 @@ test('ignores a page that was requested before the current one, unless the curre
 test('lets an older response replace only nodes that nothing newer has replaced', async () => {
   const { page, answer } = await opened({ body: [{ ...box('list'), parameters: { child: box('a') } }, box('b')] });
   const texts = () => page.content.current().page?.body.map(({ parameters: { text, child } }) => child ?? text);
-  for (const url of ['/old', '/new']) page.runCallInQueue(call(url, 'get', 'part'));
+  for (const url of ['/old', '/new']) page.runCall(call(url, 'get', 'part'));
   await answer('/new', { partialUpdates: [update('a', 'new')] });
   const list = { ...box('list'), parameters: { nodeId: 'list', child: box('a', 'old') } };
   await answer('/old', {
@@ -248,7 +248,7 @@ test('lets an older response replace only nodes that nothing newer has replaced'
 test('keeps the newest version of a node when two older responses arrive after it', async () => {
   const listWith = (text: string) => ({ ...box('list'), parameters: { nodeId: 'list', child: box('a', text) } });
   const { page, answer } = await opened({ body: [listWith('first'), box('b')] });
-  for (const url of ['/oldest', '/old', '/new']) page.runCallInQueue(call(url, 'get', 'part'));
+  for (const url of ['/oldest', '/old', '/new']) page.runCall(call(url, 'get', 'part'));
   await answer('/new', { partialUpdates: [{ targetNodeId: 'list', widget: listWith('new') }] });
   await answer('/old', { partialUpdates: [update('a', 'old')] });
   await answer('/oldest', { partialUpdates: [update('b', 'oldest')] });
@@ -260,8 +260,8 @@ test('keeps the newest version of a node when two older responses arrive after i
 
 test('shows the total from a change, not from a request that was sent while the change was pending', async () => {
   const { page, answer } = await opened({ body: [box('total')] });
-  void page.runCallInQueue(call('/add', 'post'));
-  void page.runCallInQueue(call('/total', 'get', 'part'));
+  void page.runCall(call('/add', 'post'));
+  void page.runCall(call('/total', 'get', 'part'));
   await vi.advanceTimersByTimeAsync(1000);
   await answer('/total', { partialUpdates: [update('total', '$2')] });
   await answer('/add', { partialUpdates: [update('total', '$4')] });
@@ -295,7 +295,7 @@ test('ignores a search after a later one, but rolls back its partial update, and
   const edit = new Edit();
   const newer = ['/api/newer', '/api/newest'].map((url) => ({ ...call(url), edit }));
   followed.length = 0;
-  for (const sent of [fragment, search, order, { ...fragment, url: '/api/other' }, ...newer]) page.runCallInQueue(sent);
+  for (const sent of [fragment, search, order, { ...fragment, url: '/api/other' }, ...newer]) page.runCall(sent);
   await vi.advanceTimersByTimeAsync(1000);
   await answer('/api/search', failedResult);
   const all = ['/api/newest', '/api/newer', '/api/other', '/api/order', '/api/fragment'];
@@ -368,7 +368,7 @@ test.each([
 ])('holds back an order from an outdated page until the page has reloaded with %s', async (...row) => {
   const [, before, now, outcome] = row;
   const { page, sent, answer, followed } = await opened(before);
-  void page.runCallInQueue(call('/api/amount', 'post', 'amount'));
+  void page.runCall(call('/api/amount', 'post', 'amount'));
   page.reload();
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: { ...before, key: 'late' } });
@@ -437,7 +437,7 @@ test.each([
   const before = cartWith('$2', 'a');
   const { page, sent, answer, followed } = await opened(before);
   page.markForLaterReload('quietly');
-  void page.runCallInQueue(call('/api/wrap', 'post', 'choice'));
+  void page.runCall(call('/api/wrap', 'post', 'choice'));
   const [button] = before.body;
   const order = ActionDefinition.read(button?.parameters.onTap);
   page.scope.run(order, { control: { changedAt: 0, document: button?.parameters } });
@@ -496,7 +496,7 @@ test('sends one order for two taps when a response has replaced the button in be
       cause,
     });
   };
-  void page.runCallInQueue(call('/api/amount', 'post', 'amount'));
+  void page.runCall(call('/api/amount', 'post', 'amount'));
   press('27');
   press('31');
   await answer('/api/amount', {});
@@ -593,7 +593,7 @@ test('repeats a lost search when the network may be back, if its field still has
   const search = async (words: string, result: ActionResult) => {
     const edit = new Edit();
     page.scope.inputValues.linkInput({ isShown: true, edit, sent: () => ({ words }) });
-    void page.runCallInQueue({ ...call(`/search/${words}`), edit });
+    void page.runCall({ ...call(`/search/${words}`), edit });
     await answer(`/search/${words}`, result);
   };
   await search('tea', unansweredResult);
@@ -626,9 +626,9 @@ test.each<
   ]
 >([
   ['after nothing', 0, () => {}],
-  ['after a search', 0, (page) => page.runCallInQueue(call('/api/search'))],
+  ['after a search', 0, (page) => page.runCall(call('/api/search'))],
   ['after a change', 1, (_, queue) => queue.enqueueWithoutPage(call('/api/change', 'post'))],
-  ['after an automatic request', 0, (page) => page.runCallInQueue(call('/api/seen', 'post', 'page'))],
+  ['after an automatic request', 0, (page) => page.runCall(call('/api/seen', 'post', 'page'))],
   ['after a response that asks for a reload', 1, (page) => page.markForLaterReload('visibly')],
   [
     'after a change, if its own action reloads it',
@@ -699,7 +699,7 @@ test.each<
     const searches = () => sent().filter(([url]) => url === '/search');
     const edit = new Edit();
     if (by === 'field') page.scope.inputValues.linkInput({ isShown: true, edit, sent: () => ({ words: 'cola' }) });
-    void page.runCallInQueue({ ...call('/search'), edit });
+    void page.runCall({ ...call('/search'), edit });
     if (answered) await answer('/search', answered);
     page.reload(how);
     await vi.advanceTimersByTimeAsync(5000);
@@ -715,8 +715,8 @@ test.each<
 test('repeats a search when the response to a slow change has replaced its result', async () => {
   const { page, sent, answer } = await opened(document('results'));
   const results = (key: string) => ({ partialUpdates: [replacement('results', key)] });
-  void page.runCallInQueue(call('/wrap', 'post'));
-  void page.runCallInQueue(call('/search'));
+  void page.runCall(call('/wrap', 'post'));
+  void page.runCall(call('/search'));
   await vi.advanceTimersByTimeAsync(5000);
   await answer('/search', results('cola'));
   await answer('/wrap', results('as before the search'));
@@ -726,7 +726,7 @@ test('repeats a search when the response to a slow change has replaced its resul
 
 test('repeats a search when the second reload changes the page, after one that changed nothing', async () => {
   const { page, sent, answer } = await opened(document('results'));
-  void page.runCallInQueue(call('/search'));
+  void page.runCall(call('/search'));
   await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
   page.reload();
   await answer('action:reload_page', { render: document('results') });
@@ -744,8 +744,8 @@ test('repeats a search when the second reload changes the page, after one that c
 
 test('repeats a search when the response to a later change arrives first', async () => {
   const { page, sent, answer } = await opened(document('results'));
-  void page.runCallInQueue(call('/search'));
-  void page.runCallInQueue(call('/heart', 'post'));
+  void page.runCall(call('/search'));
+  void page.runCall(call('/heart', 'post'));
   await answer('/heart', { partialUpdates: [replacement('results', 'results')] });
   await answer('/search', { partialUpdates: [replacement('results', 'without the heart')] });
   expect([keys(page), sent()]).toEqual([['results'], [['/search', {}]]]);
@@ -755,8 +755,8 @@ test('repeats a search when the response to a later change arrives first', async
 
 test('repeats a search if the backend has answered a change while the search was running', async () => {
   const { page, sent, answer } = await opened(document('results'));
-  void page.runCallInQueue(call('/search'));
-  void page.runCallInQueue(call('/heart', 'post'));
+  void page.runCall(call('/search'));
+  void page.runCall(call('/heart', 'post'));
   await answer('/heart', {});
   await answer('/search', { partialUpdates: [replacement('results', 'without the heart')] });
   await answer('/search', { partialUpdates: [replacement('results', 'with the heart')] });
@@ -765,8 +765,7 @@ test('repeats a search if the backend has answered a change while the search was
 
 test('repeats the latest search of each control after the page has reloaded', async () => {
   const { page, sent, answer, followed } = await opened(document('list', 'others'));
-  const search = (url: string, by: object) =>
-    void page.runCallInQueue({ ...call(url), control: by as ActionCall['control'] });
+  const search = (url: string, by: object) => void page.runCall({ ...call(url), control: by as ActionCall['control'] });
   const found = (place: string, key: string) => ({ partialUpdates: [replacement(place, key)] });
   const [field, price, name] = [{}, {}, {}];
   // The last two searches replace the same list, and their responses arrive in the wrong order.
@@ -793,10 +792,10 @@ test('repeats a search with the current values of all controls', async () => {
     page.scope.inputValues.linkInput({ isShown: true, edit, sent: () => ({ [name]: set[name] }) });
     const action = { type: 'get', url: `/${name}` } as const;
     const made = createActionCall(action, { [name]: value }, new ContextDataStore(), 'choice', page.scope.inputValues);
-    void page.runCallInQueue({ ...made, edit, control: by as ActionCall['control'] });
+    void page.runCall({ ...made, edit, control: by as ActionCall['control'] });
   };
   const heart = async (target: string) => {
-    void page.runCallInQueue(call('/heart', 'post'));
+    void page.runCall(call('/heart', 'post'));
     await answer('/heart', { partialUpdates: [replacement(target, 'list')] });
   };
   search('price', order, 'high');
@@ -816,7 +815,7 @@ test('doesn’t replace the result of a later search when a lost one is repeated
   const search = async (url: string, result: Partial<ActionResult>) => {
     const edit = new Edit();
     page.scope.inputValues.linkInput({ isShown: true, edit, sent: () => ({ [url]: '' }) });
-    void page.runCallInQueue({ ...call(url), edit, control: {} as ActionCall['control'] });
+    void page.runCall({ ...call(url), edit, control: {} as ActionCall['control'] });
     await answer(url, result);
   };
   const found = (key: string) => ({ partialUpdates: ['list', 'others'].map((place) => replacement(place, key)) });
@@ -834,7 +833,7 @@ test('doesn’t repeat a lost filter after the page was loaded with a later one'
     const edit = new Edit();
     page.scope.inputValues.linkInput({ isShown: true, edit, sent: () => ({ [size]: 'true' }) });
     const control = {} as ActionCall['control'];
-    void page.runCallInQueue({
+    void page.runCall({
       ...call('action:update_page_parameters'),
       edit,
       control,
@@ -855,7 +854,7 @@ test('doesn’t repeat a lost filter after the page was loaded with a later one'
 test('appends the next part of the page once, whatever else the page requests', async () => {
   const { page, sent, answer } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   const results = Promise.all([page.loadNextPart(() => {}), page.loadNextPart(() => {})]);
-  page.runCallInQueue(call('/api/tap'));
+  page.runCall(call('/api/tap'));
   expect(sent()).toEqual([
     ['/api/2', {}],
     ['/api/tap', {}],
@@ -866,7 +865,7 @@ test('appends the next part of the page once, whatever else the page requests', 
   expect(await results).toEqual([{ willBeRetried: false }, { willBeRetried: false }]);
 
   page.loadNextPart(() => {});
-  page.runCallInQueue(call('/api/filter'));
+  page.runCall(call('/api/filter'));
   await answer('/api/filter', { render: { ...document('c'), loadMore: true, updatePageUrl: '/api/c2' } });
   await answer('/api/3', { render: document('late') });
   expect(keys(page)).toEqual(['c']);
@@ -929,7 +928,7 @@ test('marks the cached response of a page as used when the shopper returns', asy
   const onCachedPageShownAgain = vi.fn();
   const { page, answer } = openPage({ onCachedPageShownAgain });
   await answer('action:load_page', { render: document('home'), cacheKey: '/api/home{}' });
-  page.runCallInQueue(call('/api/part'));
+  page.runCall(call('/api/part'));
   await answer('/api/part', { cacheKey: '/api/part{}' });
   page.pause();
   expect(onCachedPageShownAgain).not.toHaveBeenCalled();
@@ -943,8 +942,8 @@ test('after the page was closed, applies the response to an order, but only the 
   });
   const parameters = { openPageSuccess: '/thanks' };
   const result = { ...emptyResult, message: 'Done', goTo: '/order/1', render: document('b') };
-  page.runCallInQueue({ ...call('/api/find', 'navigation'), parameters });
-  page.runCallInQueue({ ...call('/api/order', 'post'), parameters });
+  page.runCall({ ...call('/api/find', 'navigation'), parameters });
+  page.runCall({ ...call('/api/order', 'post'), parameters });
   page.close();
   followed.length = 0;
   for (const url of ['/api/find', '/api/order', '/closed']) await answer(url, result);
@@ -955,7 +954,7 @@ test('after the page was closed, applies the response to an order, but only the 
 
 test('after the page was closed, reports a failed order even if the session has ended', async () => {
   const { page, answer, followed } = await opened(document('a'));
-  void page.runCallInQueue(call('/api/order', 'post'));
+  void page.runCall(call('/api/order', 'post'));
   page.close();
   await answer('/api/order', { ...logoutResult, outcome: 'refused' });
   expect(followed.at(-1)?.[0]).toEqual(failedResult);
@@ -970,11 +969,11 @@ test('stops each performance timer once: with its response, with a newer search,
   const { page, answer } = openPage({ path: '/home_page', measure });
   expect(running).toEqual(['action:load_page']);
   await answer('action:load_page', {});
-  page.runCallInQueue(call('/search/a'));
-  page.runCallInQueue(call('/search/ab'));
+  page.runCall(call('/search/a'));
+  page.runCall(call('/search/ab'));
   await answer('/search/ab', {});
   expect(running).toEqual([]);
-  page.runCallInQueue(call('/api/never'));
+  page.runCall(call('/api/never'));
   page.close();
   expect(running).toEqual([]);
 });
@@ -986,7 +985,7 @@ test('leaves no timers or states behind after 200 pages', async () => {
     const { page, answer } = openPage({ states, loadPlaceholder: async () => document('skeleton') });
     const leave = page.content.subscribe(() => {});
     await answer('action:load_page', { render: document('a'), pollings });
-    page.runCallInQueue(call('/api/never'));
+    page.runCall(call('/api/never'));
     page.reload();
     leave();
     page.close();

@@ -92,7 +92,7 @@ export class PageController implements Caller {
     this.outbox = new PageOutbox(queue);
     this.loads = new PageLoads(queue);
     this.refetcher = new Refetcher(this.content, this.runner.inputValues, (call) => {
-      if (!this.isClosed) void this.runCallInQueue(call);
+      if (!this.isClosed) void this.runCall(call);
     });
     this.placeholder = new Placeholder(this.content, () => this.pendingCalls, options);
     this.postponedActions = new PostponedActions((action) => this.runTimedAction(action));
@@ -144,7 +144,7 @@ export class PageController implements Caller {
       showOverlay,
       layer,
       createContentUpdatedWithPage: (body) => this.content.createContentUpdatedWithPage(body),
-      openPage: (document, overlay) => this.openPageAboveThis(document, overlay),
+      openPage: (document, overlay) => this.openPageAbove(document, overlay),
       report,
     };
   }
@@ -164,7 +164,7 @@ export class PageController implements Caller {
 
   startLoading(): void {
     const { path, parameters } = this.options;
-    void this.runCallInQueue({
+    void this.runCall({
       ...this.createNavigationCall('action:load_page'),
       parameters: { ...parameters, path },
     });
@@ -241,7 +241,7 @@ export class PageController implements Caller {
     const updatesPage = event === 'onAppResumed' || event === 'onPageResumed';
     const retry = updatesPage ? this.reloadQuietly : undefined;
     for (const item of this.postponedActions.actionsFor(event))
-      void this.runCallInQueue({ ...createActionCallFromItem(item, this.scope.states, 'page'), retry });
+      void this.runCall({ ...createActionCallFromItem(item, this.scope.states, 'page'), retry });
   }
 
   /**
@@ -254,7 +254,7 @@ export class PageController implements Caller {
     // A page inside another page shares the path of the outer page, so the path doesn't identify an earlier visit to
     // the inner page.
     const callers = openedBy ? [] : queue.unconfirmedChanges.map(({ caller }) => caller);
-    const earlierVisit = callers.findLast(this.isSamePageOrEarlierVisit);
+    const earlierVisit = callers.findLast(this.isSamePage);
     return earlierVisit?.handOverUnconfirmedInput() ?? { inputs: [], entries: [] };
   }
 
@@ -274,7 +274,7 @@ export class PageController implements Caller {
   }
 
   /** Whether `page` is this page, or an earlier visit to it. */
-  private readonly isSamePageOrEarlierVisit = (page: unknown): page is PageController => {
+  private readonly isSamePage = (page: unknown): page is PageController => {
     const { path, parameters } = this.options;
     return (
       page instanceof PageController && deepEqual([page.options.path, page.options.parameters], [path, parameters])
@@ -331,7 +331,7 @@ export class PageController implements Caller {
     // state anyway.
     if (this.content.isCoveredByOtherPage || this.isClosed || this.loads.latestLoad?.isUnsent) return;
     this.outbox.sendPendingChanges();
-    void this.runCallInQueue(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
+    void this.runCall(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
   }
 
   readonly reloadQuietly = (): void => this.reload('quietly');
@@ -372,7 +372,7 @@ export class PageController implements Caller {
     this.outbox.sendPendingChanges(event.control);
     // Observers normally run in the next frame. But the action may send values that observers calculate: an "Order"
     // tapped right after "+" must contain the new total.
-    const stateUpdate = this.observerRuns.runAllNow() ?? this.awaitRenderOfJustSentChanges();
+    const stateUpdate = this.observerRuns.runAllNow() ?? this.waitForRender();
     return stateUpdate ? stateUpdate.then(run) : run();
   }
 
@@ -383,7 +383,7 @@ export class PageController implements Caller {
    * Example: a tap on "+" changes an amount from 0 to 1, and right after that the button "None" sets it back to 0. If
    * nothing is rendered in between, the control doesn't notice that the state has changed, and keeps showing 1.
    */
-  private awaitRenderOfJustSentChanges(): Promise<void> | undefined {
+  private waitForRender(): Promise<void> | undefined {
     return this.options.queue.hasJustSentOtherChanges ? Promise.resolve() : undefined;
   }
 
@@ -404,7 +404,7 @@ export class PageController implements Caller {
     // Requests that trigger each other in a loop are slowed down.
     const delayMs = call.edit?.chain.requestDelayMs;
     if (delayMs) await delay(delayMs);
-    await this.runCallInQueue(call);
+    await this.runCall(call);
   }
 
   /**
@@ -415,7 +415,7 @@ export class PageController implements Caller {
     const isThisPage = (page?: Caller) => page === this;
     // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens
     // the cart again and presses "Order" would order twice.
-    const isCaller = call.role === 'order' ? this.isSamePageOrEarlierVisit : isThisPage;
+    const isCaller = call.role === 'order' ? this.isSamePage : isThisPage;
     const earlier = this.options.queue.findLatestCallToSameUrl(call, isCaller);
     if (!earlier || !this.couldBeRepeatedByDoubleTap(earlier)) return undefined;
     return withCurrentControl(earlier, call, this.options.id);
@@ -438,14 +438,14 @@ export class PageController implements Caller {
     const call = createActionCallFromItem(action, this.scope.states, 'page');
     // A request that changes something is never sent twice.
     const retry = roles[call.role].changeBy ? undefined : () => this.runTimedAction(action);
-    void this.runCallInQueue({ ...call, retry });
+    void this.runCall({ ...call, retry });
   }
 
   /**
    * Opens a page whose document is a part of this page's document. This page is paused until the other one closes. If
    * the other page is already open, as after a double tap, nothing happens.
    */
-  private openPageAboveThis(document: JsonMap, { id, view, onClose }: OpenedPage): void {
+  private openPageAbove(document: JsonMap, { id, view, onClose }: OpenedPage): void {
     let page: PageController | undefined;
     this.options.showOverlay({
       id,
@@ -477,10 +477,10 @@ export class PageController implements Caller {
    * Adds a call to the queue. Resolves when the backend has responded, and everything that the response asks for has
    * been done.
    */
-  async runCallInQueue(call: ActionCall): Promise<void> {
+  async runCall(call: ActionCall): Promise<void> {
     const { nearestPageWithUrl } = this;
     // A page without a URL of its own can't be loaded alone.
-    if (nearestPageWithUrl !== this && roles[call.role].loadsPage) return nearestPageWithUrl.runCallInQueue(call);
+    if (nearestPageWithUrl !== this && roles[call.role].loadsPage) return nearestPageWithUrl.runCall(call);
     if (call.url !== '') await this.requests.enqueue(call).done;
   }
 

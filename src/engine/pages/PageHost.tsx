@@ -14,7 +14,7 @@ import { isMap, type JsonMap } from '../../records/codecs';
 import { NodeScopeContext, type ShownPage } from '../nodes/nodeScope';
 import { containsTextInDocumentOrFilledTemplates } from '../nodes/templates';
 import { textFieldSelector } from '../overlays/focus';
-import { findPageScrollerInside } from './findPageScrollerInside';
+import { findPageScroller } from './findPageScroller';
 import { hideNumbers } from './hideNumbers';
 import { Page } from './PageView';
 import css from './PageView.module.css';
@@ -97,7 +97,7 @@ function useScrollTarget(screen: ScreenRef, page: Content['page'], scrollTarget:
     if (!page || !body || !scrollTarget) return;
     const { scrollExtentPercentage, widgetKey } = scrollTarget;
     if (scrollExtentPercentage !== undefined) scrollToFraction(body, scrollExtentPercentage);
-    if (widgetKey !== undefined && hasScrollKey(page.body, widgetKey)) scrollToNodeAndFocusField(body, widgetKey);
+    if (widgetKey !== undefined && hasScrollKey(page.body, widgetKey)) scrollToNode(body, widgetKey);
   }, [scrollTarget]);
 }
 
@@ -110,7 +110,7 @@ function useRestoredScrollTop(screen: ScreenRef, page: PageScaffold | undefined,
   useLayoutEffect(() => {
     const body = screen.current?.querySelector('main');
     if (!page || !body || reachedScrollTop.current >= restoredScrollTop) return;
-    const scroller = findPageScrollerInside(body);
+    const scroller = findPageScroller(body);
     const hasShopperScrolled = scroller.scrollTop !== reachedScrollTop.current;
     if (hasShopperScrolled) return;
     scroller.scrollTop = restoredScrollTop;
@@ -152,12 +152,12 @@ function findPageFrame(screen: ScreenRef): Element | null | undefined {
 
 /** Scrolls a page to a part of its length: 0 is the top, 1 the end. */
 function scrollToFraction(body: HTMLElement, fraction: number): void {
-  const scroller = findPageScrollerInside(body);
+  const scroller = findPageScroller(body);
   scroller.scrollTop = fraction * (scroller.scrollHeight - scroller.clientHeight);
 }
 
 /** Scrolls to the node with this `scrollKey`. If it is a text field, the shopper can type at once. */
-function scrollToNodeAndFocusField(body: HTMLElement, scrollKey: string): void {
+function scrollToNode(body: HTMLElement, scrollKey: string): void {
   const element = body.querySelector(`[data-testid="${CSS.escape(scrollKey)}"]`);
   element?.scrollIntoView();
   // A field gets the focus only if the node contains no others. In a whole form, the shopper chooses where to start.

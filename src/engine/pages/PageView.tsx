@@ -13,7 +13,7 @@ import { PullToRefresh } from './PullToRefresh';
 import type { PageScaffold } from './pageScaffold';
 import { PageVersionContext } from './pageVersion';
 import { PictureQueue, PictureQueueContext } from './pictureQueue';
-import { PagePullContext, usePullToRefreshOfPage } from './usePullToRefresh';
+import { PagePullContext, usePagePull } from './usePullToRefresh';
 
 interface PageProps {
   readonly page: PageScaffold;
@@ -74,7 +74,7 @@ export const Page = memo(function Page({ page, ...bodyProps }: PageProps): React
 });
 
 function PageBody({ page, loadNextPart, onPull, drawsAllNodes }: PageProps): ReactNode {
-  const { pull, isControlAtTop } = usePullToRefreshOfPage(page, onPull);
+  const { pull, isControlAtTop } = usePagePull(page, onPull);
   // A page that opens at a position further down needs all nodes above that position.
   const needsAllNodes = drawsAllNodes || page.initialScrollPosition !== undefined;
   const screensAhead = needsAllNodes ? Number.POSITIVE_INFINITY : page.bodyCacheExtentMultiplier;

@@ -3,7 +3,7 @@ import { deepEqual } from '../../records/values';
 import type { NodeScope } from '../nodes/nodeScope';
 import { type Listener, Listeners } from '../state/listeners';
 import type { RoundTrip, Source } from '../state/timeline';
-import { loadVisibleThenUnseenComponents } from './loadComponents';
+import { loadComponents } from './loadComponents';
 import type { Content } from './pageScaffold';
 
 /** One change of a page's content. */
@@ -79,7 +79,7 @@ export class ContentStore {
       this.loading.delete(change);
       this.draw(change.source);
     };
-    const loadingCode = loadVisibleThenUnseenComponents(this.scope, change.document);
+    const loadingCode = loadComponents(this.scope, change.document);
     if (loadingCode) this.loading.set(change, loadingCode.then(draw));
     else draw();
   }

@@ -23,12 +23,9 @@ const maxCheckedCopies = 32;
  * `unseenLoadDelayMs`. Returns undefined if there is nothing to wait for: all visible components are loaded, or take so
  * long that the document is drawn without them.
  */
-export function loadVisibleThenUnseenComponents(
-  source: ComponentSource,
-  document: unknown,
-): Promise<unknown> | undefined {
+export function loadComponents(source: ComponentSource, document: unknown): Promise<unknown> | undefined {
   const { visible, unseen } = separateUnseenParts([document], source.templates ?? []);
-  if (unseen.length > 0) setTimeout(() => loadVisibleThenUnseenComponents(source, unseen), unseenLoadDelayMs);
+  if (unseen.length > 0) setTimeout(() => loadComponents(source, unseen), unseenLoadDelayMs);
   const delays = startLoadingCode(source.components, visible).flatMap((code) => code?.pageDelay ?? []);
   return delays.length > 0 ? Promise.all(delays) : undefined;
 }
@@ -90,7 +87,7 @@ export function containsInputComponent(source: ComponentSource, part: unknown): 
 }
 
 /** Runs a function when the components that a document needs are loaded. If they already are, it runs at once. */
-export function loadVisibleComponentsThenRun(source: ComponentSource, document: unknown, run: () => void) {
-  const loading = loadVisibleThenUnseenComponents(source, document);
+export function runWhenLoaded(source: ComponentSource, document: unknown, run: () => void) {
+  const loading = loadComponents(source, document);
   return loading ? loading.then(run) : run();
 }

@@ -172,7 +172,7 @@ export class PageAnswers {
     { call, roundTrip, unansweredBefore }: QueueEntry,
   ): void {
     const { page } = this;
-    if (!page.content.isOlderThanAnswerTo(roundTrip)) return;
+    if (!page.content.isOlderThan(roundTrip)) return;
     const mayMissChanges = offline || outdated || unansweredBefore.length > 0;
     page.loads.recordShownPage(roundTrip, mayMissChanges);
     this.cacheKey = cacheKey;

@@ -49,7 +49,7 @@ export class PageForm {
    * Registers the element that stands in for a field whose code couldn't be loaded. The element is hidden until the
    * shopper tries to send the form. Returns a function to call when the field has been loaded.
    */
-  addPlaceOfUnloadedField(place: HTMLElement): () => void {
+  addUnloadedField(place: HTMLElement): () => void {
     this.missingFields.add(place);
     return () => void this.missingFields.delete(place);
   }
@@ -91,7 +91,7 @@ export class PageForm {
    * `isBeingFilledIn` tells whether the action runs because the shopper has chosen something in a field. If so, errors
    * stay hidden.
    */
-  addValuesAndShowErrors(isBeingFilledIn: boolean): { readonly hasShownErrors: boolean } {
+  submit(isBeingFilledIn: boolean): { readonly hasShownErrors: boolean } {
     const invalid = this.findInvalidFields();
     this.addValuesToRequest();
     const canBeSent = canBeSentDespite(invalid);

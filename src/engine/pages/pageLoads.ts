@@ -48,7 +48,7 @@ export class PageLoads {
   }
 
   /** Whether the page was reloaded or updated so recently that the shopper can't have noticed. */
-  get wasUpdatedTooRecentlyToNotice(): boolean {
+  get wasJustUpdated(): boolean {
     return performance.now() < this.updateNoticedAt;
   }
 
@@ -70,7 +70,7 @@ export class PageLoads {
    * Call this when a request is added at the end of the queue. Counts the changes that the page will reflect when the
    * request is answered.
    */
-  updateReflectedChangeCount(entry: QueueEntry): void {
+  recordRequest(entry: QueueEntry): void {
     if (roles[entry.call.role].loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;
     // The page already shows the effect of a change that the shopper makes on the page itself.
     else if (entry.isUserChange) this.reflectedChangeCount++;

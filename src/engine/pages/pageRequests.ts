@@ -47,7 +47,7 @@ export class PageRequests {
   enqueue(call: ActionCall): QueueEntry {
     const { page } = this;
     const entry = this.options.queue.add(this.addRoundTrip(call), page);
-    page.loads.updateReflectedChangeCount(entry);
+    page.loads.recordRequest(entry);
     this.send(entry);
     return entry;
   }
@@ -91,9 +91,9 @@ export class PageRequests {
    */
   private get mayOrderBeStale(): boolean {
     const { nearestPageWithUrl, scope } = this.page;
-    const { isOutdatedOrReloading, wasUpdatedTooRecentlyToNotice } = nearestPageWithUrl.loads;
+    const { isOutdatedOrReloading, wasJustUpdated } = nearestPageWithUrl.loads;
     if (isOutdatedOrReloading) return true;
-    return wasUpdatedTooRecentlyToNotice && scope.timeline.isInOutdatedPeriod(scope.timeline.currentLogicalTime);
+    return wasJustUpdated && scope.timeline.isInOutdatedPeriod(scope.timeline.currentLogicalTime);
   }
 
   /** Measures how long the page waits for the response, and shows a placeholder if that takes long. */

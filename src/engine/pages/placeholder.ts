@@ -4,7 +4,7 @@ import type { ActionCall } from '../actions/actionCall';
 import type { QueueEntry } from '../actions/queueEntry';
 import type { NodeScope } from '../nodes/nodeScope';
 import { isTextFieldFocused } from '../overlays/focus';
-import { loadVisibleThenUnseenComponents } from './loadComponents';
+import { loadComponents } from './loadComponents';
 import type { PageContent } from './PageContent';
 
 export interface PlaceholderOptions extends Pick<NodeScope, 'components' | 'report'> {
@@ -43,7 +43,7 @@ export class Placeholder {
     if (this.content.isShowingCachedCopy) return;
     try {
       const document = await this.options.loadPlaceholder(entry.call);
-      await loadVisibleThenUnseenComponents(this.options, document);
+      await loadComponents(this.options, document);
       const isStillPending = this.findPendingCalls().includes(entry);
       if (document && isStillPending && !wouldInterruptTyping(entry, this.content)) this.show(document, entry);
     } catch (error) {
@@ -67,7 +67,7 @@ export class Placeholder {
    * another slow request. Call this after each response, and when the shopper returns to the page.
    */
   remove(): void {
-    if (!this.shown || mustStayForPageOrRequests(this.content, this.findPendingCalls(), this.shown.entry)) return;
+    if (!this.shown || isStillNeeded(this.content, this.findPendingCalls(), this.shown.entry)) return;
     const remainingMs = this.shown.minShownUntil - performance.now();
     if (remainingMs > 0) {
       // When the timer fires, the page may need the placeholder again, so the whole method runs once more.
@@ -89,7 +89,7 @@ function wouldInterruptTyping({ call }: QueueEntry, { latestPage }: PageContent)
 }
 
 /** Whether the placeholder must stay. `entry` is the request for which it was shown. */
-function mustStayForPageOrRequests(
+function isStillNeeded(
   { latestPage, isCoveredByOtherPage }: PageContent,
   pendingCalls: readonly QueueEntry[],
   entry: QueueEntry,

@@ -131,13 +131,13 @@ export class Refetcher {
     // React mounts the controls of a new page in the next microtask. If a control is missing on the new page, its
     // search isn't needed any more.
     await undefined;
-    const needed = this.searches.filter((search) => searches.includes(search) && this.shouldStillBeRepeated(search));
+    const needed = this.searches.filter((search) => searches.includes(search) && this.isStillWanted(search));
     // `run` adds each repeated search to `searches` again.
     this.forget(needed);
     for (const { call } of needed) this.run({ ...call.repeat(), skeleton: '', isRefetch: true });
   }
 
-  private shouldStillBeRepeated(search: QueueEntry): boolean {
+  private isStillWanted(search: QueueEntry): boolean {
     if (this.isValueStillInControl(search)) return true;
     // A search that was started with a button is repeated only if it succeeded. If it failed, the shopper has read a
     // message, and can press the button again.

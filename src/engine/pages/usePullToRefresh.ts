@@ -22,7 +22,7 @@ export const PagePullContext = createContext<PagePull | undefined>(undefined);
  * While a component shows the control in another place, such as below a collapsing header, the page doesn't: see
  * `useMovePullToRefreshHere`.
  */
-export function usePullToRefreshOfPage(
+export function usePagePull(
   page: PageScaffold,
   onPull: (() => Promise<void>) | undefined,
 ): { readonly pull: PagePull | undefined; readonly isControlAtTop: boolean } {

@@ -5,7 +5,7 @@ import { action } from '../../engine/actions/records';
 import { memberOrMissingIfUnknown } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { createScopeForLayer, type NodeScope, NodeScopeContext, type ShownPage } from '../../engine/nodes/nodeScope';
-import { loadVisibleThenUnseenComponents } from '../../engine/pages/loadComponents';
+import { loadComponents } from '../../engine/pages/loadComponents';
 import { boolean, isMap, real, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { hashValue, parseJsonOrThrow } from '../../records/values';
@@ -32,7 +32,7 @@ export async function openAlertSheet(alertJson: string, scope: NodeScope): Promi
   if (!isMap(document) || document.type !== 'bottomSheet' || !isMap(document.data)) return;
   const { content, headerWidget = [] } = document.data;
   if (!isMap(content)) return;
-  await loadVisibleThenUnseenComponents(scope, document);
+  await loadComponents(scope, document);
   const sheet = SheetAlert.read(document.data, (error) => scope.report({ type: 'bottomSheet', error }));
   // The id depends on the content, so that the same alert doesn't open twice at the same time.
   openSheet(`alert ${hashValue(alertJson)}`, sheet, [content, headerWidget].flat(), scope);
