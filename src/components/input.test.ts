@@ -77,9 +77,9 @@ test('an order is not kept back when the page changes to the day that was chosen
   inTray.input.set('Friday');
   const pressedAt = new Edit().createdAt;
   onPage.update('Friday');
-  expect(timeline.isInOutdatedPeriod(pressedAt)).toBe(false);
+  expect(timeline.wasPageOutdatedAt(pressedAt)).toBe(false);
   onPage.update('Sunday');
-  expect(timeline.isInOutdatedPeriod(pressedAt)).toBe(true);
+  expect(timeline.wasPageOutdatedAt(pressedAt)).toBe(true);
 });
 
 test('an order is kept back only by changes of values that were visible at the tap, and not by search filters', () => {
@@ -96,9 +96,9 @@ test('an order is kept back only by changes of values that were visible at the t
   timeline.createRoundTripForRead(edit);
   edit?.recordSearchResult(true);
   filter.update('Saturday');
-  expect(timeline.isInOutdatedPeriod(pressedAt)).toBe(false);
+  expect(timeline.wasPageOutdatedAt(pressedAt)).toBe(false);
   onPage.update('Friday');
-  expect(timeline.isInOutdatedPeriod(pressedAt)).toBe(true);
+  expect(timeline.wasPageOutdatedAt(pressedAt)).toBe(true);
 });
 
 test('a refused choice gives way to a document that came before the refusal and reflects the earlier choice', () => {
@@ -173,7 +173,7 @@ test('a late document keeps back only orders from before the choice that is stil
   const pressedAfterChoice = new Edit().createdAt;
   update('Friday', requestBeforeChoice);
   const pressed = [pressedBeforeChoice, pressedAfterChoice];
-  expect(pressed.map((time) => timeline.isInOutdatedPeriod(time))).toEqual([true, false]);
+  expect(pressed.map((time) => timeline.wasPageOutdatedAt(time))).toEqual([true, false]);
 });
 
 test('a value that a tap on "Clear" has replaced counts as new input, so that the next order is not a repeated tap', () => {

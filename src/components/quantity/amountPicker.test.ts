@@ -216,7 +216,7 @@ test('a late document with an old amount changes nothing, and blocks no orders',
   timeline.drawWithSource(latest, undefined, () => picker.update(optionsFromNewDocument(1)));
   timeline.drawWithSource(late, undefined, () => picker.update(optionsFromNewDocument(5)));
   expect(picker.view().amount).toBe(1);
-  expect(timeline.isInOutdatedPeriod(timeline.currentLogicalTime)).toBe(false);
+  expect(timeline.wasPageOutdatedAt(timeline.currentLogicalTime)).toBe(false);
 });
 
 test('an amount is rolled back after a refusal, even if the state of the page has repeated it', () => {

@@ -24,7 +24,8 @@ export interface ActionCall {
   readonly url: string;
   readonly parameters: Readonly<Record<string, string>>;
   /**
-   * For app actions only: the values that the page has collected. In a request, these values are part of `parameters`.
+   * The values collected from the page. Only filled for app actions: for requests to the backend, `parameters` already
+   * contains these values.
    */
   readonly filledIn: Readonly<Record<string, string>>;
   /** The names of parameters with secret values, which are masked wherever they are shown, and never stored. */
@@ -71,8 +72,8 @@ export interface ActionCall {
   /** Loads a missing part of the page again. Only set for parts that load by themselves. */
   readonly retry?: (() => void) | undefined;
   /**
-   * Whether the page repeats a search by itself. Only the nodes in the response are then used, without messages and
-   * other effects.
+   * Whether this call is a search that the page repeats automatically. Only the nodes in its response are used.
+   * Messages and other effects are ignored.
    */
   readonly isRefetch?: boolean;
   /** Creates the same call again, with the action's own parameters as before and the current values of the page. */
@@ -100,7 +101,7 @@ export function createActionCall(
   // An invalid parameter counts as missing.
   const callParameters = CallParameters.read(ownParameters, () => {});
   const stateValues = readStates(callParameters, states);
-  // Later requests of the page also contain the entries of these states.
+  // Remember the state entries that this action sends, so that later requests of the page include them, too.
   if (!isAppActionUrl(url)) requestValues.addFromAction(stateValues.entries);
   const values = collectValues(action, ownParameters, stateValues, requestValues);
   const paginated = typeof ownParameters.index === 'string' && !isAppActionUrl(url);
@@ -183,8 +184,8 @@ function collectValues(
 /** The values of the page's states that are sent with a call. */
 interface StateValues {
   /**
-   * The entries of the states whose ids are in the parameter `fromContext`. Each entry is sent as a parameter of its
-   * own.
+   * The entries of the states that the parameter `fromContext` lists by their ids. Each entry is sent as a separate
+   * parameter.
    */
   readonly entries: Readonly<Record<string, string>>;
   /** All states as JSON, in the single parameter `contextData`. Empty unless `sendContextData` is set. */
@@ -194,8 +195,8 @@ interface StateValues {
 }
 
 /**
- * Reads the states that are sent with an action: those whose ids are in `fromContext`, and all if `sendContextData` is
- * set.
+ * Reads the states to send with an action: the states that `fromContext` lists and, if `sendContextData` is set, also
+ * all states as JSON.
  */
 function readStates(
   { fromContext, sendContextData }: RecordOf<typeof CallParameters>,
@@ -224,7 +225,9 @@ function combineParameters(
   return { ...Object.fromEntries(sentValues), ...pageValues, ...Object.fromEntries(valuesFromDocument) };
 }
 
-/** Creates a call from the short form of an action, which responses and the app itself use. */
+/**
+ * Creates a call from an `ActionItem`. This is the short form of an action, used in responses and by the app itself.
+ */
 export function createActionCallFromItem(
   { action, type, parameters }: ActionItem,
   states: ContextDataStore,

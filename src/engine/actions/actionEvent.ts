@@ -2,7 +2,10 @@ import type { JsonMap } from '../../records/codecs';
 import type { Layer } from '../overlays/layer';
 import type { Edit, Source } from '../state/timeline';
 
-/** An event on a component, such as a tap. It is passed to the action that the document defines for it. */
+/**
+ * An event on a component, such as a tap. The document defines which action runs on the event, and that action receives
+ * this object.
+ */
 export interface ActionEvent {
   /** The id of the component's context. */
   readonly contextId?: string | undefined;
@@ -34,11 +37,14 @@ export interface ActionEvent {
   readonly layer?: Layer | undefined;
   /** Requests a missing part of the page again. Called when the network may be back. */
   readonly retry?: (() => void) | undefined;
-  /** Whether to send only the action's own parameters and `values`, and do nothing else. */
+  /**
+   * Whether to send only the action's own parameters and `values`, without the values of the page. The action then
+   * changes nothing on the page itself, and has no follow-up actions.
+   */
   readonly sendsOnlyOwnValues?: boolean | undefined;
   /**
-   * Whether a form field runs the action because the shopper has sent the form. The form has been validated by then, so
-   * it isn't validated again.
+   * Whether the action runs because the shopper has submitted the form. The form has already been validated then, so it
+   * isn't validated again.
    */
   readonly isFromForm?: boolean | undefined;
 }
@@ -59,13 +65,16 @@ export interface Control {
   key?: string | undefined;
 }
 
-/** The edits of a change, and functions that tell the component whether the change was accepted or refused. */
+/**
+ * The shopper's edits that a request sends to the backend, and callbacks that tell the component whether the backend
+ * has accepted them.
+ */
 export interface ChangeCallbacks {
   readonly edits?: readonly Edit[];
   /** Whether the component has a newer value, so that this change needn't be sent any more. */
   readonly isReplaced?: (() => boolean) | undefined;
   readonly onAccepted?: () => void;
-  /** Called when the change was refused or lost, and isn't sent again. */
+  /** Called when the backend has refused the change, or when the change got lost and won't be sent again. */
   readonly onRefused?: (() => void) | undefined;
   /** Whether a lost change counts as refused, instead of being sent again. */
   readonly neverRetry?: boolean;

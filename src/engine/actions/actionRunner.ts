@@ -38,9 +38,9 @@ export class ActionRunner {
   ) {}
 
   /**
-   * Runs an action, and then the actions that its calculations and conditions choose. Exception: while a field of the
-   * form isn't loaded, an order doesn't run. Instead, the page loads the field and shows where it is. The promise
-   * resolves when everything on the phone is done, but doesn't wait for the backend. Errors are reported, never thrown.
+   * Runs an action and the follow-up actions that result from it. Exception: an order doesn't run while a form field is
+   * still missing. Instead, the page scrolls to that field and tries to load it again. The promise resolves when all
+   * work on the phone is done, without waiting for the backend. Errors are reported, never thrown.
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
@@ -86,7 +86,10 @@ export class ActionRunner {
 class ActionRun {
   /** Whether one of the actions has changed something on the page. */
   private hasChangedPage = false;
-  /** Calls that seem to repeat an earlier one by accident, each with the earlier call. */
+  /**
+   * Calls that seem to repeat an earlier call by accident, each with the earlier call. They are only sent if the action
+   * turns out to change the page.
+   */
   private readonly heldBackCalls: { readonly call: ActionCall; readonly earlier: ActionCall }[] = [];
   /** The app actions that have been started. */
   private readonly appActions: Promise<void>[] = [];
@@ -139,8 +142,9 @@ class ActionRun {
   }
 
   /**
-   * Runs the steps of a single action synchronously, so that the page can't change in between. If one step fails, the
-   * next one still runs: a wrong name in a calculation must not keep shoppers from ordering.
+   * Runs the steps of a single action, and returns its follow-up actions. The steps run synchronously, so that the page
+   * can't change in between. If one step fails, the next one still runs: a wrong name in a calculation must not keep
+   * shoppers from ordering.
    */
   private runSteps(action: ActionDefinition, variables: Variables): readonly ActionDefinition[] {
     const { report } = this.page;
@@ -154,7 +158,10 @@ class ActionRun {
     return nextActions ?? [];
   }
 
-  /** Calculations come first and state changes last, because each step can use the results of those before. */
+  /**
+   * Changes the page's state, and returns the follow-up actions. Calculations come first and state changes last,
+   * because each step can use the results of the steps before.
+   */
   private runReactions(
     { mathematicalReactions, logicReactions, reactions = [] }: ActionDefinition,
     variables: Variables,
@@ -166,7 +173,7 @@ class ActionRun {
     return [...actionsAfterCalculations, ...chosenActions];
   }
 
-  /** Evaluates all conditions, and returns the action that each of them has for its result. */
+  /** Evaluates each condition, and returns the actions that are defined for the results. */
   private chooseActions(conditions: readonly LogicReaction[], variables: Variables): readonly ActionDefinition[] {
     return conditions.flatMap((condition) => {
       const result = this.engine.evaluateCondition(condition, variables);
@@ -188,28 +195,28 @@ class ActionRun {
   }
 
   /**
-   * Later requests of the page contain the parameters of this action, too, even if the action itself sends nothing. The
-   * parameters of app actions aren't meant for the backend.
+   * Adds the parameters of this action to later requests of the page, even if the action itself sends no request. Skips
+   * actions that the app runs itself, because their parameters aren't meant for the backend.
    */
   private addParametersToLaterRequests(action: ActionDefinition): void {
     if (action.type === 'scrollTo' || isAppActionUrl(action.url ?? '')) return;
-    this.inputValues.addFromAction(this.createOwnParameters(action), this.edit);
+    this.inputValues.addFromAction(this.withEventValues(action), this.edit);
     if (this.event.isChoice) this.inputValues.rememberUserInputWithoutSending(this.event.values ?? {});
   }
 
-  private createOwnParameters({ parameters }: ActionDefinition): ParameterValues {
+  private withEventValues({ parameters }: ActionDefinition): ParameterValues {
     const { values, contextId = null } = this.event;
     return { ...parameters, ...values, contextId };
   }
 
   private scroll(action: ActionDefinition): void {
-    const target = ScrollParameters.read(this.withPageValues(this.createOwnParameters(action)), this.page.report);
+    const target = ScrollParameters.read(this.withPageValues(this.withEventValues(action)), this.page.report);
     if (target.widgetKey !== undefined) this.page.content.scrollTo(target);
   }
 
   private sendRequest(action: ActionDefinition): void {
     if (action.type === 'internal') return;
-    const ownParameters = this.createOwnParameters(action);
+    const ownParameters = this.withEventValues(action);
     if (action.type === 'search' && !this.isSearchTextLongEnough(ownParameters)) return;
     const { hasShownErrors } = this.addFormValues();
     // The call is sent even if the form has errors: the app can't tell whether the pressed button belongs to the form.
@@ -245,10 +252,11 @@ class ActionRun {
   private createCall(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
     const { event, edit, inputValues } = this;
     const call = createActionCall(action, ownParameters, this.engine.states, determineOrigin(event), inputValues);
-    // An `index` in the document only tells the app to load a part of the page, so `createActionCall` leaves it out. An
-    // `index` in the event is the menu entry that the shopper has chosen, which the backend needs.
-    const index = event.values?.index;
-    const parameters = index ? { ...call.parameters, index } : call.parameters;
+    // `index` has two meanings. In the document, it only tells the app to load a part of the page, so
+    // `createActionCall` leaves it out. In the event, it is the menu entry that the shopper has chosen, which the
+    // backend needs.
+    const chosenIndex = event.values?.index;
+    const parameters = chosenIndex ? { ...call.parameters, index: chosenIndex } : call.parameters;
     const { control, callbacks, retry, layer } = event;
     return { ...call, parameters, control, callbacks, retry, layer, edit };
   }
@@ -291,8 +299,8 @@ function determineOrigin({ callbacks, isAutomatic, isTyped, input }: ActionEvent
  * follow-up actions, because any of them may be the one that orders.
  */
 function findOrderingAction(action: ActionDefinition, event: ActionEvent): ActionDefinition | undefined {
-  // Only the press of a button places an order. Choosing a value doesn't, nor does a field that is sent along with the
-  // form.
+  // Only pressing a button places an order. Choosing a value doesn't, and neither do the actions that form fields run
+  // when the form is submitted.
   if (event.isFromForm || event.isChoice) return undefined;
   const ownParameters = { ...action.parameters, ...event.values };
   if (determineRole(action, ownParameters, determineOrigin(event)) === 'order') return action;

@@ -4,8 +4,8 @@ import { parameter } from './parameters';
 /** Every action accepts these parameters besides its own. They control the request and are not sent to the backend. */
 export const CallParameters = record('CallParameters', {
   /**
-   * Marks a request for a part of the page. Only the presence of this parameter counts, not its value. The bar at the
-   * bottom of a page adds it to the actions of its tabs.
+   * If this parameter is present, the request asks for only a part of the page. Its value is ignored. The bottom bar
+   * adds `index` to the action of each tab.
    */
   index: parameter.integer(),
   /** The name of the placeholder page to show until the response arrives. "spinner" shows a loading spinner. */

@@ -121,15 +121,17 @@ export class CallQueue {
   }
 
   /**
-   * Called before each action, so that the backend gets earlier changes first. Sends lost changes again, and debounced
-   * changes at once. The control `exceptLostChangesOf` is about to send a newer value, so its lost change is skipped.
+   * Sends changes that are still waiting: changes that got lost, and debounced changes. Called before each action, so
+   * that the backend gets earlier changes first. The control `exceptLostChangesOf` is about to send a newer value, so
+   * its lost change is skipped.
    */
   sendPendingChanges(exceptLostChangesOf?: Control): void {
     const lostChanges = this.changesToRetry.filter(({ call }) => !call.control || call.control !== exceptLostChangesOf);
     const debouncedChanges = [...this.debouncedChanges];
     if (lostChanges.length + debouncedChanges.length > 0) {
       this.hasJustSentOtherChanges = true;
-      // By the next microtask, components have rendered the effects of these changes.
+      // The next action reads this flag, and waits until the components have rendered these changes. That takes one
+      // microtask.
       queueMicrotask(() => {
         this.hasJustSentOtherChanges = false;
       });
@@ -138,7 +140,10 @@ export class CallQueue {
     for (const change of debouncedChanges) change.flush();
   }
 
-  /** Adds a call at the end of the queue. It is sent after a call of `sendWhenReady`. */
+  /**
+   * Adds a call at the end of the queue. Call `sendWhenReady` to send it. Earlier calls that the new call replaces are
+   * cancelled.
+   */
   add(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
     const { isSearch, isIdempotent: setsValue } = roles[call.role];
@@ -191,7 +196,7 @@ export class CallQueue {
     this.sendReadyEntries();
   }
 
-  /** If an order still hasn't been sent after 3 seconds, tells developers the reason in the console. */
+  /** Tells developers in the console why an order still hasn't been sent after 3 seconds. */
   private explainLongWait(order: QueueEntry): void {
     if (!this.explain) return;
     void delay(explainWaitAfterMs).then(() => {
@@ -199,7 +204,10 @@ export class CallQueue {
     });
   }
 
-  /** Adds a call that belongs to no page, and returns its result. The call is sent when it no longer has to wait. */
+  /**
+   * Sends a call that belongs to no page, as soon as the calls that it has to wait for are finished. Returns its
+   * result.
+   */
   async enqueueWithoutPage(call: ActionCall): Promise<ActionResult> {
     const entry = this.add(call);
     this.sendWhenReady(entry);
@@ -224,8 +232,8 @@ export class CallQueue {
   }
 
   /**
-   * Called when the shopper searches again. Ignores the response to an older search of the same control. The search of
-   * another control may update another part of the page, so the nodes in its response are still used.
+   * Called when the shopper searches again. Ignores the response to an earlier search made with the same control. A
+   * search made with another control may update another part of the page, so the nodes in its response are still used.
    */
   private ignoreAnswersToOlderSearches(newer: QueueEntry): void {
     for (const earlier of this.entries.filter((other) => isSearchReplacedBy(other, newer))) {
@@ -255,8 +263,8 @@ export class CallQueue {
   }
 
   /**
-   * A tap that switches to another shop may also send a change. Earlier changes are dropped after a switch, but a
-   * change of the same tap is still sent.
+   * Called when the shopper switches to another account or shop. Earlier changes are dropped after the switch, but a
+   * change that was made by the same tap is still sent.
    */
   private keepChangesOfSameTap({ edit }: ActionCall): void {
     if (edit === undefined) return;
@@ -386,13 +394,14 @@ export class CallQueue {
   }
 
   /**
-   * Returns the earlier changes that the backend may not know yet when it responds to a call that is being sent now.
-   * Calls of the same `batch` don't count, because the backend handles them in order.
+   * Returns the earlier changes that may be missing in the response to `entry`, because the backend may handle `entry`
+   * before them. Calls in the same `batch` are left out, because the backend handles those in order.
    */
   private findUnansweredChangesBefore(entry: QueueEntry, batch: readonly QueueEntry[]): readonly QueueEntry[] {
     return this.entriesAheadOf(entry).filter((other) => {
       if (batch.includes(other)) return false;
-      // The response to a page load or a search may also lack a change that got lost and will be sent again later.
+      // If another change got lost and will be sent again, the response to a page load or a search may lack that
+      // change.
       if (other.needsRetry) return !entry.isUserChange;
       return other.isUserChange && !other.isAttemptOver;
     });
@@ -424,8 +433,8 @@ export class CallQueue {
   }
 
   /**
-   * If a request was sent while earlier changes had no response yet, its own response may lack these changes. Once the
-   * backend has responded to all of them, the page requests the data again.
+   * Requests data again if its first response may lack changes that had no response yet when the request was sent.
+   * Waits until the backend has responded to all these changes.
    */
   private refetchIncompleteResponses(): void {
     const readyEntries = this.entriesMissingChanges.filter(isReadyToBeRefetched);
@@ -434,7 +443,8 @@ export class CallQueue {
   }
 
   /**
-   * Lets the page apply the response to a call, removes the call from the queue, and sends calls that waited for it.
+   * Lets the page apply the response to a call. Then removes the call from the queue, and sends the calls that waited
+   * for it.
    */
   private async applyAnswer(entry: QueueEntry): Promise<void> {
     try {
@@ -496,8 +506,8 @@ export class CallQueue {
   }
 
   /**
-   * Called when a control shows its old value again, because the new value was refused. New orders aren't sent until
-   * the shopper has had time to notice the old value.
+   * Called when a control shows its old value again, because the new value was refused. Orders that the shopper places
+   * before they have had time to notice this are dropped, not postponed.
    */
   private addUnnoticedFailure(failed: QueueEntry): void {
     this.unnoticedFailures = [...this.unnoticedFailures, failed];
@@ -507,8 +517,8 @@ export class CallQueue {
   }
 
   /**
-   * Returns the unsent calls that come after `change` and need its value. If the same control sends a newer value
-   * later, the calls after the newer value aren't included.
+   * Returns the unsent calls that need the value of `change`. These are the calls between `change` and the next value
+   * that the same control sends.
    */
   private findCallsDependingOn(change: QueueEntry): readonly QueueEntry[] {
     const newerValue = this.findNextValueOfSameControl(change);
@@ -538,17 +548,20 @@ export class CallQueue {
   }
 }
 
-/** Whether the backend has responded to all changes that the response to `entry` may lack. */
+/**
+ * Whether the backend has responded to all changes that may be missing from the response to `entry`. Only then is it
+ * worth requesting the data again.
+ */
 function isReadyToBeRefetched(entry: QueueEntry): boolean {
-  // If the call is itself a change that got lost, it is sent again, and only the last response counts.
+  // A change that got lost is sent again, so its response is only final after the last attempt.
   const willBeSentAgain = entry.isUserChange && !entry.isSettled;
   return !willBeSentAgain && entry.unansweredBefore.every((change) => change.isSettled);
 }
 
 /** Whether the failure of a change also blocks orders that the shopper makes right after the failure. */
 function mustBlockNewOrdersAfter(answer: ActionResult | undefined): boolean {
-  // After an error of the server, such as the status 502, the change may have worked. The page then reloads, and new
-  // orders wait for the reloaded page. Without a network, the page can't reload, so new orders are dropped.
+  // After a server error such as 502, the change may have succeeded. New orders then wait until the page has reloaded.
+  // Without a network, the page can't reload, so new orders are blocked.
   return answer !== undefined && (isRefused(answer) || isUnreached(answer));
 }
 
@@ -558,8 +571,8 @@ function isSearchReplacedBy(earlier: QueueEntry, newer: QueueEntry): boolean {
   if (earlier.isAttemptOver || earlier.caller !== newer.caller) return false;
   if (!isReplaceableSearch(call) || !isReplaceableSearch(newerCall)) return false;
   if (areSeparateSearches(call, newerCall)) return false;
-  // The page may repeat a lost search for "tea" when the shopper has already searched for "coffee". The repeated search
-  // comes last in the queue, but "coffee" was entered later, so it isn't replaced.
+  // The page may repeat a lost search for "tea" after the shopper has searched for "coffee". The repeated search is
+  // then last in the queue, but it must not replace the search for "coffee", which the shopper entered later.
   const wasEnteredBefore = call.edit && newerCall.edit && newerCall.edit.createdAt < call.edit.createdAt;
   return !wasEnteredBefore;
 }
@@ -572,8 +585,8 @@ function isReplaceableSearch({ role, queue }: ActionCall): boolean {
 /** Whether a call needn't be sent any more, because the newer call sends another value of the same control. */
 function isValueReplacedBy(older: QueueEntry, newer: QueueEntry): boolean {
   if (!areSettingsOfSameControl(older.call, newer.call)) return false;
-  // The same control may send different changes to different URLs: "with onions" must still be sent when "without
-  // cheese" follows.
+  // A newer call replaces an unsent older call only if both have the same URL. One control may send different changes
+  // to different URLs, and "without cheese" must not replace "with onions".
   return older.needsRetry || (older.isUnsent && haveSameUrl(older.call, newer.call));
 }
 

@@ -13,7 +13,7 @@ export const parameter = {
   integer: withFieldFactory(createConvertingCodec(truncateToIntegerOrThrow)),
   /** An object, written as JSON. */
   map: withFieldFactory(createConvertingCodec(readMapOrParseJsonOrThrow)),
-  /** A boolean or a text. The text "true" counts as true, also in capital letters. */
+  /** A boolean or a text. The text "true" counts as true, regardless of case. */
   boolean: withFieldFactory(
     createConvertingCodec((value) => readBooleanOrTrueTextOrThrow(text.read(value).toLowerCase())),
   ),

@@ -51,7 +51,10 @@ export class PostponedActions {
     return this.actionsByEvent.get(event) ?? [];
   }
 
-  /** Schedules the timed actions of a response. If the same action is already scheduled, the new one replaces it. */
+  /**
+   * Schedules the timed actions of a response. If the same action is already scheduled, the new one replaces it. If the
+   * app is in the background after the delay, the action waits until the app is visible again.
+   */
   schedule(timedActions: readonly TimedAction[], causeChain?: CauseChain): void {
     this.cancelWhere((waiting) => timedActions.some((timedAction) => isSameAction(waiting.timedAction, timedAction)));
     for (const timedAction of timedActions) {
@@ -100,7 +103,7 @@ function determineDelayMs({ timeInMilliseconds }: TimedAction, causeChain: Cause
   return Math.max(delayMs, chainWithAction.requestDelayMs);
 }
 
-/** Whether both actions send the same request, even if at different times. */
+/** Whether both actions send the same request. When they run doesn't matter. */
 function isSameAction(one: ActionItem, other: ActionItem): boolean {
   return one.type === other.type && one.action === other.action && deepEqual(one.parameters, other.parameters);
 }

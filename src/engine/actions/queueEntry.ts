@@ -19,7 +19,7 @@ export type SendingRule =
   | 'repeatedTap'
   /** A field of the form has not been loaded yet. */
   | 'missingField'
-  /** An error has occurred in the app itself. It is also reported. */
+  /** An error has occurred in the app itself, not at the backend. The queue has reported the error. */
   | 'fault';
 
 /** Why a call isn't sent. */
@@ -27,7 +27,9 @@ export interface Obstacle {
   readonly rule: SendingRule;
   /** The call that blocks this one, because it has no response yet or has failed. */
   readonly other?: ActionCall | undefined;
-  /** The result of a call that is never sent. Undefined if the call may still be sent later. */
+  /**
+   * What the caller gets as the result if the call will never be sent. Undefined if the call may still be sent later.
+   */
   readonly result?: ActionResult;
   /**
    * Reloads the outdated page on which the order button was pressed. The order waits until the new page has arrived.
@@ -42,7 +44,7 @@ export type ExplainObstacle = (url: string, obstacle: Obstacle) => void;
 export interface Caller {
   /** Applies the response. The promise resolves when everything that the response asks for is done. */
   applyAnswer(entry: QueueEntry): Promise<void>;
-  /** Sends a lost call again, in the same place of the queue. */
+  /** Sends a lost call again, at the same position in the queue. */
   retry(lost: QueueEntry): void;
   /**
    * Updates the page if the response to `entry` may lack earlier changes. Called once the backend has responded to all
@@ -66,8 +68,8 @@ export class QueueEntry {
   /** Whether a newer call has replaced this one. If so, the response to this call is ignored. */
   isReplaced = false;
   /**
-   * Whether another component has started a newer search, maybe for another part of the page. If so, only the nodes in
-   * the response to this call are used, without messages and other effects.
+   * Whether another component has started a newer search, maybe for another part of the page. If so, the app still
+   * shows the nodes from this call's response, but ignores its messages and other effects.
    */
   hasNewerSearch = false;
   /**
@@ -126,7 +128,10 @@ export class QueueEntry {
     return this.state === 'lost';
   }
 
-  /** Whether the control has a newer value, or the shopper has switched to another account or shop. */
+  /**
+   * Whether the change needn't be sent any more, because the control has a newer value, or because the shopper has
+   * switched to another account or shop.
+   */
   get isObsolete(): boolean {
     const { callbacks, edit } = this.call;
     const hasNewerValue = callbacks?.isReplaced?.() ?? edit?.isReplaced ?? false;
@@ -137,7 +142,7 @@ export class QueueEntry {
     return this.state === 'gathered' || this.state === 'waiting';
   }
 
-  /** Whether the call can never be sent. Example: the change before an order has failed. */
+  /** Whether the call can never be sent, for example an order that depends on a change that has failed. */
   get isBlockedForGood(): boolean {
     return this.obstacle?.result !== undefined;
   }
@@ -157,12 +162,16 @@ export class QueueEntry {
     return roles[role].blocksOrdersWhenFailed === true || (role === 'order' && setsValueOnPage);
   }
 
-  /** The latest call that repeats this one or sends a newer value instead. If there is none, this call itself. */
+  /**
+   * The latest call that has replaced this one, with the same value or a newer one. If there is none, this call itself.
+   */
   get latestAttempt(): QueueEntry {
     return this.successor?.latestAttempt ?? this;
   }
 
-  /** Whether the backend has responded to this call, or to the latest call that was sent instead. */
+  /**
+   * Whether the backend has responded to this call. If newer calls have replaced this call, the latest of them counts.
+   */
   get isSettled(): boolean {
     return this.latestAttempt.state === 'ended';
   }
@@ -177,8 +186,9 @@ export class QueueEntry {
   mustWaitFor(other: QueueEntry, isAppInBackground = false): boolean {
     if (other.isAttemptOver || !this.mustArriveAfter(other)) return false;
     if (!isAppInBackground) return this.mustWaitForAnswerTo(other);
-    // The phone may end an app in the background at any time, so calls only wait until the other one is sent. But an
-    // order still waits for the responses to amounts and choices, because it must not be sent if one of them fails.
+    // The phone may end an app in the background at any time, so a call waits only until the other one is sent, not
+    // until it is answered. Orders also wait for the responses to amounts and choices, because an order must not be
+    // sent if one of them fails.
     return other.isUnsent || (this.call.role === 'order' && other.blocksOrdersWhenFailed);
   }
 
@@ -263,7 +273,7 @@ export class QueueEntry {
     );
   }
 
-  /** Lets the page ignore the response, because a newer call has replaced this one. */
+  /** Called when a newer call has replaced this one. The page ignores the response, and no longer waits for it. */
   ignoreAnswer(): void {
     this.isReplaced = true;
     this.endWaitForAnswer();
@@ -275,10 +285,7 @@ export class QueueEntry {
     this.endAsRefused();
   }
 
-  /**
-   * Ends a lost call that isn't sent again. The change counts as refused, so everything that it had set in the app is
-   * undone.
-   */
+  /** Ends a lost call that isn't sent again, and rolls back the values that its edits have set in the app. */
   cancel(): void {
     this.endAsRefused();
     this.call.callbacks?.onRefused?.();
@@ -302,8 +309,8 @@ function toRoundTripResult(answer: ActionResult): NonNullable<RoundTrip['result'
 }
 
 /**
- * Whether both calls set a value with the same control. Calls of the same tap don't count, because one tap may set
- * several values.
+ * Whether two separate taps on the same control have each set a value. Returns false for two calls made by one tap,
+ * because a single tap may set several different values.
  */
 export function areSettingsOfSameControl({ role, control, edit }: ActionCall, next: ActionCall): boolean {
   const areSettings = roles[role].isIdempotent === true && roles[next.role].isIdempotent === true;

@@ -15,7 +15,10 @@ import {
 import { nested, type RecordOf, record } from '../../records/record';
 import { createConvertingCodec } from '../nodes/convert';
 
-/** The actions of page documents, and the operations with which they change the page's state. */
+/**
+ * Defines the actions that a page document can contain, and the operations with which these actions change the page's
+ * state.
+ */
 
 export const actionTypes = [
   'get',
@@ -222,15 +225,15 @@ export const ActionDefinition = record(
      * "action:share_text".
      */
     url: rejectRecordIfInvalid(text()),
-    /** The parameters of the request, page or app action. All values are texts. */
+    /** The parameters of the request, the new page or the app action. Each value is a text or null. */
     parameters: mapOf(textOrNull)({}),
     /** Changes to the state of the page. They are made immediately, before the request is sent. */
     reactions: listOf(ExpressionBinding)(),
     /** Changes to the state of the page if the request fails. */
     reactionsFallback: listOf(ExpressionBinding)(),
-    /** Nodes of the page to replace. They are replaced immediately, before the request is sent. */
+    /** New nodes, each of which replaces a node on the page. This happens immediately, before the request is sent. */
     partialUpdates: listOf(NodeReplacement)(),
-    /** Nodes of the page to replace if the request fails. */
+    /** New nodes, each of which replaces a node on the page if the request fails. */
     partialUpdatesFallback: listOf(NodeReplacement)(),
     /**
      * The name of a queue. Requests in the same queue are sent one after the other, independently of other queues. If

@@ -41,19 +41,22 @@ export class RequestValues {
   /** Whether a new document has arrived that isn't on the screen yet. */
   private hasNewDocument = false;
 
-  /** Returns the value that requests send for a parameter. The value of an action replaces the value of a control. */
+  /**
+   * Returns the value that requests send for a parameter. If both an action and a control have set it, the action's
+   * value is sent.
+   */
   getValueToSend(name: string): string | undefined {
     const { input, substitute, actionValue } = this.parameters.get(name) ?? {};
     const valueOfAction = actionValue && findLatestUnrefusedValue(actionValue).value;
     const shownInput = substitute?.isShown ? substitute : input;
-    // An action can set a parameter to null. Then it isn't sent at all, even if a control has a value for it.
+    // If an action sets a parameter to null, the parameter isn't sent, even if a control has a value for it.
     const value = valueOfAction === undefined ? shownInput?.sent()[name] : valueOfAction;
     return value ?? undefined;
   }
 
   /**
-   * Stores values that the shopper has set, without adding them to requests. If a value has changed between two taps on
-   * "Order", the second tap is a new order and no accidental double tap.
+   * Remembers values that the shopper has set, without adding them to requests. They are used to detect accidental
+   * double taps: if a value has changed between two taps on "Order", the second tap is a new order.
    */
   rememberUserInputWithoutSending(values: Readonly<Record<string, string | null>>): void {
     for (const [name, value] of Object.entries(values))
@@ -81,8 +84,8 @@ export class RequestValues {
   }
 
   /**
-   * From now on, requests take their values from `input`. If the shopper has changed another control with the same name
-   * more recently, that control stays linked. `mayReplace` can decide this in another way.
+   * Makes `input` the control whose value is sent with requests, unless the shopper has changed another control with
+   * the same name more recently. Pass `mayReplace` to use a different rule.
    */
   linkInputIfNewer(
     input: PageInput,
@@ -106,8 +109,8 @@ export class RequestValues {
   }
 
   /**
-   * Called when a control appears on the screen, so that requests send what the shopper sees. A control that the
-   * shopper hasn't changed only stands in for controls that aren't on the screen.
+   * Called when a control appears on the screen, so that requests send the value that the shopper sees. If the shopper
+   * hasn't changed this control, its value is only used in place of controls that are no longer on the screen.
    */
   linkVisibleInput(input: PageInput): void {
     if (input.edit) this.linkInputIfNewer(input);
@@ -151,8 +154,8 @@ export class RequestValues {
   }
 
   /**
-   * Called when the page has reloaded without a change. Removes the parameters of actions, except those that the
-   * shopper has set.
+   * Called when the page was reloaded and is still the same. Removes the values that actions have set, except for
+   * parameters to which the shopper has given a value.
    */
   clearActionValuesWithoutUserValue(): void {
     for (const parameter of this.parameters.values())
@@ -169,12 +172,13 @@ export class RequestValues {
   }
 
   /**
-   * Called when another document is on the screen. Removes controls that the page no longer contains, but keeps those
-   * in closed trays.
+   * Called after a new version of the page has been drawn. Removes the controls that the new version doesn't contain,
+   * but keeps controls in closed trays.
    */
   removeInputsGoneFromPage(isOnPage: (text: string) => boolean): void {
     for (const input of this.inputsOfParameters) input.removeValuesGoneFromPage?.(isOnPage);
-    // If only some nodes of the page were replaced, controls in closed trays are still part of the page.
+    // Only a new document can remove controls. After a partial update, a control that isn't shown may just be in a
+    // closed tray, so its value is still sent.
     if (!this.hasNewDocument) return;
     this.hasNewDocument = false;
     for (const [name, { input }] of this.parameters)
@@ -214,11 +218,11 @@ export class RequestValues {
 
 /** Whether the page still contains a control that isn't on the screen, for example in a closed tray. */
 function isStillOnPage(name: string, input: PageInput, isOnPage: (text: string) => boolean): boolean {
-  // All controls use these parameter names. If the page contains such a name, that doesn't prove that this control is
-  // still there.
+  // Most controls send the parameters in `commonNames`. Finding such a name on the page doesn't prove that this control
+  // is still there.
   if (commonNames.has(name)) return false;
-  // The controls of all products send an "identifier" and a "quantity". The "identifier" names the product, so the
-  // amount is removed when the product is no longer on the page.
+  // The control of every product sends an "identifier" and a "quantity". The identifier is the id of the product, so it
+  // tells whether the product is still on the page. If the product is gone, its quantity is removed.
   const identifier = input.sent().identifier ?? name;
   return identifier !== '' && isOnPage(identifier);
 }

@@ -3,7 +3,7 @@ import { nested, prepared, type RecordOf, record } from '../../records/record';
 import { deepEqual, formatWithoutQuotes } from '../../records/values';
 import { ExpressionBindingDocument, NodeReplacement } from './records';
 
-/** The responses of the backend, and the effects that they can have on a page. */
+/** Schemas for the backend's responses, and for the actions and page updates that a response can contain. */
 
 const itemFields = {
   /** The URL to request, or the name of an action that the app runs itself, such as "action:close_page". */
@@ -118,9 +118,9 @@ const parameters = record(
      * the request.
      */
     closeModal: boolean(false),
-    /** Nodes of the page to replace. */
+    /** New nodes, each of which replaces a node on the page. */
     partialUpdates: listOf(answeredReplacement)([]),
-    /** Changes to the state of the page. */
+    /** Changes to the state of the page. They are made when the response arrives. */
     reactions: listOf(ExpressionBindingDocument)([]),
     /** Actions that run once, after a delay. A "get" that fails for lack of a connection is repeated later. */
     pollings: listOf(TimedAction)([]),
@@ -207,8 +207,8 @@ export type Outcome =
   | 'lost';
 
 /**
- * The result of a call, with everything that the page has to do. App actions return results, too, such as `{
- * ...emptyResult, goTo: '/home' }`.
+ * The result of a call. It tells the page what to do next, for example to show new content or to open another page.
+ * Actions that the app handles itself also return such a result, for example `{ ...emptyResult, goTo: '/home' }`.
  */
 export interface ActionResult extends Omit<ActionParameters, 'cleanAllCache' | 'save' | 'trackDataList'> {
   /** The new page, or a part of it. */
@@ -255,7 +255,7 @@ export function mayHaveSucceeded({ outcome }: ActionResult): boolean {
   return outcome === 'givenUp' || outcome === 'garbled' || outcome === 'lost';
 }
 
-/** Whether there was no response, or only an unreadable one. */
+/** Whether there was no readable response. */
 export function isUnanswered(result: ActionResult): boolean {
   return result.outcome === 'unanswered' || result.outcome === 'garbled' || isUnreached(result);
 }

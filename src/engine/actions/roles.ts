@@ -22,7 +22,10 @@ interface RoleRules {
    * these changes.
    */
   readonly waitsForChanges?: boolean;
-  /** Whether the response is a whole page. If a change is missing from the page, the page is loaded again. */
+  /**
+   * Whether the response is a whole page. If the response doesn't include one of the shopper's changes yet, the page is
+   * loaded again.
+   */
   readonly loadsPage?: boolean;
   /**
    * Whether the call searches or filters. Such a call contains the values of all search controls, so its response shows
@@ -30,12 +33,13 @@ interface RoleRules {
    */
   readonly isSearch?: boolean;
   /**
-   * Whether the response must not open a page if the shopper has opened another page, dialog or tray in the meantime.
+   * If true, the response doesn't open its page when the shopper has opened another page, dialog or tray in the
+   * meantime.
    */
   readonly staysOnPage?: boolean;
   /**
-   * When shoppers see a message about a failure: "always", only if the call got "lost" on the way, or "never", because
-   * nobody waits for the result.
+   * When shoppers see a message about a failed call. "always": after every failure. "lost": only if the call got lost
+   * on the way. "never": no message, because nobody waits for the result.
    */
   readonly reportsFailure: 'always' | 'lost' | 'never';
 }
@@ -70,7 +74,7 @@ const table = {
    * has no response yet.
    */
   search: { ...read, isSearch: true },
-  /** A part of a page that loads by itself. */
+  /** A part of a page that is loaded with its own request, separately from the page. */
   part: { ...read, reportsFailure: 'lost' },
   /** A page that opens, or that the shopper reloads. */
   page: { ...read, loadsPage: true },
@@ -97,7 +101,7 @@ export type Role = keyof typeof table;
 
 export const roles: Readonly<Record<Role, RoleRules>> = table;
 
-/** What has caused a call. Calls of the app itself count as a "press". */
+/** What caused a call. Calls that the app makes on its own count as a "press". */
 export type Origin = 'press' | 'choice' | 'typing' | 'amount' | 'part' | 'page';
 
 /**

@@ -81,11 +81,11 @@ export class PageController implements Caller {
     const restoredInput = options.restoredInput
       ? deserializeUserInput(options.restoredInput)
       : this.takeOverUnconfirmedInput();
-    const states = options.states.createStoreWithSharedStates(timeline, restoredInput.entries);
+    const states = options.states.createStoreForAnotherPage(timeline, restoredInput.entries);
     const form = new PageForm();
     this.content = new PageContent({ ...options, timeline }, (isSameDocument, wasCachedCopy) => {
       this.clearActionValues(isSameDocument);
-      if (wasCachedCopy) states.letNextPageResetGlobalStates();
+      if (wasCachedCopy) states.letNextPageResetStates();
     });
     this.engine = new StateEngine(states, this.reportError);
     this.runner = this.createActionRunner(form);

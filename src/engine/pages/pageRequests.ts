@@ -93,7 +93,7 @@ export class PageRequests {
     const { nearestPageWithUrl, scope } = this.page;
     const { isOutdatedOrReloading, wasJustUpdated } = nearestPageWithUrl.loads;
     if (isOutdatedOrReloading) return true;
-    return wasJustUpdated && scope.timeline.isInOutdatedPeriod(scope.timeline.currentLogicalTime);
+    return wasJustUpdated && scope.timeline.wasPageOutdatedAt(scope.timeline.currentLogicalTime);
   }
 
   /** Measures how long the page waits for the response, and shows a placeholder if that takes long. */

@@ -76,7 +76,7 @@ export class StaleOrderGuard {
    */
   private findChangeSinceTap(): Obstacle | undefined {
     const { page, pressedAt, button } = this;
-    const hasControlChanged = page.scope.timeline.isInOutdatedPeriod(pressedAt);
+    const hasControlChanged = page.scope.timeline.wasPageOutdatedAt(pressedAt);
     const hasButtonChanged = button !== undefined && !this.isButtonUnchangedOnPage(button);
     return hasControlChanged || hasButtonChanged ? { rule: 'otherValues', result: outdatedResult } : undefined;
   }

@@ -21,8 +21,8 @@ export class CauseChain {
   private readonly mayRequestAt: number;
 
   /**
-   * Adds a step to the chain `cause`, which has led to this step. The count starts again if the shopper has tapped
-   * since `cause`, or if more than `maxPauseMs` have passed.
+   * Continues the chain `cause`, which triggered this step, and makes it one step longer. Starts a new chain of length
+   * 0 if the shopper has tapped since `cause`, or if more than `maxPauseMs` have passed.
    */
   constructor(cause?: CauseChain, maxPauseMs = 2 * loopDelayMs) {
     const now = performance.now();

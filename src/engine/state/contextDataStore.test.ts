@@ -80,7 +80,7 @@ describe('a state in the store', () => {
   test('stays without nodes when it is global, and can’t be replaced by a local one', () => {
     const page = new ContextDataStore();
     mount(page, context('user', { name: 'Ana' }, true)).unmount();
-    const again = mount(page.createStoreWithSharedStates(), context('user', { name: 'Eva' }, true));
+    const again = mount(page.createStoreForAnotherPage(), context('user', { name: 'Eva' }, true));
     expect(again.state.get('name')).toBe('Ana');
     again.unmount();
     expect(() => page.prepareStateForNode(context('user'))).toThrow(
@@ -91,9 +91,9 @@ describe('a state in the store', () => {
   test('gets new values once when the current page replaces a stored one', () => {
     const page = new ContextDataStore();
     const { state } = mount(page, context('cart', { label: 'Cart' }, true));
-    page.letNextPageResetGlobalStates();
+    page.letNextPageResetStates();
     mount(page, context('cart', { label: '$4.49' }, true));
-    mount(page.createStoreWithSharedStates(), context('cart', { label: '$8.98' }, true));
+    mount(page.createStoreForAnotherPage(), context('cart', { label: '$8.98' }, true));
     expect(state.get('label')).toBe('$4.49');
   });
 
@@ -123,7 +123,7 @@ describe('a page above another one', () => {
 
   test('has a state of its own when it declares values, whichever page closes first', () => {
     const first = new ContextDataStore();
-    const second = first.createStoreWithSharedStates();
+    const second = first.createStoreForAnotherPage();
     const below = mount(first, context('list', { filter: 'beer', page: 1 }));
     below.state.set('page', 2);
     const title = mount(second, context('list'));
@@ -149,7 +149,7 @@ describe('a page above another one', () => {
     const below = mount(page, filter('beer'));
     const listener = vi.fn();
     below.state.subscribeToEntry('filter', listener);
-    const above = mount(page.createStoreWithSharedStates(), context('list'));
+    const above = mount(page.createStoreForAnotherPage(), context('list'));
     above.state.set('filter', 'wine');
     above.unmount();
     expect([below.state.get('filter'), listener.mock.calls.length]).toEqual(['wine', 1]);

@@ -16,8 +16,9 @@ interface Usage {
 }
 
 /**
- * All states of the app by their ids, as one page sees them. A page that declares values for an id gets a state of its
- * own. So two product pages can use the same id without changing each other, and going back shows the page as it was.
+ * The states that one page can use, by id. A page that declares values for an id gets its own state for that id. So two
+ * product pages can use the same id without overwriting each other's values, and a page is unchanged when the shopper
+ * goes back to it.
  */
 export class ContextDataStore {
   /** The states whose nodes are being rendered, but aren't mounted yet. */
@@ -28,11 +29,11 @@ export class ContextDataStore {
    */
   private readonly endedIds = new Set<Id>();
   /**
-   * The entries that each edit of a control had set in states that no longer exist. When the control is mounted again,
-   * for example because a tray reopens, these entries are restored.
+   * What the shopper had entered in states that have since been removed, grouped by edit. It is restored when the
+   * control is mounted again, for example because a tray reopens.
    */
   private readonly removedEntriesByEdit = new WeakMap<Edit, readonly EntrySetByUser[]>();
-  /** Mounted states that another node is about to use, because that node is being rendered. */
+  /** Mounted states that a second node will use. That node is being rendered, but isn't mounted yet. */
   private readonly reservedStates = new WeakSet<ContextState>();
 
   /**
@@ -48,7 +49,7 @@ export class ContextDataStore {
   ) {}
 
   /** Returns a store with the same states for another page. */
-  createStoreWithSharedStates(timeline?: Timeline, restoredEntries?: readonly EntrySetByUser[]): ContextDataStore {
+  createStoreForAnotherPage(timeline?: Timeline, restoredEntries?: readonly EntrySetByUser[]): ContextDataStore {
     return new ContextDataStore(this.usages, timeline, this.missingStateCreators, restoredEntries);
   }
 
@@ -95,7 +96,8 @@ export class ContextDataStore {
     const existingState = sharedState?.isGlobal ? sharedState : this.findStateMountedOnThisPage(context.id);
     if (existingState?.isGlobal && !context.keepState) throw new Error(globalStateMessage(context.id));
     if (existingState) {
-      // The node that has used the state so far may be unmounted before the new one is mounted.
+      // Remember that this node takes over the state. The node that has used the state so far may be unmounted before
+      // this one is mounted.
       this.reservedStates.add(existingState);
       return existingState;
     }
@@ -119,32 +121,33 @@ export class ContextDataStore {
         this.endedIds.add(state.id);
         this.rememberEntriesSetByControls(state);
       }
-      // A reserved state is taken over by another node, for example when a row shows the next product. All start values
-      // of that node count as new.
+      // When another node takes over a reserved state, for example because a row now shows the next product, that
+      // node's start values must replace the current values, even if they equal the previous start values.
       if (this.reservedStates.has(state)) state.treatNextStartValuesAsNew();
       this.removeUsage(usage);
     };
   }
 
   /**
-   * Called when a control is mounted again. The edit of the control may also have changed a state of the page. If that
-   * state was removed in the meantime, restores the entries that the edit had set.
+   * Called when a control is mounted again. The shopper's edit in this control may also have set entries in a state of
+   * the page. If that state has been removed since, this method restores those entries.
    */
   restoreRemovedEntriesSetBy(edit: Edit): void {
     const entries = this.removedEntriesByEdit.get(edit);
     if (!entries) return;
     this.removedEntriesByEdit.delete(edit);
-    // The nodes around the control are mounted after the control, and declare values of their own. The microtask runs
-    // after that, so that a new value isn't replaced by a restored one.
+    // The nodes around the control are mounted after it, and may declare new values. Restore the old values only after
+    // these nodes are mounted, so that they don't overwrite the new ones.
     queueMicrotask(() => {
       for (const entry of entries) this.findStateMountedOnThisPage(entry.id)?.restoreEntry(entry);
     });
   }
 
   /**
-   * Lets the next page replace all values, because the current values come from a stored page, which may be outdated.
+   * Lets the next page replace all current values, even those of global states. Called when the current values come
+   * from a stored page, which may be outdated.
    */
-  letNextPageResetGlobalStates(): void {
+  letNextPageResetStates(): void {
     for (const id of this.usages.keys()) this.findExistingState(id)?.letNextNodeResetValues();
   }
 

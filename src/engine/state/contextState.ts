@@ -33,9 +33,9 @@ interface SharedEntries {
 }
 
 /**
- * The state that all nodes of a page with the same context id share. It consists of named entries. Documents call such
- * a name a `path`. Listeners subscribe to single entries, so that a change costs little however many nodes use the
- * state.
+ * The state shared by all nodes that are on the same page and have the same context id. It consists of named entries.
+ * In documents, the name of an entry is called `path`. Listeners subscribe to single entries, so a change is cheap even
+ * if many nodes use the state.
  */
 export class ContextState implements ValueHolder {
   private shared: SharedEntries;
@@ -97,17 +97,21 @@ export class ContextState implements ValueHolder {
     return () => void this.appliedContexts.delete(context);
   }
 
-  /** Shows the start values of a node. Values that are older than the shopper's edits are only kept for a rollback. */
+  /**
+   * Sets the entries to the start values of a node. Start values that are older than the shopper's edits aren't shown,
+   * but kept in case the edit is rolled back.
+   */
   private mergeStartValues(context: NodeContext): void {
     const source = this.timeline.findSource(context);
     const startValues = readStartValues(context);
     const newerValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
     const olderValues = startValues.filter((startValue) => !newerValues.includes(startValue));
-    // The declared values are compared with the current edits, which `setAll` replaces below.
+    // This must run before `setAll`, which replaces the edits that the declared values are compared with.
     this.rememberDeclaredValues(context, startValues);
     for (const [path, value] of olderValues) this.storeForRollBack(path, value, source);
     if (newerValues.length === 0) return;
-    // Two product pages may use the same id. From now on, this page no longer changes the values of the other one.
+    // Two product pages may use the same state id. Copy the inherited entries first, so that changes on this page don't
+    // affect the other page.
     this.copyInheritedEntries();
     this.setAll(newerValues, source);
   }
@@ -115,9 +119,9 @@ export class ContextState implements ValueHolder {
   /** Remembers the values of a document. A later document that only repeats them must not undo the shopper's edits. */
   private rememberDeclaredValues(context: NodeContext, startValues: readonly StartValue[]): void {
     for (const [path, value] of startValues) {
-      // A document that was requested while the shopper's edit was on its way to the backend doesn't count. If a later
-      // document repeats its value, the backend hasn't accepted the edit. The value must then count as new, so that it
-      // replaces the edit.
+      // Don't remember the value of a document that was requested while the shopper's edit was still on its way to the
+      // backend. If a later document has the same value, the backend has rejected the edit, and the value must count as
+      // new, so that it replaces the edit.
       const isEditPending = this.timeline.wasRequestedDuringEdit(context, this.sourceOfEntry(path));
       if (!isEditPending) this.declaredValues.set(path, value);
     }
@@ -125,7 +129,8 @@ export class ContextState implements ValueHolder {
 
   /** Whether a value that a document declares may replace the current value of the entry. */
   private mayStartValueOverwrite(context: NodeContext, path: string, value: unknown): boolean {
-    // While this page still uses the values of another page, its own document may replace them all, even edits.
+    // Until this page has values of its own, it uses those of another page. The document of this page may overwrite all
+    // of these inherited values, even the shopper's edits.
     const currentSource = this.inheritedFrom ? undefined : this.sourceOfEntry(path);
     const isRepeated =
       this.declaredValues.has(path) && isRepeatedValue(this.getDeclaredValueWithRollBacks(path), value);
@@ -143,8 +148,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Returns the value that documents last declared for an entry. Its `rollBackTo` chain contains the values that the
-   * shopper has set before.
+   * Returns the value that the documents last declared for an entry, with the shopper's own earlier values for that
+   * entry in the `rollBackTo` chain.
    */
   private getDeclaredValueWithRollBacks(path: string): OptimisticValue {
     return { value: this.declaredValues.get(path), rollBackTo: this.shared.entries.get(path)?.rollBackTo };
@@ -165,8 +170,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Restores an entry that the shopper had set before the nodes that use it were removed, for example because a tray
-   * was closed. Does nothing if the page has declared a new value since, or the shopper has set one.
+   * Restores a value that the shopper had set before the nodes that used it were removed, for example because a tray
+   * was closed. Does nothing if the page or the shopper has set a newer value since.
    */
   restoreEntry({ path, value, seen, edit }: EntrySetByUser): void {
     const hasNewDeclaredValue = !this.has(path) || !isRepeatedValue(seen, this.declaredValues.get(path));
@@ -174,12 +179,18 @@ export class ContextState implements ValueHolder {
     if (!hasNewDeclaredValue && !hasNewerEdit) this.set(path, value, edit);
   }
 
-  /** Allows the next node to replace the current values with its start values, even in a global state. */
+  /**
+   * Allows the next node that uses this state to replace the current values with its start values, even if the state is
+   * global.
+   */
   letNextNodeResetValues(): void {
     this.mayNextNodeResetValues = true;
   }
 
-  /** Lets the next start values count as new, even if they are the same as before. They may then replace edits. */
+  /**
+   * Forgets the start values received so far. The next start values are then applied even if they are unchanged, and
+   * may replace the shopper's edits.
+   */
   treatNextStartValuesAsNew(): void {
     this.declaredValues.clear();
   }
@@ -193,10 +204,7 @@ export class ContextState implements ValueHolder {
     return this.shared.entries.get(path)?.value;
   }
 
-  /**
-   * Returns the value that an entry would have if neither the edit nor the observers that reacted to the edit had
-   * changed it.
-   */
+  /** Returns the entry's value from before the edit. Also ignores changes by observers that reacted to the edit. */
   getWithout(edit: Edit | undefined, path: string): unknown {
     let entry = this.shared.entries.get(path);
     while (entry?.source instanceof Edit && entry.source.originalEdit === edit) entry = entry.rollBackTo;
@@ -218,7 +226,7 @@ export class ContextState implements ValueHolder {
     return this.shared.entries.get(path)?.source;
   }
 
-  /** The edit or response that has last changed any entry. */
+  /** The edit or response that made the most recent change to any entry. */
   get sourceOfLatestChange(): Source | undefined {
     return this.shared.sourceOfLatestChange;
   }
@@ -264,9 +272,9 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Changes an entry as an older response says, for example by inserting into a list. The shopper has edited the entry
-   * since, so the change is also made in the values to which the edit may be rolled back. Returns whether the current
-   * value is different now.
+   * Applies a change from a response that is older than the shopper's latest edit, such as an insertion into a list.
+   * Also changes the earlier values that are kept for a rollback, so that a rollback doesn't lose the insertion.
+   * Returns whether the current value has changed.
    */
   changeWithRollBackValues(path: string, change: (value: unknown) => unknown): boolean {
     const current = this.shared.entries.get(path);
@@ -277,13 +285,14 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Whether the page shows results of the shopper's edits next to newer values from a response, such as an old total
-   * next to a new price. The page then has to be reloaded.
+   * Whether the page still shows the result of an edit although a response has brought a newer value. An old total may
+   * then stand next to a new price, so the page has to be reloaded.
    */
   get hidesValuesBehindSettledEdits(): boolean {
     return [...this.entriesWithHiddenNewValue].some((path) => {
       const source = this.sourceOfEntry(path);
-      // An edit only counts once its own request was answered: until then, the response may still bring the new value.
+      // Ignore an edit until its own request has been answered: the response to that request may still update this
+      // value.
       return source instanceof Edit && source.ownCall !== undefined && !source.mayStillFail;
     });
   }
@@ -314,7 +323,7 @@ export class ContextState implements ValueHolder {
 
   private storeEntry(path: string, entry: OptimisticValue): void {
     this.shared.entries.set(path, entry);
-    // A newer value from a response can only be hidden behind an edit.
+    // Only an edit can hide a newer value from a response. This value doesn't come from an edit, so it hides nothing.
     if (!(entry.source instanceof Edit)) this.entriesWithHiddenNewValue.delete(path);
   }
 
@@ -361,7 +370,8 @@ export class ContextState implements ValueHolder {
     if (!this.inheritedFrom) return;
     const { entries, silentChanges, sharedBy } = this.shared;
     sharedBy.delete(this);
-    // The copy has no sources, so that documents of this page can replace all values.
+    // Copy the values without their sources. A value without a source counts as a default, which every document of this
+    // page may replace.
     const copy = new Map([...entries].map(([path, { value }]) => [path, { value }]));
     this.shared = { entries: copy, silentChanges: new Map(silentChanges), sharedBy: new Set([this]) };
     this.inheritedFrom = undefined;
@@ -375,8 +385,8 @@ function readStartValues({ contextData }: NodeContext): StartValue[] {
 }
 
 /**
- * Reads a start value. Of a component's key, such as "key|:|name", only the name is returned. An unknown design token,
- * such as "qx-color-nowhere", gives undefined.
+ * Reads a start value. For a component's key, such as "key|:|name", returns only the name. For an unknown design token,
+ * such as "qx-color-nowhere", returns undefined.
  */
 function readStartValue(value: unknown): unknown {
   if (typeof value !== 'string') return value;

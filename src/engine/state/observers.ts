@@ -85,8 +85,8 @@ interface PendingChanges {
   /** The entries that have changed, with their values from before. */
   readonly previousValues: ReadonlyMap<string, unknown>;
   /**
-   * Of all changes, the one that came after the fewest observer runs. So a change by the shopper takes precedence over
-   * changes by observers.
+   * What caused the observers to run. If there were several changes, this is the one with the fewest observer runs in
+   * the chain that led to it, so a change by the shopper is preferred to a change by an observer.
    */
   readonly cause: Source | undefined;
 }
@@ -147,7 +147,7 @@ function mergeChanges(earlier: PendingChanges | undefined, later: PendingChanges
   };
 }
 
-/** Returns how many observer runs, each triggered by the one before, led to a change. 0 for a change by the shopper. */
+/** Returns the length of the chain of observer runs that caused a change. It is 0 if the shopper made the change. */
 function cascadeDepthOf(source: Source | undefined): number {
   return source?.cascadeDepth ?? 0;
 }

@@ -66,8 +66,8 @@ export const comparisons: Partial<Record<Operator, Compare>> = {
     if (bounds.length !== 2 || low === undefined || high === undefined || typeof current !== 'number') return false;
     return low <= current && current <= high;
   },
-  // "and" is true if all conditions are true. "or" is true if at least one condition is true, unless the result of an
-  // earlier condition is undefined because its entry doesn't exist.
+  // "and" is true if all conditions are true. "or" looks at the first condition that isn't false: if it is true, "or"
+  // is true. If it is undefined, because the entry doesn't exist, "or" is false.
   and: (_, results) => Array.isArray(results) && results.every((result) => result === true),
   or: (_, results) => Array.isArray(results) && results.find((result) => result !== false) === true,
 };

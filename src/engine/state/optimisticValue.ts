@@ -13,9 +13,9 @@ export interface OptimisticValue<T = unknown> {
 }
 
 /**
- * Whether a value in a document isn't new, because the previous document or the shopper had already set it. Example:
- * the shopper chooses Monday and then Tuesday, and the response to the first choice says Monday. `declared` is the
- * value in the previous document. Its `rollBackTo` chain contains the shopper's earlier values.
+ * Whether a document only repeats a value that the previous document or the shopper had already set. Example: the
+ * shopper chooses Monday and then Tuesday, and the response to the first choice says Monday. `declared` is the value in
+ * the previous document. Its `rollBackTo` chain contains the shopper's earlier values.
  */
 export function isRepeatedValue(declared: OptimisticValue, value: unknown): boolean {
   return deepEqual(declared.value, value) || wasSetByUser(declared.rollBackTo, value);
@@ -51,11 +51,11 @@ export function createOptimisticValue<T>(
 function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T> | undefined): OptimisticValue<T> | undefined {
   if (!(current?.source instanceof Edit)) return current;
   const { value, source, rollBackTo } = current;
-  // The same edit sets the value a second time, so the value from before its first change is restored.
+  // If the same edit sets the value twice, a rollback has to restore the value from before the first time.
   if (source === edit) return rollBackTo;
-  // Values that were never sent are skipped. Example: a slider passes $5 on its way to $8. If the $8 is refused, the
-  // value from before $5 is restored. If an order has sent the $5, it is kept, so that a document that repeats it is
-  // recognised as outdated.
+  // Skip values that were never sent. Example: a slider passes $5 on its way to $8. If the backend refuses $8, the
+  // value from before $5 is restored. But if an order was sent while the slider was at $5, keep the $5: a later
+  // document that still says $5 is then recognised as outdated.
   const wasNeverSent = source.isReplacedWithoutOwnCall && !source.includingCall;
   if (wasNeverSent) return rollBackTo;
   const needsOlderValues = isSkippedByRollBack(source) || source.mayStillFail;
@@ -63,19 +63,21 @@ function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T> | undefin
 }
 
 /**
- * Returns the current value with a new value to restore, which comes from a late response. Example: a page is
- * requested, and the shopper chooses Tuesday. Then the response arrives and says Friday. Tuesday stays, but if the
- * backend refuses Tuesday, Friday is shown.
+ * Keeps the current value, but replaces the value to restore if the backend refuses the current one. The new value to
+ * restore comes from a late response. Example: a page is requested, and the shopper chooses Tuesday. Then the response
+ * arrives and says Friday. Tuesday stays, but if the backend refuses Tuesday, Friday is shown.
  */
 export function withRollBackValue<T>(current: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
-  // Only edits can be refused, so any other value needs no value to restore.
+  // Only edits can be refused. If the current value doesn't come from an edit, it is never rolled back, so it needs no
+  // earlier value.
   if (!(current.source instanceof Edit)) return current;
   const earlier = current.rollBackTo && findLatestUnrefusedValue(current.rollBackTo);
-  // The earlier value is newer than the response, too. The value of the response is only needed if the backend refuses
-  // both.
+  // Both the current value and the one before it are newer than this response. The response's value is only needed if
+  // the backend refuses both of them.
   if (earlier?.source && !source.reflects(earlier.source))
     return { ...current, rollBackTo: withRollBackValue(earlier, value, source) };
-  // The shopper's earlier values stay in the chain, so that they are recognised when a later document repeats them.
+  // Keep the shopper's earlier values in the `rollBackTo` chain. If a later document contains one of them, it is then
+  // recognised as the shopper's own older value.
   const valuesOfShopper = earlier?.source instanceof Edit ? earlier : earlier?.rollBackTo;
   return { ...current, rollBackTo: { value, source, rollBackTo: valuesOfShopper } };
 }
@@ -87,8 +89,8 @@ export function mapWithRollBackValues<T>(current: OptimisticValue<T>, change: (v
 }
 
 /**
- * Returns the current value, unless the backend has refused it. In that case, returns the latest earlier value that can
- * be restored. If there is none, returns the oldest value.
+ * Returns the current value if the backend hasn't refused it. Otherwise, goes back through the earlier values to the
+ * latest one that can be restored. If none can be restored, returns the oldest value anyway.
  */
 export function findLatestUnrefusedValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   if (!(current.source instanceof Edit && current.source.hasFailed)) return current;
@@ -98,8 +100,8 @@ export function findLatestUnrefusedValue<T>(current: OptimisticValue<T>): Optimi
 }
 
 /**
- * Whether a rollback doesn't restore this value, because the backend has refused it, or because the shopper replaced it
- * before it was sent. Example: a slider passes $5 on its way to $8.
+ * Whether a rollback skips this value, because the backend refused it or the shopper replaced it before it was sent.
+ * Example: a slider passes $5 on its way to $8, so $5 is never sent.
  */
 function isSkippedByRollBack(source: Source | undefined): boolean {
   return source instanceof Edit && (source.hasFailed || source.isReplacedWithoutOwnCall);

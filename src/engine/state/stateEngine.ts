@@ -20,7 +20,7 @@ type Condition = LogicCondition | LogicReaction;
 /** The id of a state, and the name of one of its entries. */
 type EntryPlace = Pick<LogicCondition, 'targetId' | 'path'>;
 
-/** Runs the calculations, conditions and state changes of documents. */
+/** Evaluates the calculations and conditions that documents define, and applies their state changes. */
 export class StateEngine {
   constructor(
     readonly states: ContextDataStore,
@@ -28,9 +28,9 @@ export class StateEngine {
   ) {}
 
   /**
-   * Changes one entry and returns whether its value is different now. A missing entry isn't created. If a response
-   * doesn't reflect the shopper's latest edit, a value that it sets isn't shown, but kept in case the edit is rolled
-   * back. Other operations, such as "insert", change the value in both cases.
+   * Changes one entry, and returns whether its value has changed. Doesn't create missing entries. If a response is
+   * older than the shopper's latest edit, a value set by the response doesn't replace the edit. It is only kept in case
+   * the edit is rolled back. Other operations, such as "insert", are always applied.
    */
   applyBinding(
     { targetId, path, expression }: ExpressionBinding,
@@ -66,7 +66,7 @@ export class StateEngine {
   evaluateCondition(condition: Condition, variables: Variables): boolean | undefined {
     if (condition.operation === 'and' || condition.operation === 'or') {
       const evaluate = (inner: Condition) => this.evaluateCondition(inner, variables);
-      // "and" and "or" use no entry. They combine the results of the inner conditions.
+      // "and" and "or" don't read an entry of the state. They only combine the results of their inner conditions.
       return compareAndStore(condition, undefined, condition.additionalOperations.map(evaluate), variables);
     }
     const state = this.findStateWithEntry(condition);

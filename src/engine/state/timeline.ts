@@ -50,9 +50,9 @@ export class Edit {
   private search: 'running' | 'found' | 'refused' | undefined;
 
   /**
-   * `cause` is the latest earlier change to the component that is edited now. `triggeredBy` and `cascadeDepth` are only
-   * set if observers make this edit: `triggeredBy` is the change that started the observers, and `cascadeDepth` is how
-   * many observer runs have triggered each other.
+   * `cause` is the previous change to the same component. `triggeredBy` and `cascadeDepth` are only set if an observer
+   * makes this edit: `triggeredBy` is the change that started the observer, and `cascadeDepth` is the number of
+   * observer runs in the chain that led to this edit.
    */
   constructor(
     cause?: Source,
@@ -63,16 +63,17 @@ export class Edit {
   }
 
   /**
-   * The shopper's edit that has led to this one. Example: the shopper changes an amount, and observers then calculate
-   * the total with an edit of their own. For all other edits, this is the edit itself.
+   * The shopper's edit that triggered this edit, directly or through other edits. If no edit triggered it, this is the
+   * edit itself. Example: the shopper changes an amount, and an observer then updates the total. The original edit of
+   * the total is the change of the amount.
    */
   get originalEdit(): Edit {
     return this.triggeredBy instanceof Edit ? this.triggeredBy.originalEdit : this;
   }
 
   /**
-   * Whether the edit has started a search, for example by changing a search text or a filter. This stays true even if
-   * an order includes the value later.
+   * Whether the edit has started a search, for example by changing a search text or a filter. Stays true even if the
+   * same value is later sent with an order, too.
    */
   get hasStartedSearch(): boolean {
     return this.search !== undefined;
@@ -95,19 +96,20 @@ export class Edit {
   }
 
   /**
-   * Whether a document may undo this edit by sending the old value again. Example: the shopper selects two seats and
-   * books them. On the next page, no seats are selected again, which is correct.
+   * Whether a document that repeats the old value may undo this edit. Example: the shopper selects two seats and books
+   * them. The next page shows no selected seats, just like before the edit. That is correct, so the selection must be
+   * cleared.
    */
   get canBeUndoneByOldValue(): boolean {
     const { triggeredBy, ownCall, isInputValue, isReplaced, includingCall } = this.originalEdit;
     // Observers have calculated the value from a response, so the shopper hasn't chosen it.
     if (triggeredBy) return true;
-    // The backend has received this very edit, so the old value is its decision.
+    // The backend has received this edit and still returns the old value, so it has rejected the edit.
     if (ownCall) return true;
-    // A value that a control still shows is kept: an accepted order doesn't prove that the backend has stored the value
-    // of every control.
-    const isShownByControl = isInputValue && !isReplaced;
-    return !isShownByControl && includingCall?.result === 'accepted';
+    // A control still shows the value. An accepted order doesn't prove that the backend has stored the value of every
+    // control, so the value stays.
+    if (isInputValue && !isReplaced) return false;
+    return includingCall?.result === 'accepted';
   }
 
   /**
@@ -132,8 +134,8 @@ export class Edit {
   }
 
   /**
-   * Called when a search, or another request that changes nothing at the backend, is made for this edit. If the search
-   * is a repetition, the result of the earlier search stays until the new response arrives.
+   * Called when the edit starts a search or another read-only request. If the search is a repetition, `search` keeps
+   * the earlier result until the new response arrives.
    */
   markSearchStarted(): void {
     this.search ??= 'running';
@@ -149,12 +151,12 @@ export class Edit {
     if (isRefused && this.search === 'found') return;
     const wasRefused = this.search === 'refused';
     this.search = isRefused ? 'refused' : 'found';
-    // A refused text stays in its search field, marked as wrong. If the repeated search succeeds, the field has to be
-    // notified again, to remove the mark.
+    // `rollBack` notifies the search field. When a search is refused, the field keeps its text and marks it as wrong.
+    // When the search succeeds later, the field must be notified again, so that it removes the mark.
     if (isRefused || wasRefused) this.rollBack();
   }
 
-  /** An edit may replace any value, because the shopper saw the current value when making the edit. */
+  /** Always true: the shopper saw the current value when making the edit, so the edit may replace it. */
   readonly reflects = () => true;
 }
 
@@ -171,8 +173,8 @@ const cascadeDepthOfRoundTrip = 5;
 export class RoundTrip {
   readonly createdAt = ++latestLogicalTime;
   /**
-   * Identifies the HTTP request, which may combine several calls. This is a symbol and no reference to the calls,
-   * because round trips are kept for a long time, and would keep the pages of the calls in memory.
+   * Identifies the HTTP request, which may combine several calls. This is a symbol rather than a reference to the
+   * calls: round trips are kept for a long time, and a reference would keep the pages of the calls in memory.
    */
   private batch: symbol | undefined;
   sentAt = this.createdAt;
@@ -190,14 +192,14 @@ export class RoundTrip {
    */
   searchedAt: number | undefined;
   /**
-   * The request contains all search texts and filters that the shopper had chosen by this time, so its response
+   * This request contains every search text and filter that the shopper had chosen by this time, so its response
    * reflects them.
    */
   reflectsSearchesUntil = 0;
 
   /**
-   * `latestAnswered` is the request that was answered most recently. If the page sends a request without an edit by the
-   * shopper, that answer counts as the cause.
+   * `cause` is the shopper's edit that led to this request. If the page sends the request by itself, the most recently
+   * answered request, `latestAnswered`, counts as the cause.
    */
   constructor(
     readonly isChange: boolean,
@@ -235,8 +237,8 @@ export class RoundTrip {
   }
 
   /**
-   * Whether the backend knew the other edit or response when it wrote this response. Only then may this response
-   * replace values that come from the other source.
+   * Whether the backend had already processed `other` when it wrote this response. `other` is an edit or another
+   * response. Only then may this response replace the values from `other`.
    */
   reflects(other: Source): boolean {
     if (other === this) return true;
@@ -253,8 +255,8 @@ export class RoundTrip {
     if (edit.ownCall) return this.reflectsResultOf(edit.ownCall);
     // The backend doesn't store search texts and filters, so each request has to contain them.
     if (edit.hasStartedSearch) return this.reflectsSearchesUntil >= edit.createdAt;
-    // Observers have calculated the value, such as a total, from a value that changed before. A response that is newer
-    // than the changed value is newer than the total, too.
+    // An observer calculated this value, such as a total, from an earlier change. A response that reflects the earlier
+    // change also reflects this value.
     if (edit.triggeredBy) return this.reflects(edit.triggeredBy);
     if (edit.includingCall) return this.reflectsResultOf(edit.includingCall);
     // The edit was never sent, so no response can contain its value. Any later response may replace the value.
@@ -269,11 +271,12 @@ export class RoundTrip {
       return this.searchedAt > other.searchedAt;
     // The backend handles calls of the same HTTP request in the order in which they were created.
     if (this.batch && this.batch === other.batch) return this.createdAt > other.createdAt;
-    // The other request is a change, such as "Add". If this request was sent before "Add" was answered, the backend may
-    // have handled this request first, so its response may lack the new product.
+    // If the other request is a change, such as "Add", the backend may have handled this request before it. The
+    // response to this request may then lack the new product, unless "Add" was answered before this request was sent.
     if (other.isChange) return other.isAnsweredBeforeSending(this);
-    // This request is a change, so the other response may have been written before the change. Exception: if a whole
-    // page may lack a change, the page is loaded again, and its values stay until then.
+    // This change counts as newer, unless it was answered before the other request was sent: otherwise, the other
+    // response may not include the change. Page loads are exempt: a page that may lack the change is loaded again
+    // anyway, and its values are kept until then.
     if (this.isChange && !other.isPageLoad) return !this.isAnsweredBeforeSending(other);
     return this.sentAt > other.sentAt;
   }
@@ -295,7 +298,10 @@ export class RoundTrip {
 interface OutdatedPeriod {
   /** When the old value appeared on the screen. */
   readonly start: number;
-  /** When the new value has been on the screen long enough for the shopper to notice it. Undefined before that. */
+  /**
+   * The time at which the new value had been on the screen long enough for the shopper to notice it. Undefined until
+   * then.
+   */
   end: number | undefined;
 }
 
@@ -309,10 +315,16 @@ export type Source = Edit | RoundTrip;
 export class Timeline {
   /** The source of the document that is being drawn. */
   drawnSource: Source | undefined;
-  /** The edits or responses from which parts of the page come, such as a node that was replaced later. */
+  /**
+   * For each part of the page that has changed since the page was loaded, such as a replaced node: the edit or response
+   * from which the part comes.
+   */
   private readonly sources = new WeakMap<object, Source>();
   private latestAnswered: RoundTrip | undefined;
-  /** The periods in which a control showed a value that the page has since replaced. */
+  /**
+   * The periods in which a control showed an outdated value. Orders that the shopper placed in such a period aren't
+   * sent.
+   */
   private outdatedPeriods: readonly OutdatedPeriod[] = [];
 
   get currentLogicalTime(): number {
@@ -369,7 +381,7 @@ export class Timeline {
   }
 
   /** Whether the shopper may have seen an outdated value at this time. */
-  isInOutdatedPeriod(time: number): boolean {
+  wasPageOutdatedAt(time: number): boolean {
     return this.outdatedPeriods.some(({ start, end = Number.POSITIVE_INFINITY }) => start < time && time < end);
   }
 
@@ -408,8 +420,8 @@ export class Timeline {
    */
   mayDocumentOverwrite(document: object, currentSource: Source | undefined, isNewInDocuments: boolean): boolean {
     const source = this.findSource(document);
-    // The node comes from an action instead of a response. Such a node was written earlier, so an old value in it
-    // doesn't show that the backend still has this value.
+    // If the node comes from an action and not from a response, it may be older than the latest response. So an
+    // unchanged value in it doesn't prove that the backend still has this value.
     if (!(source instanceof RoundTrip)) return isNewInDocuments;
     // The current value is only a default.
     if (!currentSource) return true;
