@@ -11,7 +11,7 @@ const components = createRegistry();
 
 /** Loads the code of all components, so that no measurement includes loading. */
 export async function loadAllComponents(): Promise<void> {
-  await Promise.all(components.types.map((type) => components.loadIfMissing(type)));
+  await Promise.all(components.types.map((type) => components.load(type)?.loaded));
 }
 
 export function createScopeThatThrowsReportedErrors(): NodeScope {

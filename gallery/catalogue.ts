@@ -85,7 +85,7 @@ async function loadComponentPage(name: string): Promise<GalleryPage | undefined>
   const description = await components.find((component) => component.name === name)?.load();
   if (!description) return undefined;
   // Loads the components of all examples first, so that the page has its final height from the start.
-  await Promise.all([registry.loadIfMissing(name), loadComponents({ components: registry }, description.examples)]);
+  await Promise.all([registry.load(name)?.loaded, loadComponents({ components: registry }, description.examples)]);
   const type = registry.findLoaded(name);
   if (!type) return undefined;
   return {

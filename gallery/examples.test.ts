@@ -14,7 +14,7 @@ import { chapterNames } from './chapters';
 const names = [...pageNamesByGroup.values()].flat().filter((name) => name !== 'tokens');
 
 test('every component type is described on a page, under this name or another', async () => {
-  await Promise.all(registry.types.map((type) => registry.loadIfMissing(type)));
+  await Promise.all(registry.types.map((type) => registry.load(type)?.loaded));
   const galleryPages = await Promise.all(names.map(loadGalleryPage));
   const describedTypes = names.map((name, index) =>
     galleryPages[index]?.about ? registry.findLoaded(name) : undefined,

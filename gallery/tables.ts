@@ -2,11 +2,11 @@ import * as tokens from '../src/design/tokens';
 import { parameter } from '../src/engine/actions/parameters';
 import { ActionDefinition } from '../src/engine/actions/records';
 import {
-  convertToTextOrJsonOrThrow,
-  readBooleanOrTrueTextOrThrow,
-  readMapOrParseJsonOrThrow,
-  readWholeMillisecondsOrThrow,
+  convertToBooleanOrThrow,
+  convertToMapOrThrow,
+  convertToTextOrThrow,
   truncateToIntegerOrThrow,
+  truncateToMillisecondsOrThrow,
 } from '../src/engine/nodes/convert';
 import { bound } from '../src/engine/nodes/fields';
 import { header, NodeDefinition, textOrNode } from '../src/engine/nodes/node';
@@ -143,18 +143,18 @@ const recordPages = new Map([
 
 /** The names of simple types, by the function that reads their values. */
 const typeNames = new Map<unknown, string>([
-  [convertToTextOrJsonOrThrow, 'string'],
+  [convertToTextOrThrow, 'string'],
   [text.read, 'string'],
   [real.read, 'number'],
   [truncateToIntegerOrThrow, 'integer'],
   [integer.read, 'integer'],
-  [readWholeMillisecondsOrThrow, 'milliseconds'],
+  [truncateToMillisecondsOrThrow, 'milliseconds'],
   [milliseconds.read, 'milliseconds'],
   [seconds.read, 'seconds'],
   [boolean.read, 'boolean'],
-  [readBooleanOrTrueTextOrThrow, 'boolean'],
+  [convertToBooleanOrThrow, 'boolean'],
   [parameter.boolean.read, 'boolean'],
-  [readMapOrParseJsonOrThrow, 'object'],
+  [convertToMapOrThrow, 'object'],
   [map.read, 'object'],
   [anyValue.read, 'any value'],
   [textOrNode.read, 'string or node'],

@@ -1,5 +1,5 @@
 import { createDeveloperTools, type DeveloperTools } from '../developer/developerTools';
-import { addOrReplaceTemplatesAndNotify, type StoredTemplate } from '../engine/nodes/templates';
+import { type StoredTemplate, storeTemplates } from '../engine/nodes/templates';
 import type { Exchange, NetworkDependencies } from '../network/dependencies';
 import { createNetwork } from '../network/network';
 import { appInfo } from '../platform/appInfo';
@@ -85,7 +85,7 @@ export function createBaseServices(logError: (error: unknown) => void): BaseServ
     extraHeaders: async () => ({ ...(await serviceHeaders()), ...(await session.createTokenHeaders()) }),
     renewSession: (refused) => session.renewTokens(refused),
     track,
-    addTemplates: (added) => addOrReplaceTemplatesAndNotify(templates, added),
+    addTemplates: (added) => storeTemplates(templates, added),
     onNewVersion: () => void loadRoutesUnlessNewerThan(resources).catch(report),
     onExchange(exchange) {
       incidents.recordRequest(exchange);

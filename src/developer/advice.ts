@@ -6,7 +6,7 @@ import { ActionResponse } from '../engine/actions/response';
 import { isAppActionUrl } from '../engine/actions/roles';
 import type { ComponentType } from '../engine/nodes/componentRegistry';
 import { type OlderForm, readMergedWithOlderForm } from '../engine/nodes/readMergedWithOlderForm';
-import { containsTextInDocumentOrFilledTemplates } from '../engine/nodes/templates';
+import { containsValue } from '../engine/nodes/templates';
 import { canShowPage, PageScaffold, readPage } from '../engine/pages/pageScaffold';
 import { assignments } from '../engine/state/operators';
 import { AppConfiguration } from '../network/configuration';
@@ -232,7 +232,7 @@ export class ResponseChecker {
   private forgetIdsOfReplacedNodes(updates: readonly JsonMap[]): void {
     for (const update of updates) {
       const id = targetNodeIdOf(update);
-      if (containsTextInDocumentOrFilledTemplates([], update.widget, String(id))) continue;
+      if (containsValue([], update.widget, String(id))) continue;
       // If two nodes had the same id, only one of them was replaced. The other one keeps the id.
       const hadDuplicate = this.duplicateNodeIds.delete(id);
       if (!hadDuplicate) this.nodeIds.delete(id);
@@ -289,7 +289,7 @@ export class ResponseChecker {
   private async checkNodeWithoutChildren(node: JsonMap): Promise<readonly string[]> {
     const type = String(node.type);
     const parameters = isMap(node.parameters) ? node.parameters : {};
-    await this.components.loadIfMissing(type);
+    await this.components.load(type)?.loaded;
     const component = this.components.findLoaded(type);
     if (!component) return [];
     const name = describeNode(node);
@@ -320,7 +320,7 @@ export class ResponseChecker {
     const chooseOther = (given: JsonMap) => component.chooseOtherComponent?.(given, () => {});
     const other = chooseOther(parameters);
     if (!other) return this.findParameterMistakesNotReportedByApp(component, parameters, name);
-    await this.components.loadIfMissing(other.type);
+    await this.components.load(other.type)?.loaded;
     const drawnComponent = this.components.findLoaded(other.type);
     if (!drawnComponent) return [];
     // Skip parameters that only decide whether `component` or `other` is drawn, such as the number of lines.

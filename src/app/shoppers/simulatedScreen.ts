@@ -1,13 +1,13 @@
 import {
   type AnyDefinition,
   type DrawnComponent,
-  findComponentAndReadNode,
+  readComponent,
   type ViewProps,
 } from '../../engine/nodes/componentRegistry';
 import type { NodeDefinition } from '../../engine/nodes/node';
 import { type NodeScope, NodeScopeContext, reportFaultOnce } from '../../engine/nodes/nodeScope';
 import { Stateful } from '../../engine/nodes/Stateful';
-import { containsTextInDocumentOrFilledTemplates } from '../../engine/nodes/templates';
+import { containsValue } from '../../engine/nodes/templates';
 import type { PageController } from '../../engine/pages/PageController';
 import type { PageScaffold } from '../../engine/pages/pageScaffold';
 import type { ContextState } from '../../engine/state/contextState';
@@ -81,7 +81,7 @@ class RenderedNode {
   private readProperties(node: NodeDefinition): AnyDefinition {
     const { scope } = this;
     const report = (error: unknown) => reportFaultOnce(scope, node, error);
-    return findComponentAndReadNode(scope.components, node, [], report).record;
+    return readComponent(scope.components, node, [], report).record;
   }
 }
 
@@ -191,7 +191,7 @@ export class SimulatedScreen {
    * this in the real app. Simulated pages have no templates, so only the page itself is searched.
    */
   private removeInputsMissingOn(page: PageScaffold | undefined): void {
-    const isOnPage = (text: string) => containsTextInDocumentOrFilledTemplates([], page, text);
+    const isOnPage = (text: string) => containsValue([], page, text);
     this.controller.scope.inputValues.removeInputsGoneFromPage(isOnPage);
   }
 

@@ -5,7 +5,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
-import { bound, memberOrMissingIfUnknown } from '../../engine/nodes/fields';
+import { bound, knownNameOf } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/resolveProperties';
@@ -51,7 +51,7 @@ const ListItemDefinition = record('ListItemDefinition', {
   /** The text for screen readers. Default: the content of the item. */
   semanticLabel: bound.text(),
   /** What happens to a text that is too long. Default: the theme decides. */
-  textOverflow: memberOrMissingIfUnknown(textOverflow)(),
+  textOverflow: knownNameOf(textOverflow)(),
   /** The action that runs on a tap. */
   onPressed: action(),
   /** Highlights the item. */

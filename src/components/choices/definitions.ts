@@ -2,7 +2,7 @@ import { iconFontFamily, textOverflow } from '../../design/enumerations';
 import { dropdownSize } from '../../design/inputEnumerations';
 import { color, fontWeight } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
-import { bound, memberOrMissingIfUnknown } from '../../engine/nodes/fields';
+import { bound, knownNameOf } from '../../engine/nodes/fields';
 import { header, nodes } from '../../engine/nodes/node';
 import { boolean, isMap, listWithGapsOf, real, required, text } from '../../records/codecs';
 import { nested, prepared, record } from '../../records/record';
@@ -19,7 +19,7 @@ const DropdownOptionProperties = record('DropdownOption', {
   /** The text for screen readers. Default: the label. */
   semanticLabel: text(),
   /** What happens to a label that is too long. */
-  textOverflow: memberOrMissingIfUnknown(textOverflow)(),
+  textOverflow: knownNameOf(textOverflow)(),
 });
 
 /** An option of a dropdown. Its properties can be in the `parameters` of the node, or directly in the node. */

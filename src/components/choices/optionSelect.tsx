@@ -7,7 +7,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { border, color, elevation, radius, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
-import { bound, readFixedOrStartValue } from '../../engine/nodes/fields';
+import { bound, startValueOf } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition } from '../../engine/nodes/node';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
@@ -25,46 +25,46 @@ import { useAlwaysValidFormField } from './useAlwaysValidFormField';
 
 const OptionSelectStyleOverrides = record('OptionSelectStyleOverrides', {
   /** In pixels. */
-  minHeight: readFixedOrStartValue(bound.real)(),
+  minHeight: startValueOf(bound.real)(),
   /** Has no effect. */
-  icon: readFixedOrStartValue(bound.text)(),
-  padding: readFixedOrStartValue(bound.oneOf(space))(),
+  icon: startValueOf(bound.text)(),
+  padding: startValueOf(bound.oneOf(space))(),
   /** The space below the option. */
-  spacingBottom: readFixedOrStartValue(bound.oneOf(space))(),
+  spacingBottom: startValueOf(bound.oneOf(space))(),
   /** Has no effect. */
-  innerPadding: readFixedOrStartValue(bound.oneOf(space))(),
+  innerPadding: startValueOf(bound.oneOf(space))(),
   /** The background colour. The name is misspelled. */
-  backgorund: readFixedOrStartValue(bound.oneOf(color))(),
+  backgorund: startValueOf(bound.oneOf(color))(),
   /** Has no effect. */
-  iconColor: readFixedOrStartValue(bound.oneOf(color))(),
+  iconColor: startValueOf(bound.oneOf(color))(),
   /** Has no effect. */
-  selectedIconColor: readFixedOrStartValue(bound.oneOf(color))(),
-  borderColor: readFixedOrStartValue(bound.oneOf(color))(),
-  borderColorSelected: readFixedOrStartValue(bound.oneOf(color))(),
-  borderSize: readFixedOrStartValue(bound.oneOf(border))(),
+  selectedIconColor: startValueOf(bound.oneOf(color))(),
+  borderColor: startValueOf(bound.oneOf(color))(),
+  borderColorSelected: startValueOf(bound.oneOf(color))(),
+  borderSize: startValueOf(bound.oneOf(border))(),
   /** The width of the border during a tap. */
-  borderSizeTapping: readFixedOrStartValue(bound.oneOf(border))(),
-  borderRadius: readFixedOrStartValue(bound.oneOf(radius))(),
+  borderSizeTapping: startValueOf(bound.oneOf(border))(),
+  borderRadius: startValueOf(bound.oneOf(radius))(),
   /** Has no effect. */
-  iconSize: readFixedOrStartValue(bound.oneOf(iconSize))(),
+  iconSize: startValueOf(bound.oneOf(iconSize))(),
   /** The shadow. It is only shown if the option's own `elevation` is true. */
-  elevation: readFixedOrStartValue(bound.oneOf(elevation))(),
+  elevation: startValueOf(bound.oneOf(elevation))(),
 });
 
 const OptionSelectDefinition = record('OptionSelectDefinition', {
   ...header,
   /** The content of the option. */
-  child: readFixedOrStartValue(bound.node)(),
+  child: startValueOf(bound.node)(),
   /**
    * With the variant "single": the value that is sent when the option is selected. With "multiple": true if the option
    * is initially selected.
    */
-  value: readFixedOrStartValue(bound.any)(),
+  value: startValueOf(bound.any)(),
   /**
    * Only for the variant "single": the value that is initially selected. The option is selected if its own `value`
    * equals `selectedValue`.
    */
-  selectedValue: readFixedOrStartValue(bound.text)(),
+  selectedValue: startValueOf(bound.text)(),
   /**
    * The action that runs when the option is selected or deselected. The backend can select another option by returning
    * the options with a different `selectedValue`.
@@ -73,23 +73,23 @@ const OptionSelectDefinition = record('OptionSelectDefinition', {
   /**
    * Only for the variant "multiple": whether the option is initially selected. A `value` of true has the same effect.
    */
-  selected: readFixedOrStartValue(bound.boolean)(false),
+  selected: startValueOf(bound.boolean)(false),
   /** Adds a shadow. */
-  elevation: readFixedOrStartValue(bound.boolean)(false),
+  elevation: startValueOf(bound.boolean)(false),
   /** If true, the option is only as wide as its content. */
-  shrinkWrap: readFixedOrStartValue(bound.boolean)(true),
+  shrinkWrap: startValueOf(bound.boolean)(true),
   /** If false, shoppers can't change the option. */
-  enabled: readFixedOrStartValue(bound.boolean)(true),
+  enabled: startValueOf(bound.boolean)(true),
   /** "single" is a radio button: only one option with the same `formId` can be selected. "multiple" is a check box. */
-  variant: readFixedOrStartValue(bound.oneOf(optionSelectVariant))('single'),
+  variant: startValueOf(bound.oneOf(optionSelectVariant))('single'),
   /** "positive" and "negative" show an icon instead of the radio button or check box. */
-  kind: readFixedOrStartValue(bound.oneOf(optionSelectKind))('defaultState'),
+  kind: startValueOf(bound.oneOf(optionSelectKind))('defaultState'),
   /**
    * The name under which the value is sent to the backend. With the variant "multiple", the value is "true" or "false".
    */
-  formId: readFixedOrStartValue(bound.text)(''),
+  formId: startValueOf(bound.text)(''),
   /** The size of the rounded corners. */
-  corner: readFixedOrStartValue(bound.oneOf(size))('medium'),
+  corner: startValueOf(bound.oneOf(size))('medium'),
   styleOverrides: nested(OptionSelectStyleOverrides)(),
 });
 

@@ -8,7 +8,7 @@ import { textStyleOfPart } from '../../design/textStyleOfPart';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
-import { bound, readFixedOrStartValue } from '../../engine/nodes/fields';
+import { bound, startValueOf } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 import { real, requiredOrNull } from '../../records/codecs';
@@ -43,7 +43,7 @@ const RangeSliderStyleOverrides = record('RangeSliderStyleOverrides', {
 const RangeSliderDefinition = record('RangeSliderDefinition', {
   ...header,
   /** The name under which the range is sent to the backend, as a string such as "{start: 10.0, end: 60.0}". */
-  formId: readFixedOrStartValue(bound.text)(''),
+  formId: startValueOf(bound.text)(''),
   /** The name of the slider for screen readers. */
   semanticLabel: bound.text(),
   /** The lowest value that can be selected. */

@@ -5,7 +5,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { textStyleOfPart } from '../../design/textStyleOfPart';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
-import { bound, memberOrMissingIfUnknown } from '../../engine/nodes/fields';
+import { bound, knownNameOf } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf } from '../../records/codecs';
 import { record } from '../../records/record';
@@ -16,7 +16,7 @@ import css from './segmentedControls.module.css';
 const SegmentedControlsDefinition = record('SegmentedControlsDefinition', {
   ...header,
   /** The position of the text that is initially selected. */
-  initialSelection: memberOrMissingIfUnknown(oneOf(['left', 'middle', 'right']))('left'),
+  initialSelection: knownNameOf(oneOf(['left', 'middle', 'right']))('left'),
   /** The texts, from left to right. If their number changes, the first text is selected. */
   items: bound.texts([]),
   /**

@@ -1,7 +1,7 @@
 import { textOverflow } from '../../design/enumerations';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
-import { memberOrMissingIfUnknown, parametersOfChildNode } from '../../engine/nodes/fields';
+import { knownNameOf, parametersOfChildNode } from '../../engine/nodes/fields';
 import { header, keyText } from '../../engine/nodes/node';
 import { integer, listWithGapsOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
@@ -25,7 +25,7 @@ const SelectPocItemDefinition = record('SelectPocItemDefinition', {
   /** A second line in a smaller font. */
   subText: text(),
   /** What happens to a name that is too long. */
-  textOverflow: memberOrMissingIfUnknown(textOverflow)(),
+  textOverflow: knownNameOf(textOverflow)(),
   /** The text for screen readers. Default: the name. */
   semanticLabel: text(),
   /** The name of the placeholder page to show until the response to `action` arrives. */

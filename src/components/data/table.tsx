@@ -7,9 +7,9 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, NodeDefinition, nodes } from '../../engine/nodes/node';
 import type { NodeScope } from '../../engine/nodes/nodeScope';
 import { useStableNodeKeys } from '../../engine/nodes/stableNodeKeys';
-import { getFilledTemplateCopiesOrThrow } from '../../engine/nodes/templates';
-import { useCreateStatesOfUndrawnNodesOnDemand } from '../../engine/nodes/useCreateStatesOfUndrawnNodesOnDemand';
+import { fillTemplateOrThrow } from '../../engine/nodes/templates';
 import { nodesPerScreen, ScreensAhead } from '../../engine/nodes/useDrawnCount';
+import { useStatesOfUndrawnNodes } from '../../engine/nodes/useStatesOfUndrawnNodes';
 import { listOf, mapOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
@@ -45,7 +45,7 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
     [rows, drawnCount],
   );
   // Actions can already change the state of a cell that isn't drawn yet.
-  useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes);
+  useStatesOfUndrawnNodes(undrawnNodes);
   const cellCounts = rows.map(({ cells }) => cells.length);
   const columnCount = Math.max(0, ...cellCounts);
   const columnTracks = Array.from({ length: columnCount }, (_, column) => toGridTrack(columnWidths?.[column]));
@@ -122,7 +122,7 @@ function useDrawnRowCount(rowCount: number): number {
  */
 function readCells(row: readonly NodeDefinition[], { templates, components }: NodeScope) {
   return row
-    .flatMap((cell) => (cell.template ? nodes.read(getFilledTemplateCopiesOrThrow(templates, cell)) : cell))
+    .flatMap((cell) => (cell.template ? nodes.read(fillTemplateOrThrow(templates, cell)) : cell))
     .map((cell, column) => ({ column, node: unwrapOlderCell(cell, components) }));
 }
 

@@ -1,6 +1,6 @@
 import { action } from '../../engine/actions/records';
 import type { OtherComponent } from '../../engine/nodes/componentRegistry';
-import { fixedOrStartValue } from '../../engine/nodes/reactiveValue';
+import { getStartValue } from '../../engine/nodes/reactiveValue';
 import { type OlderForm, readMergedWithOlderForm } from '../../engine/nodes/readMergedWithOlderForm';
 import { boolean, integer, type JsonMap, listOf, map, type Report, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
@@ -48,8 +48,7 @@ export function chooseInputComponent(parameters: JsonMap, report: Report): Other
   const field = readMergedWithOlderForm(InputTextDefinition, olderInputText, parameters, report);
   if (field.obscure) return undefined;
   if (field.onChanged?.type === 'search') return { type: 'search', parameters: toSearchParameters(field) };
-  const hasSeveralLines =
-    fixedOrStartValue(field.keyboardType) === 'multiline' || (fixedOrStartValue(field.maxLines) ?? 1) > 1;
+  const hasSeveralLines = getStartValue(field.keyboardType) === 'multiline' || (getStartValue(field.maxLines) ?? 1) > 1;
   return hasSeveralLines ? { type: 'inputTextArea', parameters } : undefined;
 }
 

@@ -7,7 +7,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { fontFamily } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
-import { bound, memberOrMissingIfUnknown } from '../../engine/nodes/fields';
+import { bound, knownNameOf } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import { appText } from '../../platform/texts/appText';
@@ -40,7 +40,7 @@ const SearchOption = record('SearchOption', {
   /** Has no effect. */
   key: text(),
   /** Has no effect. */
-  textOverflow: memberOrMissingIfUnknown(textOverflow)(),
+  textOverflow: knownNameOf(textOverflow)(),
 });
 
 const SearchStyleOverrides = record('SearchStyleOverrides', {

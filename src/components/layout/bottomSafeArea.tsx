@@ -3,7 +3,7 @@ import { BottomSafeAreaStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
-import { bound, memberOrMissingIfUnknown } from '../../engine/nodes/fields';
+import { bound, knownNameOf } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
@@ -13,9 +13,9 @@ import css from './safeArea.module.css';
 
 const BottomSafeAreaStyleOverrides = record('BottomSafeAreaStyleOverrides', {
   /** The colour of the area where the phone shows its own controls. */
-  safeAreaColor: memberOrMissingIfUnknown(color)(),
+  safeAreaColor: knownNameOf(color)(),
   /** The colour behind the child. */
-  containerColor: memberOrMissingIfUnknown(color)(),
+  containerColor: knownNameOf(color)(),
 });
 
 const BottomSafeAreaDefinition = record('BottomSafeAreaDefinition', {

@@ -1,4 +1,4 @@
-import { type Resolved, resolveBindingsAndActions } from '../../engine/nodes/resolveProperties';
+import { type Resolved, resolveProperties } from '../../engine/nodes/resolveProperties';
 import { isMap, type JsonMap, toNumber } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
 import type { RecordOf } from '../../records/record';
@@ -73,11 +73,11 @@ function createPin(point: Position, { asset, styleOverrides, name }: JsonMap): P
   // the pin simply has no image.
   const assetOrEmpty = asset === null ? {} : asset;
   const pin = MapsPin.read({ point, asset: assetOrEmpty, styleOverrides, semanticLabel: name });
-  return { ...resolveBindingsAndActions(pin, noState), point };
+  return { ...resolveProperties(pin, noState), point };
 }
 
 /** Stands in for the state of a page: a GeoJSON string has no actions, and no values that are bound to a state. */
-const noState = { readCurrentStateValue: () => undefined, createFunctionThatRuns: () => () => {}, report() {} };
+const noState = { readCurrentStateValue: () => undefined, createTrigger: () => () => {}, report() {} };
 
 function parseRings(value: unknown): readonly (readonly Position[])[] {
   return requireList(value).map(parsePositions);

@@ -1,7 +1,7 @@
 import { alignment, brandSize, brandVariant, iconFontFamily } from '../../design/enumerations';
 import { color, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
-import { memberOrMissingIfUnknown } from '../../engine/nodes/fields';
+import { knownNameOf } from '../../engine/nodes/fields';
 import { header, type NodeDefinition, node, nodes, textOrNode } from '../../engine/nodes/node';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { boolean, real, requiredOrNull, text } from '../../records/codecs';
@@ -9,20 +9,20 @@ import { nested, type RecordOf, record } from '../../records/record';
 
 export const TopNavigationStyleOverrides = record('TopNavigationStyleOverrides', {
   /** The space to the left and right of the content. */
-  topNavigationPadding: memberOrMissingIfUnknown(space)(),
+  topNavigationPadding: knownNameOf(space)(),
   /** The size of the logo. */
-  brandSize: memberOrMissingIfUnknown(brandSize)(),
+  brandSize: knownNameOf(brandSize)(),
   /** Which version of the logo to show. */
-  brandVariant: memberOrMissingIfUnknown(brandVariant)(),
+  brandVariant: knownNameOf(brandVariant)(),
   /** The icon after the title, if the title opens a list. */
   selectorIcon: text(),
   /** The icon of the back button. */
   backButtonIcon: text(),
-  backgroundColor: memberOrMissingIfUnknown(color)(),
-  backButtonIconColor: memberOrMissingIfUnknown(color)(),
-  titleColor: memberOrMissingIfUnknown(color)(),
-  selectorIconFontFamily: memberOrMissingIfUnknown(iconFontFamily)(),
-  backButtonIconFontFamily: memberOrMissingIfUnknown(iconFontFamily)(),
+  backgroundColor: knownNameOf(color)(),
+  backButtonIconColor: knownNameOf(color)(),
+  titleColor: knownNameOf(color)(),
+  selectorIconFontFamily: knownNameOf(iconFontFamily)(),
+  backButtonIconFontFamily: knownNameOf(iconFontFamily)(),
   /** If false, the bar has no shadow. */
   hasElevation: boolean(),
 });
@@ -58,7 +58,7 @@ export const TopNavigationDefinition = record('TopNavigationDefinition', {
   willPopAfterSelect: boolean(true),
   styleOverrides: nested(TopNavigationStyleOverrides)(),
   /** The position of the title. Default: in the middle if there is a back button, otherwise next to the logo. */
-  alignment: memberOrMissingIfUnknown(alignment)(),
+  alignment: knownNameOf(alignment)(),
 });
 
 /** The properties that all top bars have, including those that collapse. */

@@ -6,7 +6,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { type ColorToken, color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
-import { bound, memberOrMissingIfUnknown } from '../../engine/nodes/fields';
+import { bound, knownNameOf } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition } from '../../engine/nodes/node';
 import { appText } from '../../platform/texts/appText';
@@ -51,14 +51,14 @@ const SideNavDefinition = record('SideNavDefinition', {
 
 const SideNavItemStyleOverrides = record('SideNavItemStyleOverrides', {
   /** Has no effect. */
-  iconColor: memberOrMissingIfUnknown(color)(),
+  iconColor: knownNameOf(color)(),
   fontSize: real(),
   fontFamily: text(),
-  fontColor: memberOrMissingIfUnknown(color)(),
-  itemColorSelected: memberOrMissingIfUnknown(color)(),
-  itemColorNotSelected: memberOrMissingIfUnknown(color)(),
-  iconColorSelected: memberOrMissingIfUnknown(color)(),
-  iconColorNotSelected: memberOrMissingIfUnknown(color)(),
+  fontColor: knownNameOf(color)(),
+  itemColorSelected: knownNameOf(color)(),
+  itemColorNotSelected: knownNameOf(color)(),
+  iconColorSelected: knownNameOf(color)(),
+  iconColorNotSelected: knownNameOf(color)(),
 });
 
 const SideNavItemDefinition = record('SideNavItemDefinition', {

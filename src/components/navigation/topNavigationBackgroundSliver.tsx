@@ -9,7 +9,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
-import { bound, memberOrMissingIfUnknown } from '../../engine/nodes/fields';
+import { bound, knownNameOf } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { boolean, real, required } from '../../records/codecs';
@@ -24,9 +24,9 @@ import css from './topNavigationBackgroundSliver.module.css';
 
 const TopNavigationBackgroundSliverStyleOverrides = record('TopNavigationBackgroundSliverStyleOverrides', {
   /** The colour of the bar and of the area below it. */
-  topNavigationBackgroundColor: memberOrMissingIfUnknown(color)(),
-  titleColor: memberOrMissingIfUnknown(color)(),
-  backButtonIconColor: memberOrMissingIfUnknown(color)(),
+  topNavigationBackgroundColor: knownNameOf(color)(),
+  titleColor: knownNameOf(color)(),
+  backButtonIconColor: knownNameOf(color)(),
   /** The height of the coloured area or image below the bar, in pixels. */
   expandedHeight: real(),
   /** The height of the bar, in pixels. */

@@ -3,16 +3,16 @@ import { lightOrDark } from '../../design/enumerations';
 import { DimmerStyle } from '../../design/styles/overlays';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
-import { memberOrMissingIfUnknown } from '../../engine/nodes/fields';
+import { knownNameOf } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf } from '../../records/codecs';
 import { record } from '../../records/record';
 
 const DimmerDefinition = record('DimmerDefinition', {
   ...header,
-  color: memberOrMissingIfUnknown(lightOrDark)('dark'),
+  color: knownNameOf(lightOrDark)('dark'),
   /** How strongly the layer hides what is behind it. */
-  intensity: memberOrMissingIfUnknown(oneOf(['intense', 'medium', 'light', 'semi']))('intense'),
+  intensity: knownNameOf(oneOf(['intense', 'medium', 'light', 'semi']))('intense'),
 });
 
 /** A semi-transparent layer. It fills a stack, or the free space of a row or column. */

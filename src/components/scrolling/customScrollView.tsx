@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { scrollPhysics } from '../../design/enumerations';
 import { component } from '../../engine/nodes/component';
-import { bound, memberOrMissingIfUnknown } from '../../engine/nodes/fields';
+import { bound, knownNameOf } from '../../engine/nodes/fields';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { header, nodes } from '../../engine/nodes/node';
 import { enablePullToRefresh } from '../../engine/pages/enablePullToRefresh';
@@ -25,7 +25,7 @@ const CustomScrollViewDefinition = record('CustomScrollViewDefinition', {
    * content down, and it springs back. If the page has an action for pulling down, this setting is ignored, and pulling
    * down the view runs the action of the page.
    */
-  physics: memberOrMissingIfUnknown(scrollPhysics)(),
+  physics: knownNameOf(scrollPhysics)(),
 });
 
 const CustomScrollViewLegacyProperties = record('CustomScrollViewLegacyProperties', {

@@ -3,7 +3,7 @@ import { axis, scrollPhysics } from '../../design/enumerations';
 import { ListStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
-import { bound, memberOrMissingIfUnknown } from '../../engine/nodes/fields';
+import { bound, knownNameOf } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { boolean, integer, real, required } from '../../records/codecs';
@@ -23,7 +23,7 @@ const ListViewDefinition = record('ListViewDefinition', {
    * With "never", the list itself can't be scrolled, only the page around it. With "fixedExtent", scrolling always
    * stops at the beginning of a child.
    */
-  physics: memberOrMissingIfUnknown(scrollPhysics)(),
+  physics: knownNameOf(scrollPhysics)(),
   /** In pixels. */
   topPadding: real(),
   /** In pixels. */
@@ -33,7 +33,7 @@ const ListViewDefinition = record('ListViewDefinition', {
   /** Makes the list only as high as its children, even if more height is available. */
   shrink: boolean(false),
   /** "vertical" shows the children below each other, "horizontal" next to each other. */
-  scrollDirection: memberOrMissingIfUnknown(axis)('vertical'),
+  scrollDirection: knownNameOf(axis)('vertical'),
   /** Always shows the scroll bar. */
   isAlwaysShown: boolean(false),
   /** Shows a scroll bar that shoppers can drag. */

@@ -1,4 +1,4 @@
-import { subscribeToRowsLeavingOrNearingScreen } from '../../engine/nodes/RowsRenderedNearScreen';
+import { subscribeToRowRendering } from '../../engine/nodes/RowsRenderedNearScreen';
 import { type FittedText, fitTexts, type TextLimits, undoFitting } from './fitTexts';
 
 /**
@@ -69,7 +69,7 @@ function startObserving(): Observers {
   // The width of a text changes when its font loads. Each font is handled when it arrives, without waiting for the
   // others.
   for (const font of document.fonts) void font.loaded.then(refitAllTexts, () => {});
-  subscribeToRowsLeavingOrNearingScreen(updateTextsInRows);
+  subscribeToRowRendering(updateTextsInRows);
   // The browser calls observers in the order in which they were created, so all texts are reported before the `ruler`.
   const textObserver = new ResizeObserver(handleTextResizes);
   const rulerObserver = new ResizeObserver(handleRulerReport);

@@ -1,8 +1,8 @@
 import { real, text, withFieldFactory } from '../../records/codecs';
 import {
+  convertToBooleanOrThrow,
+  convertToMapOrThrow,
   createConvertingCodec,
-  readBooleanOrTrueTextOrThrow,
-  readMapOrParseJsonOrThrow,
   truncateToIntegerOrThrow,
 } from '../nodes/convert';
 
@@ -12,14 +12,14 @@ export const parameter = {
   real,
   integer: withFieldFactory(createConvertingCodec(truncateToIntegerOrThrow)),
   /** An object, written as JSON. */
-  map: withFieldFactory(createConvertingCodec(readMapOrParseJsonOrThrow)),
+  map: withFieldFactory(createConvertingCodec(convertToMapOrThrow)),
   /** A boolean or a text. The text "true" counts as true, regardless of case. */
   boolean: withFieldFactory(
-    createConvertingCodec((value) => readBooleanOrTrueTextOrThrow(text.read(value).toLowerCase())),
+    createConvertingCodec((value) => convertToBooleanOrThrow(text.read(value).toLowerCase())),
   ),
   /** A boolean or a text. Only the text "true", in lower case, counts as true. */
   exactBoolean: withFieldFactory<boolean>({
-    ...createConvertingCodec(readBooleanOrTrueTextOrThrow),
+    ...createConvertingCodec(convertToBooleanOrThrow),
     structure: ['one of', ['true', 'false']],
   }),
   /** Several texts, separated by commas. */

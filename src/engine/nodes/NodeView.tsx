@@ -3,19 +3,19 @@ import { ChunkLoadError } from '../../platform/loadChunk';
 import type { JsonMap, Report } from '../../records/codecs';
 import { runWhenLoaded } from '../pages/loadComponents';
 import { useNodeScope } from './component';
-import { type AnyDefinition, type DrawnComponent, findComponentAndReadNode, type ViewProps } from './componentRegistry';
-import type { LoadingCode } from './createSharedLoaderWithRetries';
+import { type AnyDefinition, type DrawnComponent, readComponent, type ViewProps } from './componentRegistry';
+import type { LoadingCode } from './createSharedLoader';
 import { type ItemGroup, ItemGroups } from './itemGroups';
 import { LoadingPart, MissingPart } from './MissingPart';
-import { getRecordedReadErrors, isInvalidNodePlaceholder, type NodeDefinition, nodes } from './node';
+import { getReadErrors, isInvalidNodePlaceholder, type NodeDefinition, nodes } from './node';
 import { type NodeScope, NodeScopeContext, reportFaultOnce } from './nodeScope';
 import { RowsRenderedNearScreen } from './RowsRenderedNearScreen';
-import { hasBindingsOrActionsOutsideNodes } from './resolveProperties';
+import { needsResolving } from './resolveProperties';
 import { Stateful } from './Stateful';
 import { useStableNodeKeys } from './stableNodeKeys';
-import { getFilledTemplateCopiesOrThrow, MissingTemplateError, onTemplateStored } from './templates';
-import { useCreateStatesOfUndrawnNodesOnDemand } from './useCreateStatesOfUndrawnNodesOnDemand';
+import { fillTemplateOrThrow, MissingTemplateError, onTemplateStored } from './templates';
 import { nodesPerScreen, useDrawnCount } from './useDrawnCount';
+import { useStatesOfUndrawnNodes } from './useStatesOfUndrawnNodes';
 
 interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
   readonly nodes: readonly NodeDefinition[];
@@ -69,7 +69,7 @@ function LongList({ nodes, views, rowsClass, columns }: LongListProps): ReactNod
   const { drawnCount, endRef } = useDrawnCount(views);
   const drawnViews = useMemo(() => views.slice(0, drawnCount), [views, drawnCount]);
   const undrawnNodes = useMemo(() => nodes.slice(drawnCount), [nodes, drawnCount]);
-  useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes);
+  useStatesOfUndrawnNodes(undrawnNodes);
   const isComplete = undrawnNodes.length === 0;
   return (
     <>
@@ -94,8 +94,8 @@ function GroupedItems({ items, rowsClass, columns, grows }: GroupedItemsProps): 
   const [smallGroups] = useState(() => new ItemGroups());
   const [largeGroups] = useState(() => new ItemGroups());
   return useMemo(() => {
-    const drawnGroups = drawGroups(smallGroups.groupItemsAndKeepPreviousGroups(items, columns), rowsClass, grows);
-    return drawGroups(largeGroups.groupItemsAndKeepPreviousGroups(drawnGroups), rowsClass, grows);
+    const drawnGroups = drawGroups(smallGroups.update(items, columns), rowsClass, grows);
+    return drawGroups(largeGroups.update(drawnGroups), rowsClass, grows);
   }, [smallGroups, largeGroups, items, columns, rowsClass, grows]);
 }
 
@@ -175,11 +175,13 @@ export class NodeView extends Component<Props, State> {
     const { node, ...options } = this.props;
     const { fault } = this.state;
     if (!node || isInvalidNodePlaceholder(node)) return null;
-    if (fault !== undefined) return this.drawFault(node, fault);
+    // If the code of the component is missing, a retry button takes its place. After any other error, the place stays
+    // empty.
+    if (fault !== undefined) return fault instanceof ChunkLoadError ? this.drawRetryButton(node, fault) : null;
     // A node needs the code of its `type`, with two exceptions: if it has a template, other nodes are drawn instead of
     // it, and if `as` is given, that component is already loaded.
     const needsCodeOfType = !node.template && !options.as;
-    const missingCode = needsCodeOfType ? this.context.components.startLoadingIfMissing(node.type ?? '') : undefined;
+    const missingCode = needsCodeOfType ? this.context.components.load(node.type ?? '') : undefined;
     if (!missingCode) {
       this.latestView = drawNode(node, this.context, this.drawAgain, options);
       return this.latestView;
@@ -193,11 +195,9 @@ export class NodeView extends Component<Props, State> {
     );
   }
 
-  /** Draws a retry button if the code of the component is missing. After any other error, the place stays empty. */
-  private drawFault(node: NodeDefinition, fault: unknown): ReactNode {
-    if (!(fault instanceof ChunkLoadError)) return null;
-    const loaded = this.context.components.loadIfMissing(node.type ?? '');
-    return <MissingPart node={node} error={fault} loaded={loaded} onLoaded={this.drawAgain} />;
+  private drawRetryButton(node: NodeDefinition, error: ChunkLoadError): ReactNode {
+    const loaded = this.context.components.load(node.type ?? '')?.loaded;
+    return <MissingPart node={node} error={error} loaded={loaded} onLoaded={this.drawAgain} />;
   }
 
   private readonly drawAgain = () => {
@@ -221,11 +221,11 @@ function drawNode(
   { as, ...listLayout }: Omit<Props, 'node'>,
 ): ReactNode {
   const report = (error: unknown) => reportFaultOnce(scope, node, error);
-  const readErrors = getRecordedReadErrors(node);
+  const readErrors = getReadErrors(node);
   for (const error of readErrors) report(error);
   try {
     if (!node.template) return drawComponent(node, scope, report, as);
-    const copies = nodes.read(getFilledTemplateCopiesOrThrow(scope.templates, node), report);
+    const copies = nodes.read(fillTemplateOrThrow(scope.templates, node), report);
     return <NodeList nodes={copies} {...listLayout} />;
   } catch (error) {
     if (error instanceof MissingTemplateError)
@@ -243,7 +243,7 @@ function drawComponent(
   report: Report,
   forcedComponent: DrawnComponent | undefined,
 ): ReactNode {
-  const { component, record, padding } = findComponentAndReadNode(
+  const { component, record, padding } = readComponent(
     scope.components,
     node,
     scope.templates,
@@ -286,7 +286,7 @@ export function Wrapper({ type, parameters, report, children }: WrapperProps): R
     if (wrapper) return;
     const drawWithWrapper = () => setIsLoaded(true);
     // If the code can't be loaded, the children stay without the wrapper.
-    components.loadIfMissing(type)?.then(drawWithWrapper, () => {});
+    components.load(type)?.loaded.then(drawWithWrapper, () => {});
   }, [wrapper, components, type]);
   // On a slow network, the children are shown before the wrapper's code has been loaded.
   if (!wrapper) return children;
@@ -295,7 +295,7 @@ export function Wrapper({ type, parameters, report, children }: WrapperProps): R
 }
 
 function createView(component: DrawnComponent, properties: ViewProps): ReactNode {
-  const View = hasBindingsOrActionsOutsideNodes(properties.record) ? component.LiveView : component.StillView;
+  const View = needsResolving(properties.record) ? component.LiveView : component.StillView;
   return <View {...properties} />;
 }
 

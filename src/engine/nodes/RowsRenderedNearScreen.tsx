@@ -33,10 +33,10 @@ export const RowsRenderedNearScreen = memo(function RowsRenderedNearScreen({
  * Returns the last row, or the innermost row group, inside the element. An element that has its own box and contains no
  * row groups is returned unchanged.
  */
-export function findLastInnermostRowGroup(element: Element | null): Element | null {
+export function findLastRowGroup(element: Element | null): Element | null {
   if (!element) return null;
   const isOnlyWrapper = containsRowGroups(element) || getComputedStyle(element).display === 'contents';
-  return isOnlyWrapper ? findLastInnermostRowGroup(element.lastElementChild) : element;
+  return isOnlyWrapper ? findLastRowGroup(element.lastElementChild) : element;
 }
 
 function containsRowGroups({ lastElementChild }: Element): boolean {
@@ -52,7 +52,7 @@ const listeners = new Set<RowsListener>();
  * renders the group again. The sizes of the elements in these rows don't change while the group isn't rendered. So a
  * component that observes the sizes of many elements can skip these elements.
  */
-export function subscribeToRowsLeavingOrNearingScreen(listener: RowsListener): void {
+export function subscribeToRowRendering(listener: RowsListener): void {
   listeners.add(listener);
 }
 
@@ -65,7 +65,7 @@ function skipRenderingWhileFarAway(rows: HTMLElement): () => void {
   observer.observe(rows);
   return () => {
     observer.unobserve(rows);
-    setRenderingSkippedAndNotify(rows, false);
+    setRenderingSkipped(rows, false);
   };
 }
 
@@ -82,7 +82,7 @@ function getOrCreateObserver(scroller: Element): IntersectionObserver {
   const knownObserver = observersByScroller.get(scroller);
   if (knownObserver) return knownObserver;
   const rootMargin = `${100 * maxRenderedDistanceScreens}%`;
-  const observer = new IntersectionObserver(reserveSizeAndSkipRenderingIfFarAway, { root: scroller, rootMargin });
+  const observer = new IntersectionObserver(updateRendering, { root: scroller, rootMargin });
   observersByScroller.set(scroller, observer);
   return observer;
 }
@@ -91,18 +91,18 @@ function getOrCreateObserver(scroller: Element): IntersectionObserver {
  * Called when groups of rows come near the screen or move away from it. Reserves the last size of each group. Without
  * this, a group that isn't rendered would have no height, and the page would jump.
  */
-function reserveSizeAndSkipRenderingIfFarAway(entries: readonly IntersectionObserverEntry[]): void {
+function updateRendering(entries: readonly IntersectionObserverEntry[]): void {
   for (const { target, isIntersecting, boundingClientRect: box } of entries) {
     const rows = target as HTMLElement;
     // A page that is covered by another page has no layout, so its rows seem to have no size. The size that was
     // reserved before is kept.
     if (!isIntersecting && box.width === 0) continue;
     rows.style.containIntrinsicSize = `auto ${box.width}px auto ${box.height}px`;
-    setRenderingSkippedAndNotify(rows, !isIntersecting);
+    setRenderingSkipped(rows, !isIntersecting);
   }
 }
 
-function setRenderingSkippedAndNotify(rows: HTMLElement, isSkipped: boolean): void {
+function setRenderingSkipped(rows: HTMLElement, isSkipped: boolean): void {
   // `content-visibility` also clips shadows, so it is switched off for rows near the screen.
   rows.style.contentVisibility = isSkipped ? 'auto' : '';
   // If the rows are groups themselves, these inner groups notify the listeners.

@@ -1,10 +1,10 @@
 import type { ReactNode, ComponentType as ReactType } from 'react';
 import type { JsonMap, Report } from '../../records/codecs';
 import { copyWith, type Fields, type RecordOf, type RecordType } from '../../records/record';
-import { createSharedLoaderWithRetries, type LoadingCode } from './createSharedLoaderWithRetries';
+import { createSharedLoader, type LoadingCode } from './createSharedLoader';
 import type { header, NodeDefinition } from './node';
 import { type OlderForm, readMergedWithOlderForm } from './readMergedWithOlderForm';
-import { replaceTemplatesWithFilledCopies, type StoredTemplate } from './templates';
+import { replaceTemplates, type StoredTemplate } from './templates';
 
 /** The fields that the record of every component has. */
 export type AnyDefinition = RecordOf<RecordType<typeof header>>;
@@ -68,7 +68,7 @@ export class ComponentRegistry<C extends ComponentType> {
    * of these types.
    */
   addLazy(types: readonly string[], load: () => Promise<ComponentsByType<C>>, areInputs = false): this {
-    const startLoading = createSharedLoaderWithRetries(() => load().then((components) => void this.add(components)));
+    const startLoading = createSharedLoader(() => load().then((components) => void this.add(components)));
     for (const type of types) this.loaders.set(type, startLoading);
     if (areInputs) for (const type of types) this.inputTypes.add(type);
     return this;
@@ -95,13 +95,8 @@ export class ComponentRegistry<C extends ComponentType> {
   }
 
   /** Starts to load the code of a type. Returns undefined if the code is already loaded or the type is unknown. */
-  startLoadingIfMissing(type: string): LoadingCode | undefined {
+  load(type: string): LoadingCode | undefined {
     return this.loaders.get(type)?.();
-  }
-
-  /** Loads the code of a type, with retries. Returns undefined if the code is already loaded or the type is unknown. */
-  loadIfMissing(type: string): Promise<void> | undefined {
-    return this.startLoadingIfMissing(type)?.loaded;
   }
 }
 
@@ -118,7 +113,7 @@ const paddingKeys = ['padding', 'paddingRight', 'paddingLeft', 'paddingTop', 'pa
  * Finds the component for a node and reads the node's properties. Invalid properties are reported and count as missing.
  * Throws if the type is unknown or a required property is missing.
  */
-export function findComponentAndReadNode<C extends ComponentType>(
+export function readComponent<C extends ComponentType>(
   registry: ComponentRegistry<C>,
   node: NodeDefinition,
   templates: readonly StoredTemplate[],
@@ -129,14 +124,12 @@ export function findComponentAndReadNode<C extends ComponentType>(
   const type = node.type ?? '';
   const component = forcedComponent ?? registry.findLoaded(type);
   if (!component) throw new Error(`There is no component of the type "${type}".`);
-  const parameters = node.enableTemplates
-    ? replaceTemplatesWithFilledCopies(templates, node.parameters)
-    : node.parameters;
+  const parameters = node.enableTemplates ? replaceTemplates(templates, node.parameters) : node.parameters;
   const replacement = component.chooseOtherComponent?.(parameters, report);
   if (replacement) {
     // The templates inside the parameters have already been replaced, so they aren't searched for again.
     const replacedNode = copyWith(node, { ...replacement, enableTemplates: false });
-    return findComponentAndReadNode(registry, replacedNode, templates, report);
+    return readComponent(registry, replacedNode, templates, report);
   }
 
   const source = component.readsWholeNode ? { ...node, parameters } : parameters;

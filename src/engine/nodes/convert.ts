@@ -12,7 +12,7 @@ export function createConvertingCodec<T>(read: (value: unknown) => T): Codec<T> 
   return { read, write: (value) => value, format: formatWithoutQuotes };
 }
 
-export function convertToTextOrJsonOrThrow(value: unknown): string {
+export function convertToTextOrThrow(value: unknown): string {
   if (typeof value === 'string') return value;
   if (typeof value === 'number' || typeof value === 'boolean') return String(value);
   if (Array.isArray(value)) return formatWithoutQuotes(value);
@@ -27,7 +27,7 @@ export function convertToTextOrJsonOrThrow(value: unknown): string {
 export function convertToReadableTextOrThrow(value: unknown): string {
   const isObjectOrArray = typeof value === 'object' && value !== null;
   const isInfinite = typeof value === 'number' && !Number.isFinite(value);
-  return isObjectOrArray || isInfinite ? '' : convertToTextOrJsonOrThrow(value);
+  return isObjectOrArray || isInfinite ? '' : convertToTextOrThrow(value);
 }
 
 /** Cuts off the decimals of a number. Throws if a string contains anything but a whole number. */
@@ -35,17 +35,17 @@ export function truncateToIntegerOrThrow(value: unknown): number {
   return integer.read(typeof value === 'number' ? Math.trunc(value) : value);
 }
 
-export function readWholeMillisecondsOrThrow(value: unknown): number {
+export function truncateToMillisecondsOrThrow(value: unknown): number {
   return milliseconds.read(truncateToIntegerOrThrow(value));
 }
 
 /** Reads "true" as true and every other string as false. */
-export function readBooleanOrTrueTextOrThrow(value: unknown): boolean {
+export function convertToBooleanOrThrow(value: unknown): boolean {
   return typeof value === 'string' ? value === 'true' : boolean.read(value);
 }
 
 /** Accepts an object or its JSON string. */
-export function readMapOrParseJsonOrThrow(value: unknown): JsonMap {
+export function convertToMapOrThrow(value: unknown): JsonMap {
   const map = typeof value === 'string' && value.trimStart().startsWith('{') ? parseJsonOrThrow(value) : value;
   if (isMap(map)) return map;
   throw wrongTypeError('an object', value);

@@ -16,15 +16,15 @@ import {
 import { type RecordOf, record } from '../../records/record';
 import { parseNumber } from '../../records/values';
 import {
-  convertToTextOrJsonOrThrow,
+  convertToBooleanOrThrow,
+  convertToMapOrThrow,
+  convertToTextOrThrow,
   createConvertingCodec,
-  readBooleanOrTrueTextOrThrow,
-  readMapOrParseJsonOrThrow,
-  readWholeMillisecondsOrThrow,
   truncateToIntegerOrThrow,
+  truncateToMillisecondsOrThrow,
 } from './convert';
 import { node, nodes } from './node';
-import { type Bindable, bindable, bindableList, fixedOrStartValue } from './reactiveValue';
+import { type Bindable, bindable, bindableList, getStartValue } from './reactiveValue';
 
 export const Offset = record('Offset', { dx: required(real(0)), dy: required(real(0)) });
 export type Offset = RecordOf<typeof Offset>;
@@ -40,22 +40,20 @@ export const bound = {
    * For texts that shoppers don't read, such as the value of an option or the data of a barcode. An object is converted
    * to its JSON string.
    */
-  name: bindable(createConvertingCodec(convertToTextOrJsonOrThrow)),
+  name: bindable(createConvertingCodec(convertToTextOrThrow)),
   real: bindable(real),
   integer: bindable(createConvertingCodec(truncateToIntegerOrThrow)),
-  milliseconds: bindable(createConvertingCodec(readWholeMillisecondsOrThrow)),
-  boolean: bindable(createConvertingCodec(readBooleanOrTrueTextOrThrow)),
-  map: bindable(createConvertingCodec(readMapOrParseJsonOrThrow)),
+  milliseconds: bindable(createConvertingCodec(truncateToMillisecondsOrThrow)),
+  boolean: bindable(createConvertingCodec(convertToBooleanOrThrow)),
+  map: bindable(createConvertingCodec(convertToMapOrThrow)),
   any: bindable(anyValue),
   node: bindable(node),
   texts: bindableList(text),
   integers: bindableList(createConvertingCodec(truncateToIntegerOrThrow)),
-  maps: bindableList(createConvertingCodec(readMapOrParseJsonOrThrow)),
+  maps: bindableList(createConvertingCodec(convertToMapOrThrow)),
   nodes: bindable(nodes, 'values'),
   textMap: bindable(
-    mapOf(
-      withFieldFactory(createConvertingCodec((value) => (value === null ? null : convertToTextOrJsonOrThrow(value)))),
-    ),
+    mapOf(withFieldFactory(createConvertingCodec((value) => (value === null ? null : convertToTextOrThrow(value))))),
   ),
   offset: bindable<Offset>(Offset),
   /** A colour, given as the name of its design token or as a name from older documents. */
@@ -75,10 +73,10 @@ export const bound = {
  * For properties that may be bound to the page's state, but don't follow its changes. Reads only the start value: the
  * `value` that the document gives next to the `reactivePath`.
  */
-export function readFixedOrStartValue<T>(codec: FieldCodec<Bindable<T>>): FieldCodec<T> {
+export function startValueOf<T>(codec: FieldCodec<Bindable<T>>): FieldCodec<T> {
   return withFieldFactory<T>({
     ...codec,
-    read: (value, report) => fixedOrStartValue(codec.read(value, report)) as T,
+    read: (value, report) => getStartValue(codec.read(value, report)) as T,
     structure: ['written', codec],
   });
 }
@@ -93,10 +91,9 @@ export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
     // The page's state stores nodes in arrays, so a child that comes from the state is the first item of an array. If
     // the array is empty, the child counts as missing.
     const child: unknown = Array.isArray(value) ? value[0] : value;
-    return child === undefined
-      ? missingValue
-      : parameters.read(readMapOrParseJsonOrThrow(child).parameters ?? {}, report);
+    return child === undefined ? missingValue : parameters.read(convertToMapOrThrow(child).parameters ?? {}, report);
   };
+  // The type of the child is always the same, so reading ignores the type, and writing omits it.
   const write = (childParameters: T) => ({ parameters: parameters.write(childParameters) });
   // `structure` tells the generator of the manual to list this property as a node.
   return withFieldFactory({ read, write, format: parameters.format, structure: ['written', node] });
@@ -106,7 +103,7 @@ export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
  * The codec of a property whose value is one of the names of an enumeration. Any other name counts as missing. The
  * property can't be bound to the page's state.
  */
-export function memberOrMissingIfUnknown<N extends string>(enumeration: EnumerationCodec<N>): FieldCodec<N> {
+export function knownNameOf<N extends string>(enumeration: EnumerationCodec<N>): FieldCodec<N> {
   return withFieldFactory(createCodecIgnoringUnknownNames(enumeration));
 }
 

@@ -103,7 +103,7 @@ class NodeMatcher {
   matchUniqueIds(findId: (node: NodeDefinition) => unknown): void {
     const previousById = indexByUniqueId(this.previous, ({ node }) => findId(node));
     for (const [id, current] of indexByUniqueId(this.current, ({ node }) => findId(node)))
-      this.matchUnlessTaken(previousById.get(id), current);
+      this.match(previousById.get(id), current);
   }
 
   /**
@@ -112,11 +112,10 @@ class NodeMatcher {
    */
   matchInOrder(findName: (node: NodeDefinition) => string | undefined): void {
     const removedByName = groupBy(this.removed, ({ node }) => findName(node));
-    for (const current of this.added)
-      this.matchUnlessTaken(removedByName.get(findName(current.node))?.shift(), current);
+    for (const current of this.added) this.match(removedByName.get(findName(current.node))?.shift(), current);
   }
 
-  private matchUnlessTaken(previous: ListedNode | undefined, current: ListedNode): void {
+  private match(previous: ListedNode | undefined, current: ListedNode): void {
     if (!previous || !this.removed.has(previous) || !this.added.has(current)) return;
     this.matches.push([previous, current]);
     this.removed.delete(previous);
@@ -193,7 +192,7 @@ function findRowIdName(previousRows: readonly NodeIds[], rows: readonly NodeIds[
   // The best parameter to recognise rows by is the one with the most values that also occur in the previous version. If
   // an amount recurs as often as a product id, the product id is preferred: amounts are numbers, and most ids contain
   // letters.
-  candidates.sort((a, b) => b.recurringCount - a.recurringCount || Number(b.hasLetters) - Number(a.hasLetters));
+  candidates.sort((a, b) => b.recurringCount - a.recurringCount || Number(b.hasNonDigits) - Number(a.hasNonDigits));
   return candidates[0]?.name ?? '';
 }
 
@@ -216,9 +215,11 @@ interface ComparedParameter {
   readonly rowByValue: ReadonlyMap<string, number>;
   /** The number of values that occur in both versions. */
   readonly recurringCount: number;
-  readonly hasLetters: boolean;
+  /** Whether some of the values aren't plain numbers, such as the product id "cola-1". */
+  readonly hasNonDigits: boolean;
 }
 
+/** Compares the values that the rows send under one name, such as "product", in two versions of the list. */
 function compareParameter(name: string, previousRows: readonly NodeIds[], rows: readonly NodeIds[]): ComparedParameter {
   const previousRowByValue = indexByUniqueId(previousRows.keys(), (row) => previousRows[row]?.sentValues.get(name));
   const rowByValue = indexByUniqueId(rows.keys(), (row) => rows[row]?.sentValues.get(name));
@@ -228,7 +229,7 @@ function compareParameter(name: string, previousRows: readonly NodeIds[], rows: 
     previousRowByValue,
     rowByValue,
     recurringCount: values.filter((value) => previousRowByValue.has(value)).length,
-    hasLetters: values.some((value) => /\D/.test(value)),
+    hasNonDigits: values.some((value) => /\D/.test(value)),
   };
 }
 
@@ -244,8 +245,8 @@ function isPosition({ previousRowByValue, rowByValue }: ComparedParameter): bool
  * Whether the parameter may be a total: a single number that has changed, such as from 27 to 31. A total can't identify
  * a row, because a row with a new total is still the same row.
  */
-function mayBeTotal({ previousRowByValue, recurringCount, hasLetters }: ComparedParameter): boolean {
-  return previousRowByValue.size <= 1 && recurringCount === 0 && !hasLetters;
+function mayBeTotal({ previousRowByValue, recurringCount, hasNonDigits }: ComparedParameter): boolean {
+  return previousRowByValue.size <= 1 && recurringCount === 0 && !hasNonDigits;
 }
 
 /** Whether the values are consecutive row numbers, such as 0, 1, 2 or 5, 6, 7. */

@@ -24,7 +24,7 @@ export class ItemGroups {
    * Divides a new version of the list into groups. In a grid with several `columns`, a group consists of whole rows. A
    * group is the same object until one of its items changes, so that React can skip it.
    */
-  groupItemsAndKeepPreviousGroups(items: readonly ReactElement[], columns = 1): readonly ItemGroup[] {
+  update(items: readonly ReactElement[], columns = 1): readonly ItemGroup[] {
     const previousIds = findPreviousGroupIds(this.groups, items, maxGroupRows * columns);
     const usedIds = new Set<number>();
     const groups: { readonly id: number; readonly items: ReactElement[] }[] = [];
@@ -34,13 +34,14 @@ export class ItemGroups {
       const groupAbove = groups.at(-1);
       // Sorting may have separated the rows of a group. Then only the first of these rows continues the group.
       const continuesPreviousGroup = previousId !== undefined && !usedIds.has(previousId);
-      if (!continuesPreviousGroup && groupAbove && hasRoomForRow(groupAbove, previousId, columns)) {
+      if (continuesPreviousGroup) {
+        usedIds.add(previousId);
+        groups.push({ id: previousId, items: row });
+      } else if (groupAbove && hasRoomForRow(groupAbove, previousId, columns)) {
         groupAbove.items.push(...row);
-        continue;
+      } else {
+        groups.push({ id: this.createdCount++, items: row });
       }
-      const id = continuesPreviousGroup ? previousId : this.createdCount++;
-      usedIds.add(id);
-      groups.push({ id, items: row });
     }
     this.groups = reuseUnchangedGroups(this.groups, groups);
     return this.groups;

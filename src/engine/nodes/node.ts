@@ -18,8 +18,8 @@ import {
 import { wrongTypeError } from '../../records/errors';
 import { nested, type RecordOf, record } from '../../records/record';
 import { LogicReaction } from '../actions/records';
-import { readMapOrParseJsonOrThrow } from './convert';
-import { bindable, fixedOrStartValue } from './reactiveValue';
+import { convertToMapOrThrow } from './convert';
+import { bindable, getStartValue } from './reactiveValue';
 
 /** The key of a node: a text that can be bound to the page's state. */
 export const key = bindable(text);
@@ -172,7 +172,7 @@ const readNode = memoizeByObject((document: JsonMap) => {
  * Returns the errors in the node itself, outside its `parameters`. These errors are stored in the node, and reported
  * when the node is drawn.
  */
-export function getRecordedReadErrors(node: NodeDefinition): readonly unknown[] {
+export function getReadErrors(node: NodeDefinition): readonly unknown[] {
   return Reflect.get(node, readErrors) ?? [];
 }
 
@@ -183,7 +183,7 @@ export const node = withFieldFactory<NodeDefinition>({ ...NodeDefinition, read: 
  * Reads a node, or the first node of an array. Entries of the page's state may hold an array even for a single node.
  */
 function readNodeOrFirstOfArray(value: unknown): NodeDefinition {
-  if (!Array.isArray(value)) return readNode(readMapOrParseJsonOrThrow(value));
+  if (!Array.isArray(value)) return readNode(convertToMapOrThrow(value));
   return value.length > 0 ? readNodeOrFirstOfArray(value[0]) : missingValue;
 }
 
@@ -225,7 +225,7 @@ export function isInvalidNodePlaceholder(node: NodeDefinition): boolean {
  * returns the `scrollKey`.
  */
 export function keyText({ scrollKey, key }: Partial<Pick<NodeDefinition, 'key' | 'scrollKey'>>): string | undefined {
-  return fixedOrStartValue(scrollKey ?? key);
+  return getStartValue(scrollKey ?? key);
 }
 
 /**

@@ -29,7 +29,7 @@ export type Bindable<T> = T | ReactiveValue<T>;
  * Returns the fixed value of a property. If the property is bound to the state, returns the start value from the
  * document, not the current value of the state.
  */
-export function fixedOrStartValue<T>(value: Bindable<T> | undefined): T | undefined {
+export function getStartValue<T>(value: Bindable<T> | undefined): T | undefined {
   return value instanceof ReactiveValue ? value.value : value;
 }
 
@@ -43,7 +43,7 @@ export function bindable<T>(codec: Codec<T>, valueKey: 'value' | 'values' = 'val
       isBinding(value) ? readBinding(codec, value, valueKey, report) : codec.read(value, report),
     write: (value) => (value instanceof ReactiveValue ? writeBinding(codec, value, valueKey) : codec.write(value)),
     format(value) {
-      const documentValue = fixedOrStartValue(value);
+      const documentValue = getStartValue(value);
       return documentValue === undefined ? 'null' : codec.format(documentValue);
     },
     structure: ['bound', codec],

@@ -61,45 +61,45 @@ export interface PropertySource {
   readCurrentStateValue(path: string): unknown;
   /** Reports a state value of the wrong type. The property that is bound to this value then counts as missing. */
   report(error: unknown): void;
-  createFunctionThatRuns(action: ActionDefinition): Trigger;
+  createTrigger(action: ActionDefinition): Trigger;
 }
 
 /**
  * Whether a value contains bindings or actions that must be resolved before drawing. Most records contain none and are
- * drawn as they are.
+ * drawn as they are. The bindings and actions of child nodes don't count: each node resolves its own.
  */
-export function hasBindingsOrActionsOutsideNodes(value: unknown): boolean {
+export function needsResolving(value: unknown): boolean {
   if (typeof value !== 'object' || value === null) return false;
   if (value instanceof ReactiveValue) return true;
-  if (Array.isArray(value)) return value.some(hasBindingsOrActionsOutsideNodes);
+  if (Array.isArray(value)) return value.some(needsResolving);
   const type = recordTypeOf(value);
   if (!type || type === asAnyRecordType(NodeDefinition)) return false;
   if (type === asAnyRecordType(ActionDefinition)) return true;
   // A `for…in` loop, because this function runs for every field of every node, and `Object.values` would create an
   // array each time.
-  for (const key in value) if (hasBindingsOrActionsOutsideNodes(value[key as keyof typeof value])) return true;
+  for (const key in value) if (needsResolving(value[key as keyof typeof value])) return true;
   return false;
 }
 
 /** Collects the names of the state entries to which a record's properties are bound. */
-export function collectStatePathsForDrawing(value: unknown): readonly string[] {
+export function collectStatePaths(value: unknown): readonly string[] {
   if (value instanceof ReactiveValue) return [value.reactivePath];
   // Actions read the state only when they run, so a change of the state needn't redraw their component.
   const isAction = recordTypeOf(value) === asAnyRecordType(ActionDefinition);
-  if (isAction || !hasBindingsOrActionsOutsideNodes(value)) return [];
-  return Object.values(value as object).flatMap((inner) => collectStatePathsForDrawing(inner));
+  if (isAction || !needsResolving(value)) return [];
+  return Object.values(value as object).flatMap((inner) => collectStatePaths(inner));
 }
 
-export function resolveBindingsAndActions<V>(value: V, source: PropertySource): Resolved<V> {
+export function resolveProperties<V>(value: V, source: PropertySource): Resolved<V> {
   return resolveValue(value, source) as Resolved<V>;
 }
 
 function resolveValue(value: unknown, source: PropertySource, field?: Field<unknown>, path = ''): unknown {
-  if (!hasBindingsOrActionsOutsideNodes(value)) return value;
+  if (!needsResolving(value)) return value;
   if (value instanceof ReactiveValue) return resolveBinding(value, source, field, path);
   if (Array.isArray(value)) return resolveItems(value, source, field, path);
   const type = recordTypeOf(value);
-  if (type === asAnyRecordType(ActionDefinition)) return source.createFunctionThatRuns(value as ActionDefinition);
+  if (type === asAnyRecordType(ActionDefinition)) return source.createTrigger(value as ActionDefinition);
   return resolveFields(value as Readonly<Record<string, unknown>>, type, source, path);
 }
 

@@ -14,7 +14,7 @@ export class StableNodeKeys {
   private keys: readonly string[] = [];
   private createdCount = 0;
 
-  assignStableKeys(nodes: Nodes): readonly string[] {
+  assignKeys(nodes: Nodes): readonly string[] {
     // Most lists are drawn only once. Without previous nodes there is nothing to compare.
     const isFirstTime = this.nodes.length === 0;
     const previousIndexes = isFirstTime ? [] : findPreviousIndexes(this.nodes, nodes);
@@ -23,8 +23,8 @@ export class StableNodeKeys {
     this.keys = nodes.map((_, index) => {
       const previousIndex = previousIndexes[index];
       if (previousIndex !== undefined) return previousKeys[previousIndex] as string;
-      // If the new node takes over the key of a removed one, `NodeView` shows the removed node until the code for the
-      // new type is loaded.
+      // A new node takes over the key of a removed one. React then reuses the `NodeView` of the removed node, which
+      // stays visible until the code for the new type is loaded.
       return keysOfRemovedTypes.shift() ?? this.createKey();
     });
     this.nodes = nodes;
@@ -45,5 +45,5 @@ export class StableNodeKeys {
 /** Returns React keys for the nodes. */
 export function useStableNodeKeys(nodes: Nodes): readonly string[] {
   const [stableKeys] = useState(() => new StableNodeKeys());
-  return useMemo(() => stableKeys.assignStableKeys(nodes), [stableKeys, nodes]);
+  return useMemo(() => stableKeys.assignKeys(nodes), [stableKeys, nodes]);
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { JsonMap } from '../../records/codecs';
 import { NodeDefinition } from './node';
-import { getFilledTemplateCopiesOrThrow, replaceTemplatesWithFilledCopies, StoredTemplate } from './templates';
+import { fillTemplateOrThrow, replaceTemplates, StoredTemplate } from './templates';
 
 const identity = { name: 'product', version: '1' };
 
@@ -12,7 +12,7 @@ function store(type: string, parameters: JsonMap): readonly StoredTemplate[] {
 /** Stores a template with these parameters, and expands it once for each set of variables. */
 function expand(parameters: JsonMap, variableSets: readonly JsonMap[], conditions?: readonly Record<string, string>[]) {
   const node = NodeDefinition.read({ template: { identity, parameters: variableSets, conditions } });
-  return getFilledTemplateCopiesOrThrow(store('card', parameters), node).map(({ parameters }) => parameters);
+  return fillTemplateOrThrow(store('card', parameters), node).map(({ parameters }) => parameters);
 }
 
 const name = { templateVariableName: 'name', value: 'Water' };
@@ -75,7 +75,7 @@ test('replaces templates inside parameters without changing the original documen
   };
   const before = structuredClone(parameters);
   const text = (text: string, key?: string) => ({ type: 'text', key, parameters: { text } });
-  expect(replaceTemplatesWithFilledCopies(stored, parameters)).toEqual({
+  expect(replaceTemplates(stored, parameters)).toEqual({
     titles: ['A'],
     children: [other, text('A', 'row_0'), text('Water', 'row_1')],
     child: text('B'),

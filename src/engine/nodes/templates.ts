@@ -17,10 +17,7 @@ export type StoredTemplate = RecordOf<typeof StoredTemplate>;
 const listenersByTemplates = new WeakMap<readonly StoredTemplate[], Listeners>();
 
 /** Stores templates. A new template replaces the stored template with the same name and version. */
-export function addOrReplaceTemplatesAndNotify(
-  storedTemplates: StoredTemplate[],
-  added: readonly StoredTemplate[],
-): void {
+export function storeTemplates(storedTemplates: StoredTemplate[], added: readonly StoredTemplate[]): void {
   for (const template of added) {
     const index = storedTemplates.findIndex(({ identity }) => deepEqual(identity, template.identity));
     if (index < 0) storedTemplates.push(template);
@@ -98,7 +95,7 @@ export class MissingTemplateError extends Error {
  * Returns copies of the node's template, one for each set of parameters. For the same node, always returns the same
  * copies, so that their components keep their state.
  */
-export function getFilledTemplateCopiesOrThrow(
+export function fillTemplateOrThrow(
   storedTemplates: readonly StoredTemplate[],
   node: NodeDefinition,
 ): readonly JsonMap[] {
@@ -135,16 +132,13 @@ function createTemplateUse(
 }
 
 /**
- * Like `getFilledTemplateCopiesOrThrow`, but accepts any part of a document, too. Returns no copies if the part doesn't
- * use a template, or if the template is missing. The missing template is reported when the node is drawn.
+ * Like `fillTemplateOrThrow`, but accepts any part of a document, too. Returns no copies if the part doesn't use a
+ * template, or if the template is missing. The missing template is reported when the node is drawn.
  */
-export function getFilledTemplateCopiesOrEmpty(
-  storedTemplates: readonly StoredTemplate[],
-  part: object,
-): readonly JsonMap[] {
+export function fillTemplate(storedTemplates: readonly StoredTemplate[], part: object): readonly JsonMap[] {
   if (!('template' in part && isMap(part.template))) return [];
   try {
-    return getFilledTemplateCopiesOrThrow(storedTemplates, readNodeUnlessRead(part));
+    return fillTemplateOrThrow(storedTemplates, toNode(part));
   } catch {
     return [];
   }
@@ -160,33 +154,27 @@ export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
   templateNode: N,
   change: (copy: JsonMap) => JsonMap,
 ): N {
-  const copies = getFilledTemplateCopiesOrEmpty(storedTemplates, templateNode);
+  const copies = fillTemplate(storedTemplates, templateNode);
   const changedCopies = copies.map(change);
   if (changedCopies.every((copy, index) => copy === copies[index])) return templateNode;
   const changedNode = { ...templateNode };
-  copiesByNode.set(readNodeUnlessRead(changedNode), changedCopies);
+  copiesByNode.set(toNode(changedNode), changedCopies);
   return changedNode;
 }
 
 /** Whether one of the values in the document equals the text. Also searches the templates that the document uses. */
-export function containsTextInDocumentOrFilledTemplates(
-  storedTemplates: readonly StoredTemplate[],
-  document: unknown,
-  text: string,
-): boolean {
+export function containsValue(storedTemplates: readonly StoredTemplate[], document: unknown, text: string): boolean {
   const hasParts = typeof document === 'object' && document !== null;
   // The conversion of arrays and objects to text is slow. So they are converted only if the wanted text begins like an
   // array or object.
   const mayEqualText = !hasParts || /^[[{]/.test(text);
   if (mayEqualText && formatWithoutQuotes(document) === text) return true;
   if (!hasParts) return false;
-  const copies = getFilledTemplateCopiesOrEmpty(storedTemplates, document);
-  return [...Object.values(document), ...copies].some((part) =>
-    containsTextInDocumentOrFilledTemplates(storedTemplates, part, text),
-  );
+  const copies = fillTemplate(storedTemplates, document);
+  return [...Object.values(document), ...copies].some((part) => containsValue(storedTemplates, part, text));
 }
 
-function readNodeUnlessRead(documentOrNode: object): NodeDefinition {
+function toNode(documentOrNode: object): NodeDefinition {
   const isNode = recordTypeOf(documentOrNode) !== undefined;
   return isNode ? (documentOrNode as NodeDefinition) : node.read(documentOrNode);
 }
@@ -195,16 +183,13 @@ function readNodeUnlessRead(documentOrNode: object): NodeDefinition {
  * Replaces each template in a node's parameters with the copies created from it. Only needed for nodes with
  * `enableTemplates`. Doesn't search inside list items, because each item is a node with its own `enableTemplates`.
  */
-export function replaceTemplatesWithFilledCopies(
-  storedTemplates: readonly StoredTemplate[],
-  parameters: JsonMap,
-): JsonMap {
+export function replaceTemplates(storedTemplates: readonly StoredTemplate[], parameters: JsonMap): JsonMap {
   const copies = findCopiesOfTemplate(storedTemplates, parameters);
   // The template stands in place of a single object, such as a `child`. There is room for only one copy, so the first
   // one is used.
   if (copies) return copies[0] ?? {};
   const replaced = mapValues(parameters, (value) => {
-    if (isMap(value)) return replaceTemplatesWithFilledCopies(storedTemplates, value);
+    if (isMap(value)) return replaceTemplates(storedTemplates, value);
     const isListWithTemplates = Array.isArray(value) && value.some(isTemplate);
     if (!isListWithTemplates) return value;
     return value.flatMap((item) => findCopiesOfTemplate(storedTemplates, item) ?? [item]);
@@ -225,7 +210,7 @@ function findCopiesOfTemplate(
   if (!isTemplate(value)) return undefined;
   try {
     const templateNode = node.read(value);
-    return templateNode.template && getFilledTemplateCopiesOrThrow(storedTemplates, templateNode);
+    return templateNode.template && fillTemplateOrThrow(storedTemplates, templateNode);
   } catch {
     return undefined;
   }

@@ -36,11 +36,11 @@ export function restoreFocusUntilNextInput({ element, name, index }: FocusedElem
   };
   restoreFocus();
   const canFindReplacement = index >= 0;
-  if (canFindReplacement) callOnPageChangesUntilNextInput(page, restoreFocus);
+  if (canFindReplacement) observePage(page, restoreFocus);
 }
 
 /** Calls a function whenever nodes or the focus of the page change, until the shopper taps or presses a key. */
-function callOnPageChangesUntilNextInput(page: Element, handleChange: () => void): void {
+function observePage(page: Element, handleChange: () => void): void {
   const observer = new MutationObserver(handleChange);
   observer.observe(page, { childList: true, subtree: true });
   const listeners = new AbortController();
@@ -100,9 +100,9 @@ function focusReplacement(removed: Element, ancestors: readonly Ancestor[], page
   // If a response has replaced the text field in which the shopper is typing, the new field must get the focus, or the
   // keyboard would close.
   const field = findFieldWithSameName(removed as HTMLInputElement, page);
-  if (field && makeFocusableAndFocus(field)) return;
+  if (field && focusElement(field)) return;
   const ancestor = ancestors.find(({ element }) => element.isConnected);
-  if (ancestor) focusElementOrParentOfInput(findReplacement(ancestor));
+  if (ancestor) focusWithoutKeyboard(findReplacement(ancestor));
 }
 
 /** An ancestor of the focused element, and the index of its child that contains the focused element. */
@@ -146,12 +146,12 @@ function findLastButton(part: Element | undefined): HTMLElement | undefined {
 }
 
 /** Focuses the element. A text field would open the keyboard, so its parent gets the focus instead. */
-export function focusElementOrParentOfInput(element: Element | null | undefined): boolean {
-  return makeFocusableAndFocus(element?.matches('input, textarea') ? element.parentElement : element);
+export function focusWithoutKeyboard(element: Element | null | undefined): boolean {
+  return focusElement(element?.matches('input, textarea') ? element.parentElement : element);
 }
 
 /** Focuses the element. Returns false when it has been removed or can't be focused. */
-export function makeFocusableAndFocus(target: Element | null | undefined): boolean {
+export function focusElement(target: Element | null | undefined): boolean {
   if (!(target instanceof HTMLElement) || target === document.body) return false;
   // Elements such as `<div>` can only be focused if they have a `tabindex`.
   if (target.tabIndex < 0) target.tabIndex = -1;
@@ -176,6 +176,6 @@ export function captureScrollAndFocus(part: Element): () => void {
     for (const [index, { top, left }] of scrollPositions.entries())
       if (top !== 0 || left !== 0) now[index]?.scrollTo({ top, left, behavior: 'instant' });
     const focused = now[focusIndex];
-    if (focused?.tagName === focusedTag) makeFocusableAndFocus(focused);
+    if (focused?.tagName === focusedTag) focusElement(focused);
   };
 }

@@ -25,7 +25,7 @@ export class TestOverlays {
     };
     if (this.open.some((overlay) => overlay.id === id)) return layer;
     onOpen?.();
-    this.setOpenAndNotify([...this.open, { ...rest, id, view: view(layer), chain: new CauseChain() }]);
+    this.setOpen([...this.open, { ...rest, id, view: view(layer), chain: new CauseChain() }]);
     return layer;
   };
 
@@ -45,11 +45,11 @@ export class TestOverlays {
   private close(id: string): void {
     const overlay = this.open.find((other) => other.id === id);
     if (!overlay) return;
-    this.setOpenAndNotify(this.open.filter((other) => other !== overlay));
+    this.setOpen(this.open.filter((other) => other !== overlay));
     overlay.onClose?.();
   }
 
-  private setOpenAndNotify(open: typeof this.open): void {
+  private setOpen(open: typeof this.open): void {
     this.open = open;
     this.listeners.notify();
   }

@@ -48,7 +48,7 @@ export function useOverlay(
   const opened = useSyncExternalStore(overlay.subscribe, overlay.current);
   return {
     layer: opened?.layer,
-    open: (options, nodes) => runWhenLoaded(scope, nodes, () => overlay.openIfMounted(scope, options)),
+    open: (options, nodes) => runWhenLoaded(scope, nodes, () => overlay.open(scope, options)),
     draw: (content) =>
       opened &&
       createPortal(
@@ -77,7 +77,7 @@ function OverlayContent({ overlay, layer, children }: OverlayContentProps): Reac
   const screensAheadOnPage = use(ScreensAhead);
   // An open overlay that is mounted again scrolls back to its previous position. This position may be far down in a
   // long list, so long lists draw all their nodes at once.
-  const screensAhead = overlay.wasMountedAgain ? Number.POSITIVE_INFINITY : screensAheadOnPage;
+  const screensAhead = overlay.wasUnmountedWhileOpen ? Number.POSITIVE_INFINITY : screensAheadOnPage;
   return (
     <NodeScopeContext value={scopeInside}>
       <ScreensAhead value={screensAhead}>
@@ -93,8 +93,8 @@ const unidentifiedComponent = { stableId: undefined };
 function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | undefined): OverlayState {
   const overlay = useRememberedOverlay(self);
   useLayoutEffect(() => {
-    overlay.restoreScrollAndFocusAfterMount();
-    return () => overlay.closeUnlessMountedAgain();
+    overlay.handleMount();
+    return () => overlay.handleUnmount();
   }, [overlay]);
   // The overlay may close long after it was opened. Then the `onClose` of the latest render must be called, so
   // `onClose` is replaced after each render.
@@ -111,7 +111,7 @@ function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | un
 function useRememberedOverlay(self: IdentifiableComponent): OverlayState {
   const { memory } = useNodeScope();
   // While a tray is closed, its inputs are unmounted. The memory of the tray keeps the texts in these inputs.
-  const create = () => new OverlayState(memory.createTrayMemoryWithRestoredInput(findComponentName(self)));
+  const create = () => new OverlayState(memory.createTrayMemory(findComponentName(self)));
   // An overlay that was never opened needn't be remembered, because it is the same as a new one.
   const isTouched = (overlay: OverlayState) => overlay.hasBeenOpened;
   return useRememberedValue('overlays', self, create, { isTouched }).value;
@@ -129,8 +129,8 @@ interface OpenedOverlay {
 class OverlayState {
   readonly id = randomId();
   onClose: (() => void) | undefined;
-  /** Whether the component was unmounted and mounted again while the overlay was open. */
-  wasMountedAgain = false;
+  /** Whether the component was unmounted while the overlay was open. */
+  wasUnmountedWhileOpen = false;
   private isMounted = false;
   private opened: OpenedOverlay | undefined;
   /** The layer that was created when the overlay last opened. The overlay gets a new layer each time. */
@@ -154,35 +154,35 @@ class OverlayState {
   }
 
   /** Opens the overlay, unless its component was removed while the code for the content was loading. */
-  openIfMounted(scope: NodeScope, options: OpenOptions | undefined): void {
+  open(scope: NodeScope, options: OpenOptions | undefined): void {
     if (!this.isMounted) return;
     const view = (layer: Layer) => {
-      this.rememberLayerAndUpdateIfOpen(layer);
+      this.setLayer(layer);
       return this.container;
     };
     scope.showOverlay({ ...options, id: this.id, view, onClose: () => this.onClose?.() });
   }
 
-  private rememberLayerAndUpdateIfOpen(layer: Layer): void {
-    this.wasMountedAgain = false;
+  private setLayer(layer: Layer): void {
+    this.wasUnmountedWhileOpen = false;
     this.latestLayer = layer;
     // If the overlay opens again during its closing transition, the content is still mounted, and only needs the new
     // layer.
-    if (this.opened) this.setOpenedAndNotify({ ...this.opened, layer });
+    if (this.opened) this.setOpened({ ...this.opened, layer });
   }
 
-  /** Call this when the component is mounted. If the overlay is still open, restores its scroll positions and focus. */
-  restoreScrollAndFocusAfterMount(): void {
+  /** Called when the component is mounted. If the overlay is still open, restores its scroll positions and focus. */
+  handleMount(): void {
     this.isMounted = true;
     this.restoreScrollAndFocus?.();
     this.restoreScrollAndFocus = undefined;
   }
 
-  /** Call this when the component is unmounted. Closes the overlay, unless the component is mounted again at once. */
-  closeUnlessMountedAgain(): void {
+  /** Called when the component is unmounted. Closes the overlay, unless the component is mounted again at once. */
+  handleUnmount(): void {
     this.isMounted = false;
+    this.wasUnmountedWhileOpen = this.opened !== undefined;
     this.restoreScrollAndFocus = this.opened && captureScrollAndFocus(this.opened.element);
-    this.wasMountedAgain = this.opened !== undefined;
     // If a new version of the page has only moved the component, the component is mounted again before this microtask
     // runs, and the overlay stays open.
     queueMicrotask(() => {
@@ -192,13 +192,13 @@ class OverlayState {
 
   private readonly attachTo = (element: HTMLElement | null) => {
     if (!element || !this.latestLayer) return undefined;
-    this.setOpenedAndNotify({ element, layer: this.latestLayer });
-    return () => this.setOpenedAndNotify(undefined);
+    this.setOpened({ element, layer: this.latestLayer });
+    return () => this.setOpened(undefined);
   };
 
   private readonly container = <div ref={this.attachTo} />;
 
-  private setOpenedAndNotify(opened: OpenedOverlay | undefined): void {
+  private setOpened(opened: OpenedOverlay | undefined): void {
     this.opened = opened;
     this.listeners.notify();
   }

@@ -12,7 +12,7 @@ import { setPageResizesForKeyboard, setStatusBarColor } from '../../platform/bro
 import { delay } from '../../platform/timeLimits';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { NodeScopeContext, type ShownPage } from '../nodes/nodeScope';
-import { containsTextInDocumentOrFilledTemplates } from '../nodes/templates';
+import { containsValue } from '../nodes/templates';
 import { textFieldSelector } from '../overlays/focus';
 import { findPageScroller } from './findPageScroller';
 import { hideNumbers } from './hideNumbers';
@@ -44,7 +44,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   useLayoutEffect(() => {
     // Requests must no longer contain the values of inputs that aren't on the new page.
     const { inputValues, templates } = controller.scope;
-    inputValues.removeInputsGoneFromPage((text) => containsTextInDocumentOrFilledTemplates(templates, page, text));
+    inputValues.removeInputsGoneFromPage((text) => containsValue(templates, page, text));
   }, [controller, page]);
 
   useLayoutEffect(() => (cachedCopy && screen.current ? hideNumbers(screen.current) : undefined), [cachedCopy]);

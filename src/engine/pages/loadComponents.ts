@@ -1,6 +1,6 @@
 import type { ComponentRegistry, ComponentType } from '../nodes/componentRegistry';
 import { isNode } from '../nodes/node';
-import { getFilledTemplateCopiesOrEmpty, type StoredTemplate } from '../nodes/templates';
+import { fillTemplate, type StoredTemplate } from '../nodes/templates';
 import { startLoadingPageThemeTable } from './pageThemeTable';
 
 interface ComponentSource {
@@ -39,7 +39,7 @@ function startLoadingCode(components: ComponentSource['components'], parts: read
   // A page with `productsProviderData` is drawn inside a "productsProvider", although its document doesn't contain this
   // component.
   if (parts.some((part) => 'productsProviderData' in part)) types.add('productsProvider');
-  const loadingCode = [...types].map((type) => components.startLoadingIfMissing(type));
+  const loadingCode = [...types].map((type) => components.load(type));
   const hasOwnTheme = parts.some((part) => 'themeDataOverride' in part);
   return hasOwnTheme ? [...loadingCode, startLoadingPageThemeTable()] : loadingCode;
 }
@@ -57,7 +57,7 @@ function separateUnseenParts(document: object, templates: readonly StoredTemplat
     visible.push(part);
     // A `template` is copied and drawn once for each item, such as a product. The document doesn't contain the copies,
     // so they are visited separately, and `template` itself is skipped below.
-    const copies = getFilledTemplateCopiesOrEmpty(templates, part);
+    const copies = fillTemplate(templates, part);
     for (const copy of copies.slice(0, maxCheckedCopies)) visit(copy);
     // Pages have thousands of objects. `Object.entries` would create an array for each of them, which takes longer than
     // all other work here.
@@ -81,7 +81,7 @@ function isHiddenAtFirst(property: string, owner: object): boolean {
 export function containsInputComponent(source: ComponentSource, part: unknown): boolean {
   if (typeof part !== 'object' || part === null) return false;
   if (isNode(part) && source.components.isInputType(part.type)) return true;
-  const copies = getFilledTemplateCopiesOrEmpty(source.templates ?? [], part);
+  const copies = fillTemplate(source.templates ?? [], part);
   const inner = Object.entries(part).flatMap(([name, value]) => (unseenProperties.has(name) ? [] : [value]));
   return [...copies, ...inner].some((value) => containsInputComponent(source, value));
 }

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { setWindowTitleOrAppName } from '../../platform/browserWindow';
-import { keepFocusOnReplacedElements, makeFocusableAndFocus } from '../overlays/focus';
+import { focusElement, keepFocusOnReplacedElements } from '../overlays/focus';
 import type { Content } from './pageScaffold';
 
 type ScreenRef = RefObject<HTMLElement | null>;
@@ -68,8 +68,8 @@ function focusElementOrPage(element: Element | null, page: Element | null): void
   // The shopper may have focused something else already, on the page or in a tray above it.
   const isFocusInUse = page?.contains(document.activeElement) || isFocusInOverlay();
   if (isFocusInUse) return;
-  const hasFocusedElement = makeFocusableAndFocus(element);
-  if (!hasFocusedElement) makeFocusableAndFocus(page?.querySelector('main'));
+  const hasFocusedElement = focusElement(element);
+  if (!hasFocusedElement) focusElement(page?.querySelector('main'));
 }
 
 /** Whether the focus is in a dialog or tray. If so, it stays there when the page below is redrawn. */

@@ -6,7 +6,7 @@ import { copyWith, nested, prepared, type RecordOf, record } from '../../records
 import { action } from '../actions/records';
 import type { ComponentRegistry, ComponentType } from '../nodes/componentRegistry';
 import { createConvertingCodec, truncateToIntegerOrThrow } from '../nodes/convert';
-import { memberOrMissingIfUnknown } from '../nodes/fields';
+import { knownNameOf } from '../nodes/fields';
 import { header, isInvalidNodePlaceholder, type NodeDefinition, node, nodes } from '../nodes/node';
 
 /** Reads a colour from its token or an older name. Unknown names count as missing. */
@@ -39,7 +39,7 @@ export const PageScaffold = prepared(
      * The position of the floating button. Default: "endFloat", the lower right corner, or the lower left in languages
      * such as Arabic.
      */
-    floatingActionButtonLocation: memberOrMissingIfUnknown(floatingActionButtonLocation)(),
+    floatingActionButtonLocation: knownNameOf(floatingActionButtonLocation)(),
     /** Loads the next part of a long page from `updatePageUrl` when the shopper comes near the end of the body. */
     loadMore: boolean(false),
     /**
@@ -73,11 +73,11 @@ export const PageScaffold = prepared(
      * With "never" the page doesn't scroll: a single node fills the whole body, and several nodes are centred. All
      * other values scroll as usual.
      */
-    physics: memberOrMissingIfUnknown(scrollPhysics)(),
+    physics: knownNameOf(scrollPhysics)(),
     /** Keeps the body below the status bar of the phone. Default: true, unless the page has a bar at the top. */
     safeTop: boolean(),
     /** Has no effect. The phone itself picks a readable colour for its status icons. */
-    overlayStyle: memberOrMissingIfUnknown(systemUiOverlayStyle)(),
+    overlayStyle: knownNameOf(systemUiOverlayStyle)(),
     /**
      * The colour of the area below the bottom bar, where the phone shows its own controls. Default: the page's
      * background.

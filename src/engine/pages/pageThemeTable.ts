@@ -1,12 +1,12 @@
 import type { ThemeDataOverride } from '../../design/themeDocument';
-import { createSharedLoaderWithRetries, type LoadingCode } from '../nodes/createSharedLoaderWithRetries';
+import { createSharedLoader, type LoadingCode } from '../nodes/createSharedLoader';
 
 let table: typeof ThemeDataOverride | undefined;
 
 /** Returns the schema for reading the themes of individual pages, or undefined until its code is loaded. */
 export const getPageThemeTableIfLoaded = () => table;
 
-const loadTable = createSharedLoaderWithRetries(async () => {
+const loadTable = createSharedLoader(async () => {
   table = (await import('../../design/themeDocument')).ThemeDataOverride;
 });
 

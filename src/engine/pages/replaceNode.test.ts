@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { NodeDefinition } from '../nodes/node';
-import { getFilledTemplateCopiesOrThrow, replaceTemplatesWithFilledCopies, StoredTemplate } from '../nodes/templates';
+import { fillTemplateOrThrow, replaceTemplates, StoredTemplate } from '../nodes/templates';
 import type { PageScaffold } from './pageScaffold';
 import { readPage } from './pageScaffold';
 import { replaceNode as replaceIn } from './replaceNode';
@@ -86,8 +86,8 @@ test.each(['on the page', 'inside a node with templates'])(
     const copies = (page: PageScaffold) => {
       const [shown] = page.body as [NodeDefinition];
       const all = isInner
-        ? replaceTemplatesWithFilledCopies(templates, shown.parameters).children
-        : getFilledTemplateCopiesOrThrow(templates, shown);
+        ? replaceTemplates(templates, shown.parameters).children
+        : fillTemplateOrThrow(templates, shown);
       return all as { parameters: Record<'price' | 'note', { key: string }> }[];
     };
     const keys = (page: PageScaffold) =>

@@ -2,7 +2,7 @@ import { isMap, type JsonMap } from '../../records/codecs';
 import { copyWith } from '../../records/record';
 import { actionTypes, type NodeReplacement } from '../actions/records';
 import { NodeDefinition } from '../nodes/node';
-import { changeTemplateCopies, getFilledTemplateCopiesOrEmpty, type StoredTemplate } from '../nodes/templates';
+import { changeTemplateCopies, fillTemplate, type StoredTemplate } from '../nodes/templates';
 import type { PageScaffold } from './pageScaffold';
 
 /**
@@ -38,7 +38,7 @@ export function findNodeById(part: unknown, id: string, templates: readonly Stor
   const inProperties = findInProperties(part, id, templates);
   if (inProperties) return inProperties;
   // For a node with a `template`, copies of the template are drawn. The document doesn't contain the copies.
-  const inTemplateCopies = findInList(getFilledTemplateCopiesOrEmpty(templates, part), id, templates);
+  const inTemplateCopies = findInList(fillTemplate(templates, part), id, templates);
   if (inTemplateCopies) return inTemplateCopies;
   return isNodeWithId(part, id) ? part : undefined;
 }

@@ -3,7 +3,7 @@ import { deepEqual } from '../../records/values';
 import { CallParameters } from '../actions/callParameters';
 import type { Obstacle, QueueEntry } from '../actions/queueEntry';
 import { outdatedResult, unansweredResult } from '../actions/response';
-import { getFilledTemplateCopiesOrEmpty, type StoredTemplate } from '../nodes/templates';
+import { fillTemplate, type StoredTemplate } from '../nodes/templates';
 import type { ContextDataStore } from '../state/contextDataStore';
 import type { ContextState } from '../state/contextState';
 import type { Edit, Timeline } from '../state/timeline';
@@ -96,7 +96,7 @@ export class StaleOrderGuard {
     const isBoundToState = typeof reactivePath === 'string';
     // Until the state has a value, the page shows the `value` or `values` of the document.
     if (isBoundToState) return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
-    const templateCopies = getFilledTemplateCopiesOrEmpty(this.page.scope.templates, part);
+    const templateCopies = fillTemplate(this.page.scope.templates, part);
     return {
       ...this.resolveProperties(part, state),
       ...this.readSentStates(part),

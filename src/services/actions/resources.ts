@@ -1,5 +1,5 @@
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
-import { addOrReplaceTemplatesAndNotify, StoredTemplate } from '../../engine/nodes/templates';
+import { StoredTemplate, storeTemplates } from '../../engine/nodes/templates';
 import type { BackendCall } from '../../network/network';
 import { findRoute, getLastRoutesReplacementTimeInThisRun, offlinePath, Route } from '../../network/routes';
 import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
@@ -146,7 +146,7 @@ function storePhoneLocaleIfMissing(store: KeyValueStore): void {
 /** Reads the stored templates into memory. Responses can add newer ones. */
 export async function loadStoredTemplates({ device, templates, report }: Dependencies): Promise<void> {
   const stored = await device.documents.templates.getAll();
-  addOrReplaceTemplatesAndNotify(templates, listOf(StoredTemplate).read(stored, report));
+  storeTemplates(templates, listOf(StoredTemplate).read(stored, report));
 }
 
 /** Stores the locale if the shop has only one language and one country. */

@@ -2,7 +2,7 @@ import { type ReactNode, useSyncExternalStore } from 'react';
 import { TrayPanel, trayType } from '../../components/overlays/TrayPanel';
 import { findSpaceTokenNearPixels } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
-import { memberOrMissingIfUnknown } from '../../engine/nodes/fields';
+import { knownNameOf } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { createScopeForLayer, type NodeScope, NodeScopeContext, type ShownPage } from '../../engine/nodes/nodeScope';
 import { loadComponents } from '../../engine/pages/loadComponents';
@@ -15,7 +15,7 @@ const SheetAlert = record('BottomSheetAlert', {
   modal: boolean(true),
   dimmer: boolean(true),
   list: boolean(false),
-  type: memberOrMissingIfUnknown(trayType)('pulldown'),
+  type: knownNameOf(trayType)('pulldown'),
   semanticClose: text(),
   avoidCloseByNavigation: boolean(false),
   onOpen: action(),

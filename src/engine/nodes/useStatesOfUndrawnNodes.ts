@@ -3,14 +3,14 @@ import { isMap } from '../../records/codecs';
 import type { ContextDataStore } from '../state/contextDataStore';
 import { useNodeScope } from './component';
 import { type NodeContext, type NodeDefinition, readDeclaredContext } from './node';
-import { getFilledTemplateCopiesOrEmpty, type StoredTemplate } from './templates';
+import { fillTemplate, type StoredTemplate } from './templates';
 
 /**
  * Makes the states of nodes in a long list available before these nodes are drawn. For example, an action can change
  * the state of a row that the shopper hasn't scrolled to. The states are created when one of them is needed, and
  * released when their node is drawn or removed. As soon as a node is drawn, the node itself keeps its state.
  */
-export function useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes: readonly NodeDefinition[]): void {
+export function useStatesOfUndrawnNodes(undrawnNodes: readonly NodeDefinition[]): void {
   const { states, templates } = useNodeScope();
   const [undrawnStates] = useState(() => new StatesOfUndrawnNodes());
   useLayoutEffect(() => {
@@ -35,7 +35,7 @@ class StatesOfUndrawnNodes {
   ): void {
     for (const node of nodes) {
       if (this.releasesByNode.has(node)) continue;
-      this.releasesByNode.set(node, createStatesUntilReleased([...findContexts(node, templates)], states));
+      this.releasesByNode.set(node, createStates([...findContexts(node, templates)], states));
     }
   }
 
@@ -53,7 +53,7 @@ class StatesOfUndrawnNodes {
 }
 
 /** Creates the states, and returns functions that release them again. */
-function createStatesUntilReleased(contexts: readonly NodeContext[], states: ContextDataStore): (() => void)[] {
+function createStates(contexts: readonly NodeContext[], states: ContextDataStore): (() => void)[] {
   return contexts.flatMap((context) => {
     try {
       const state = states.prepareStateForNode(context);
@@ -69,8 +69,7 @@ function createStatesUntilReleased(contexts: readonly NodeContext[], states: Con
 /** Finds all states that the nodes in a part of a page declare. */
 function* findContexts(value: unknown, templates: readonly StoredTemplate[]): Generator<NodeContext> {
   if (typeof value !== 'object' || value === null) return;
-  if (isMap(value) && isMap(value.template))
-    return yield* findContexts(getFilledTemplateCopiesOrEmpty(templates, value), templates);
+  if (isMap(value) && isMap(value.template)) return yield* findContexts(fillTemplate(templates, value), templates);
   const context = readDeclaredContext(value);
   if (context) yield context;
   for (const [key, inner] of Object.entries(value)) {

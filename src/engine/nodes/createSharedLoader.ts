@@ -28,7 +28,7 @@ export interface LoadingCode {
  * Returns a function that loads a chunk of code on its first call. Later calls share the result. If all retries fail,
  * the next call starts over.
  */
-export function createSharedLoaderWithRetries(load: () => Promise<void>): () => LoadingCode {
+export function createSharedLoader(load: () => Promise<void>): () => LoadingCode {
   let shared: LoadingCode | undefined;
   const forgetFailure = () => {
     shared = undefined;
@@ -43,15 +43,16 @@ export function createSharedLoaderWithRetries(load: () => Promise<void>): () => 
   };
 }
 
+/** Starts the first attempt to load the code. Failed attempts are repeated in the background. */
 function startLoading(load: () => Promise<void>): LoadingCode {
   const firstAttempt = load();
   const loaded = retryWhileCodeFailsToLoad(load, firstAttempt);
   const pageDelay = waitForFirstAttempt(firstAttempt);
   const code: LoadingCode = { firstAttempt, loaded, pageDelay };
-  const stopDelayingPages = () => {
+  // A page that opens after the delay has ended doesn't wait again.
+  void pageDelay.then(() => {
     code.pageDelay = undefined;
-  };
-  void pageDelay.then(stopDelayingPages);
+  });
   return code;
 }
 
