@@ -14,9 +14,7 @@ export const parameter = {
   /** An object, written as JSON. */
   map: withFieldFactory(createConvertingCodec(convertToMapOrThrow)),
   /** A boolean or a text. The text "true" counts as true, regardless of case. */
-  boolean: withFieldFactory(
-    createConvertingCodec((value) => convertToBooleanOrThrow(text.read(value).toLowerCase())),
-  ),
+  boolean: withFieldFactory(createConvertingCodec((value) => convertToBooleanOrThrow(text.read(value).toLowerCase()))),
   /** A boolean or a text. Only the text "true", in lower case, counts as true. */
   exactBoolean: withFieldFactory<boolean>({
     ...createConvertingCodec(convertToBooleanOrThrow),
