@@ -33,7 +33,7 @@ interface UnstyledButtonProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick
  */
 export function UnstyledButton(props: UnstyledButtonProps): ReactNode {
   const { onPress, disabled = !onPress, busy = false, label, testId, className = '', ...rest } = props;
-  const { isCodeLoading, onPointerDown, runPress } = usePressHandlerFromTouchStart(onPress);
+  const { isCodeLoading, onPointerDown, runPress } = usePressHandler(onPress);
   const disabledAfterBlur = useDisabledAfterBlur(disabled);
   const isBusy = busy || isCodeLoading;
   const ignoresPresses = disabled || isBusy;
@@ -86,7 +86,7 @@ interface PressAreaProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | '
 export function PressArea(props: PressAreaProps): ReactNode {
   const { onPress, label, current, expanded, testId, buttonTestId, className = '', children, ...rest } = props;
   const keyboardButton = useRef<HTMLButtonElement>(null);
-  const { isCodeLoading, onPointerDown, runPress } = usePressHandlerFromTouchStart(onPress);
+  const { isCodeLoading, onPointerDown, runPress } = usePressHandler(onPress);
   const isNamedByContent = onPress !== undefined && label === undefined;
   useEffect(() => {
     if (isNamedByContent && keyboardButton.current) return keepLabeledByContent(keyboardButton.current);
@@ -134,7 +134,7 @@ export function PressArea(props: PressAreaProps): ReactNode {
  * Makes a tap run the action that the button had when the finger came down, even if a response changes the button
  * before the finger is lifted. Otherwise, shoppers could place an order for a total that they haven't seen.
  */
-function usePressHandlerFromTouchStart(onPress: (() => void) | undefined) {
+function usePressHandler(onPress: (() => void) | undefined) {
   const [isCodeLoading, press] = useCodeLoading(onPress);
   const touchStart = useRef<{ readonly press: typeof press; readonly timeStamp: number }>(undefined);
   return {
@@ -176,7 +176,7 @@ function keepLabeledByContent(button: HTMLElement): () => void {
   };
   const updateName = () => {
     const parts = findPartsWithoutControls(area);
-    button.setAttribute('aria-labelledby', parts.map(getOrCreateId).join(' '));
+    button.setAttribute('aria-labelledby', parts.map(ensureId).join(' '));
     for (const part of hiddenParts) if (!parts.includes(part)) showAgain(part);
     for (const part of parts) if (!part.hasAttribute('aria-hidden')) hide(part);
   };
@@ -205,7 +205,7 @@ function findPartsWithoutControls(area: Element): Element[] {
 
 let idCount = 0;
 
-function getOrCreateId(element: Element): string {
+function ensureId(element: Element): string {
   element.id ||= `named-${idCount++}`;
   return element.id;
 }

@@ -5,7 +5,7 @@ import { toTextScaledLength } from '../../design/fontScale';
 import { DataVisBarChartStyle } from '../../design/styles/charts';
 import { useStyle } from '../../design/ThemeScope';
 import { textStyleOfPart } from '../../design/textStyleOfPart';
-import { color, tokenToCssVarReference } from '../../design/tokens';
+import { type BorderToken, type ColorToken, color, tokenToCssVarReference } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
@@ -138,6 +138,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
 type Properties = Resolved<RecordOf<typeof BarChartDefinition>>;
 
 function plotClass({ value, xAxisLabel }: Properties, style: DataVisBarChartStyle): string {
+  const valueHeight = `calc(${tokenToCssVarReference(style.tooltipLineHeight)} + ${tokenToCssVarReference(style.tooltipMargin)})`;
   return cssClass({
     height: style.chartHeight,
     minHeight: `min(9rem, ${style.chartHeight}px)`,
@@ -145,15 +146,18 @@ function plotClass({ value, xAxisLabel }: Properties, style: DataVisBarChartStyl
     '--width': style.barWidth,
     '--pressed': style.barPressedOpacity,
     '--gap': style.tooltipMargin,
-    '--grid': `${tokenToCssVarReference(style.gridStrokeWidth)} solid ${tokenToCssVarReference(style.gridColor)}`,
-    '--ground': `${tokenToCssVarReference(style.bottomBorderStrokeWidth)} solid ${tokenToCssVarReference(style.bottomBorderColor)}`,
+    '--grid': solidLine(style.gridStrokeWidth, style.gridColor),
+    '--ground': solidLine(style.bottomBorderStrokeWidth, style.bottomBorderColor),
     // The space above the highest bar for its value, and the space below the bars for their names.
-    '--top':
-      value === 'on'
-        ? `calc(${tokenToCssVarReference(style.tooltipLineHeight)} + ${tokenToCssVarReference(style.tooltipMargin)})`
-        : 8,
-    '--bottom': xAxisLabel === 'on' ? toTextScaledLength(style.bottomLabelReservedSize) : 8,
+    '--top': value === 'on' ? valueHeight : spaceWithoutTextPx,
+    '--bottom': xAxisLabel === 'on' ? toTextScaledLength(style.bottomLabelReservedSize) : spaceWithoutTextPx,
   });
+}
+
+const spaceWithoutTextPx = 8;
+
+function solidLine(width: BorderToken, color: ColorToken): string {
+  return `${tokenToCssVarReference(width)} solid ${tokenToCssVarReference(color)}`;
 }
 
 interface NumbersProps {

@@ -14,7 +14,7 @@ import { Icon, IconDefinition, iconPropsFromDocument } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import { useInput } from '../useInput';
 import css from './chip.module.css';
-import { useAlwaysValidFormField } from './useAlwaysValidFormField';
+import { useFormValue } from './useFormValue';
 
 const ChipStyleOverrides = record('ChipStyleOverrides', {
   backgroundColor: bound.oneOf(color)(),
@@ -80,7 +80,7 @@ export const chip = component(
     const isRemovable = variant === 'removable';
     const isChecked = isChosen && !isRemovable;
     const isHighlighted = isRemovable || isChecked;
-    useAlwaysValidFormField(() => {
+    useFormValue(() => {
       if (!disabled) choice.addToRequest();
     });
     const press = () => {

@@ -11,7 +11,6 @@ import { bound, startValueOf } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition } from '../../engine/nodes/node';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
-import { combineCleanups } from '../../engine/state/listeners';
 import { nested, type RecordOf, record } from '../../records/record';
 import { formatWithoutQuotes } from '../../records/values';
 import type { Input, SentValues } from '../input';
@@ -21,7 +20,7 @@ import { Checkbox } from './Checkbox';
 import css from './optionSelect.module.css';
 import { OptionsWithSameFormId } from './optionsWithSameFormId';
 import { Radio } from './Radio';
-import { useAlwaysValidFormField } from './useAlwaysValidFormField';
+import { useFormValue } from './useFormValue';
 
 const OptionSelectStyleOverrides = record('OptionSelectStyleOverrides', {
   /** In pixels. */
@@ -138,7 +137,7 @@ function CheckboxOption({ properties, self }: OptionProps) {
   const isSelectedInDocument = ({ value, selected }: Properties) => value === true || selected;
   const toSentValues = (isSelected: boolean) => createSentValues(formId, String(isSelected));
   const choice = useInput(self, isSelectedInDocument, toSentValues);
-  useAlwaysValidFormField(() => {
+  useFormValue(() => {
     if (enabled) choice.addToRequest();
   });
   const toggle = () => {
@@ -175,7 +174,7 @@ function OptionGroupedByFormId(props: OptionProps) {
   // This call can't wait for an effect: `RadioOption` reads the selected value from the group during the same render.
   // Rendering the option twice is harmless, because the second call changes nothing.
   group.setOption(value, self.document, selectedValue === value);
-  useLayoutEffect(() => combineCleanups([group.choice.mount(), group.registerOptionOnScreen(value)]), [group, value]);
+  useLayoutEffect(() => group.mountOption(value), [group, value]);
   return <RadioOption {...props} group={group} />;
 }
 
@@ -205,7 +204,7 @@ function RadioOption({ properties, self, value, group }: OptionProps & { readonl
   const { enabled, onTap } = properties;
   const { name, choice } = group;
   const isSelected = useSyncExternalStore(choice.subscribe, choice.current) === value;
-  useAlwaysValidFormField(() => {
+  useFormValue(() => {
     if (enabled) choice.addToRequest();
   });
   const select = () => {

@@ -43,9 +43,13 @@ export class OptionsWithSameFormId {
   }
 
   /** Called when an option appears on the screen. Returns a function to call when the option disappears. */
-  registerOptionOnScreen(value: string): () => void {
+  mountOption(value: string): () => void {
+    const unmountChoice = this.choice.mount();
     this.valuesOnScreen.push(value);
-    return () => void this.valuesOnScreen.splice(this.valuesOnScreen.indexOf(value), 1);
+    return () => {
+      unmountChoice();
+      this.valuesOnScreen.splice(this.valuesOnScreen.indexOf(value), 1);
+    };
   }
 
   private toSentValues(selectedValue: string): SentValues {

@@ -8,7 +8,7 @@ import { record } from '../../records/record';
 import { useInput } from '../useInput';
 import css from './inputs.module.css';
 import { Radio } from './Radio';
-import { useAlwaysValidFormField } from './useAlwaysValidFormField';
+import { useFormValue } from './useFormValue';
 
 /** One radio button. */
 const RadioGroupItem = record('RadioGroupItem', {
@@ -53,7 +53,7 @@ export const radioGroup = component(
       (value) => ({ [formId ?? '']: valueIfOffered(value), value: valueIfOffered(value) }),
     );
     const group = useId();
-    useAlwaysValidFormField(
+    useFormValue(
       () => {
         if (formId !== undefined) choice.addToRequest();
       },

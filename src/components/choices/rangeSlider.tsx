@@ -22,7 +22,7 @@ import { Text } from '../text/Text';
 import { useDebouncedSend } from '../useDebouncedSend';
 import { useInput } from '../useInput';
 import css from './slider.module.css';
-import { useAlwaysValidFormField } from './useAlwaysValidFormField';
+import { useFormValue } from './useFormValue';
 
 /** The range that is initially selected. */
 const RangeSliderValue = record('RangeSliderValue', {
@@ -93,9 +93,7 @@ export const rangeSlider = component(
     const scale: Scale = { min, max, steps: Math.max(1, requestedSteps) };
 
     const debouncedAction = useDebouncedSend(() => selection.run(onChanged, rangeToJson(currentRange())));
-    useAlwaysValidFormField(selection.addToRequest, () =>
-      onSaved?.({}, rangeToJson(currentRange()), { isFromForm: true }),
-    );
+    useFormValue(selection.addToRequest, () => onSaved?.({}, rangeToJson(currentRange()), { isFromForm: true }));
     /** Changes the start or the end of the range. Neither can pass the other. */
     const changeRange = (side: keyof Range, number: number) => {
       const { start, end } = currentRange();

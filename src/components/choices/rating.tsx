@@ -15,7 +15,7 @@ import { ScaledToBox } from '../layout/fittedBox';
 import { Icon } from '../pictures/Icon';
 import { useInput } from '../useInput';
 import css from './rating.module.css';
-import { useAlwaysValidFormField } from './useAlwaysValidFormField';
+import { useFormValue } from './useFormValue';
 
 const RatingStyleOverrides = record('RatingStyleOverrides', {
   /** In pixels. */
@@ -95,7 +95,7 @@ export const rating = component(
     const count = Math.min(itemCount, maxStars);
     const { onChanged, onSaved, lowRatingThreshold = -1, highRatingThreshold = Number.POSITIVE_INFINITY } = properties;
     const selectedStars = choice.current();
-    useAlwaysValidFormField(choice.addToRequest, () => onSaved?.({}, undefined, { isFromForm: true }));
+    useFormValue(choice.addToRequest, () => onSaved?.({}, undefined, { isFromForm: true }));
     const rate = (stars: number) => {
       const isRemoved = stars === choice.current() && allowUnselect;
       choice.set(isRemoved ? 0 : stars);

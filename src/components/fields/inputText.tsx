@@ -91,7 +91,7 @@ export const inputText = component(
 function useInputTextModel(properties: Properties, self: Self<Properties>): TextFieldModel {
   const { formId, enabled, validators } = properties;
   const textInsteadOfInitial = useReadOnlyProductValue(properties);
-  useKeepParameterSecret(formId, properties.obscure);
+  useSecretParameter(formId, properties.obscure);
   return useTextField(self, {
     ...properties,
     property: 'initialValue',
@@ -139,7 +139,7 @@ function useReadOnlyProductValue({ readOnly, keyProvider = '' }: Properties): st
 }
 
 /** Marks a parameter that contains a password as secret, so that its value is sent, but never shown or stored. */
-function useKeepParameterSecret(name: string, isSecret: boolean): void {
+function useSecretParameter(name: string, isSecret: boolean): void {
   const { inputValues } = useNodeScope();
   useLayoutEffect(() => {
     if (isSecret) inputValues.markSecret(name);

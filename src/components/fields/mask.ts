@@ -20,7 +20,7 @@ export function createMaskFormatter(unsortedMasks: readonly Mask[]): Formatter {
   const longestMask = masks.at(-1) as Mask;
   return (now, previous) => {
     // The text before the edit was formatted with one of the masks. That mask tells which characters were typed.
-    const previousMask = masks.find((mask) => mask.fitsFormatSoFar(previous.text));
+    const previousMask = masks.find((mask) => mask.fitsFormat(previous.text));
     const edit = previousMask ? readEdit(previousMask, now, previous) : readUnformattedText(longestMask, now);
     const typedBeforeCaret = edit.keptBefore + fitAddedText(edit, longestMask);
     const typedLength = typedBeforeCaret.length + edit.keptAfter.length;
@@ -122,7 +122,7 @@ export class Mask {
   }
 
   /** Whether the text has the format of this mask from `position` on. The text may end before the format does. */
-  fitsFormatSoFar(text: string, position = 0): boolean {
+  fitsFormat(text: string, position = 0): boolean {
     const fitsIntoFormat = position + text.length <= this.format.length;
     return fitsIntoFormat && [...text].every((char, index) => this.isAllowedAt(char, position + index));
   }
@@ -142,7 +142,7 @@ export class Mask {
   keepAllowedCharacters(text: string, position: number): string {
     // A pasted text may already be formatted. The "55" of "+55 (11) 98765-4321" is then part of the format. A single
     // character is never part of the format: after "+55 (", a 5 begins the area code.
-    if (text.length > 1 && this.fitsFormatSoFar(text, position)) return this.removeFixedCharacters(text, position);
+    if (text.length > 1 && this.fitsFormat(text, position)) return this.removeFixedCharacters(text, position);
     return [...text].filter((char) => this.fitsAnyPlaceholder(char)).join('');
   }
 

@@ -110,7 +110,7 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
 
   useReportDocumentError(self, error);
   useReportDocumentError(self, describeInvalidPositions(center, layers));
-  useEffect(() => map?.showChangedContent(createMapContent(center, properties, settings, layers)));
+  useEffect(() => map?.update(createMapContent(center, properties, settings, layers)));
   const { centerSpacing } = useStyle(MapsStyle);
   const centerMap = () => {
     if (isPositionPicker) return map?.returnToInitialView();

@@ -85,7 +85,7 @@ export class TileMap {
   /**
    * Updates only what has changed. So if a new pin appears, for example, the map stays where the shopper has moved it.
    */
-  showChangedContent(content: MapContent): void {
+  update(content: MapContent): void {
     const previous = this.content;
     this.content = content;
     if (!deepEqual(previous?.gestures, content.gestures)) this.setEnabledGestures(content.gestures);

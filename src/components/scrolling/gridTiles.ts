@@ -32,12 +32,12 @@ export function packTilesByHeight(grid: HTMLElement | null): (() => void) | unde
  */
 export function joinTileGroups(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;
-  const joinOrSeparateGroups = () => {
+  const update = () => {
     for (const container of findContainers(grid)) childrenObserver.observe(container, { childList: true });
     grid.toggleAttribute('data-joined', hasIncompleteRow(grid));
   };
-  const childrenObserver = new MutationObserver(joinOrSeparateGroups);
-  joinOrSeparateGroups();
+  const childrenObserver = new MutationObserver(update);
+  update();
   return () => childrenObserver.disconnect();
 }
 

@@ -153,11 +153,11 @@ const deletion = { role: 'deletion' };
 function textClass(properties: TextAppearance): string {
   const { align, italic, decorations } = properties;
   return cssClass({
-    color: textColor(properties),
+    color: cssColor(properties),
     fontFamily: cssFontFamily(properties),
-    fontSize: fontSizeWithinLimits(properties),
+    fontSize: cssFontSize(properties),
     fontWeight: cssFontWeight(properties),
-    lineHeight: scaledLineHeight(properties),
+    lineHeight: cssLineHeight(properties),
     // In CSS, "start" and "end" follow the direction of the text, but in documents they follow the direction of the
     // page. So these two values are not set here, but by the classes in Text.module.css.
     textAlign: align === 'start' || align === 'end' ? undefined : align,
@@ -177,7 +177,7 @@ function cssFontWeight({ fontFamily, fontWeight, styleOverrides }: TextAppearanc
   return fontWeight ?? (fontFamily === 'qx-font-family-heading' ? 'qx-font-weight-semibold' : 'qx-font-weight-normal');
 }
 
-function textColor({ color = 'qx-color-interface-label-primary' }: TextAppearance) {
+function cssColor({ color = 'qx-color-interface-label-primary' }: TextAppearance) {
   if (color === 'inherit' || !defaultTextColors.includes(color)) return color;
   return `var(--text-color, ${tokenToCssVarReference(color)})`;
 }
@@ -194,21 +194,21 @@ const decorationLines = new Map([
   ['lineThrough', 'line-through'],
 ]);
 
-function fontSizeWithinLimits(properties: TextAppearance): string | undefined {
+function cssFontSize(properties: TextAppearance): string | undefined {
   const { fontSize = 'qx-font-size-3', minFontSize = 'qx-font-size-1', styleOverrides = {} } = properties;
-  const size = toCssFontSize(styleOverrides.fontSize ?? fontSize);
-  const min = toCssFontSize(styleOverrides.minFontSize ?? minFontSize);
+  const size = toCssLength(styleOverrides.fontSize ?? fontSize);
+  const min = toCssLength(styleOverrides.minFontSize ?? minFontSize);
   const maxFontSize = styleOverrides.maxFontSize ?? properties.maxFontSize;
-  const sizeUpToMax = maxFontSize === undefined ? size : `min(${toCssFontSize(maxFontSize)}, ${size})`;
+  const sizeUpToMax = maxFontSize === undefined ? size : `min(${toCssLength(maxFontSize)}, ${size})`;
   return multiplyByScaleFactor(`max(${min}, ${sizeUpToMax})`, properties);
 }
 
 /** Returns the CSS for a token, or for a number of pixels, which is multiplied by the shopper's text size setting. */
-function toCssFontSize(size: FontSizeToken | number): string {
+function toCssLength(size: FontSizeToken | number): string {
   return typeof size === 'number' ? toTextScaledLength(positiveOrOne(size)) : tokenToCssVarReference(size);
 }
 
-function scaledLineHeight(properties: TextAppearance): string | undefined {
+function cssLineHeight(properties: TextAppearance): string | undefined {
   const { lineHeight, styleOverrides } = properties;
   const customLineHeight = styleOverrides?.lineHeight;
   if (customLineHeight) return multiplyByScaleFactor(toTextScaledLength(positiveOrOne(customLineHeight)), properties);

@@ -50,11 +50,7 @@ export function useProductValue(key: string): unknown {
  * Replaces placeholders such as "{{amount}}" with provided values. The component is rendered again when a value
  * changes.
  */
-export function useTextWithProvidedValues(
-  text: string,
-  rules: PlaceholderRules,
-  hasThousandSeparator: boolean,
-): string {
+export function useFilledText(text: string, rules: PlaceholderRules, hasThousandSeparator: boolean): string {
   const { productProvider, productsProvider } = use(ProvidersContext);
   const subscribe = useCallback(
     (listener: Listener) =>

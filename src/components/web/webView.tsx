@@ -181,6 +181,7 @@ interface ControlsProps extends Pick<PageProps, 'view' | 'self'> {
 function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
   const { layer } = useNodeScope();
   const style = useStyle(WebViewStyle);
+  // Without a `label`, screen readers read the name of the icon.
   const renderButton = (name: string, icon: typeof style.navigationBackIcon, onTap: () => void, label?: string) => (
     <IconButton
       icon={{ name: icon.iconName, family: icon.fontFamily }}

@@ -5,6 +5,6 @@ import { useFormField } from '../fields/useFormField';
  * `addValueToRequest` runs first, and then `onSaved`. Neither runs if an invalid field prevents the form from being
  * sent.
  */
-export function useAlwaysValidFormField(addValueToRequest: () => void, onSaved?: () => void): void {
+export function useFormValue(addValueToRequest: () => void, onSaved?: () => void): void {
   useFormField({ element: null, isValid: () => true, showError() {}, addValueToRequest, save: () => onSaved?.() });
 }
