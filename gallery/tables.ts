@@ -10,7 +10,7 @@ import {
 } from '../src/engine/nodes/convert';
 import { bound } from '../src/engine/nodes/fields';
 import { header, NodeDefinition, textOrNode } from '../src/engine/nodes/node';
-import type { OlderFieldRule, OlderForm } from '../src/engine/nodes/readMergedWithOlderForm';
+import type { OlderFieldRule, OlderForm } from '../src/engine/nodes/readWithOlderForm';
 import { assignments, calculations, comparisons } from '../src/engine/state/operators';
 import { anyValue, boolean, type Codec, integer, map, milliseconds, real, seconds, text } from '../src/records/codecs';
 import { type Fields, type RecordType, recordTypeOf } from '../src/records/record';

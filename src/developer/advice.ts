@@ -5,7 +5,7 @@ import { ThemeDocument } from '../design/themeDocument';
 import { ActionResponse } from '../engine/actions/response';
 import { isAppActionUrl } from '../engine/actions/roles';
 import type { ComponentType } from '../engine/nodes/componentRegistry';
-import { type OlderForm, readMergedWithOlderForm } from '../engine/nodes/readMergedWithOlderForm';
+import { type OlderForm, readWithOlderForm } from '../engine/nodes/readWithOlderForm';
 import { containsValue } from '../engine/nodes/templates';
 import { canShowPage, PageScaffold, readPage } from '../engine/pages/pageScaffold';
 import { assignments } from '../engine/state/operators';
@@ -647,7 +647,7 @@ function hasEffectInOlderForm(
   older: OlderForm,
 ): boolean {
   try {
-    const read = (given: JsonMap) => readMergedWithOlderForm(definition, older, given, () => {});
+    const read = (given: JsonMap) => readWithOlderForm(definition, older, given, () => {});
     const withoutParameter = pickEntries(parameters, (name) => name !== key);
     return !deepEqual(read(parameters), read(withoutParameter));
   } catch {

@@ -266,12 +266,12 @@ export class ShopDocumentBuilder {
   private buildControl(controlName: string, values: Values, nodeId = controlName): JsonMap {
     const control = this.buildControlByName(controlName, values);
     const mayHaveId = !this.kind.hasControlsWithoutIds || controlsOutsideTrays.includes(controlName);
-    if (!mayHaveId) return this.moveIdToBoxAround(control, controlName, nodeId);
+    if (!mayHaveId) return this.wrapInBox(control, controlName, nodeId);
     return { ...control, parameters: { ...control.parameters, nodeId } };
   }
 
   /** Removes the ids of a control, and puts the control in a box that has the id instead. */
-  private moveIdToBoxAround({ type, parameters }: WrittenNode, controlName: string, nodeId: string): WrittenNode {
+  private wrapInBox({ type, parameters }: WrittenNode, controlName: string, nodeId: string): WrittenNode {
     const controlWithoutId = { type, parameters: { ...parameters, nodeId: undefined, formId: undefined } };
     return this.buildNode('box', `box of ${controlName}`, { nodeId, name: controlName, content: [controlWithoutId] });
   }
@@ -290,12 +290,12 @@ export class ShopDocumentBuilder {
       case 'note':
         return this.buildNode('field', 'note', { formId: 'note', value, onChanged: this.buildActionOnChange('note') });
       default:
-        return this.buildControlThatStartsSearch(controlName, value);
+        return this.buildSearchControl(controlName, value);
     }
   }
 
   private buildQuantityPicker(productName: string, amount: number, price: string | undefined): WrittenNode {
-    const reactions = this.buildStateChangesOnNewAmount(productName, price);
+    const reactions = this.buildStateChanges(productName, price);
     return this.buildNode('quantity', productName, {
       identifier: prependHouseName(productName, this.house),
       hType: this.appName,
@@ -309,7 +309,7 @@ export class ShopDocumentBuilder {
    * Builds the part of a quantity picker's action that changes the page's state: it sets the new amount and calculates
    * the totals, so that the page shows both before the shop has responded. `price` is the price of one piece.
    */
-  private buildStateChangesOnNewAmount(productName: string, price: string | undefined): JsonMap {
+  private buildStateChanges(productName: string, price: string | undefined): JsonMap {
     const { calculates } = this.kind;
     // If the pages of this shop show no totals, there is nothing to calculate.
     if (!calculates) return {};
@@ -335,7 +335,7 @@ export class ShopDocumentBuilder {
     });
   }
 
-  private buildControlThatStartsSearch(controlName: string, value: string | undefined): WrittenNode {
+  private buildSearchControl(controlName: string, value: string | undefined): WrittenNode {
     const type = controlName === 'search' ? 'field' : 'choice';
     return this.buildNode(type, controlName, {
       formId: controlName,

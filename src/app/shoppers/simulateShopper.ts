@@ -420,7 +420,7 @@ class SimulatedShopper {
     // The browser isn't reloaded while an order is pending. The order might reach the shop after the reload, and the
     // simulation couldn't tell which values this order should contain.
     const isOrderPending = app.queue.unconfirmedChanges.some(({ call }) => call.role === 'order');
-    if (!this.hasAppRunForFiveSeconds || isOrderPending) return;
+    if (!this.isAppSettled || isOrderPending) return;
     app.moveToBackground();
     app.stop();
     log.add('shopper', 'reloads the browser page');
@@ -432,7 +432,7 @@ class SimulatedShopper {
   private async pickUpPhone(): Promise<void> {
     const { random, shop, log, app } = this;
     this.isAway = false;
-    const mayEnd = this.kind.appInBackground === 'may end' && this.hasAppRunForFiveSeconds;
+    const mayEnd = this.kind.appInBackground === 'may end' && this.isAppSettled;
     const hasEnded = mayEnd && random.chance(0.5);
     const pauseMs = random.of([0, 5000, 100_000]);
     await advanceTime(pauseMs);
@@ -453,7 +453,7 @@ class SimulatedShopper {
    * The simulated phone lets the app run for at least five seconds before it ends or reloads the app. This gives the
    * app time to tell the shopper which changes were lost in the previous restart.
    */
-  private get hasAppRunForFiveSeconds(): boolean {
+  private get isAppSettled(): boolean {
     return Date.now() - this.appStartedAt > 5000;
   }
 

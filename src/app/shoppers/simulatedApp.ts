@@ -169,7 +169,7 @@ export class SimulatedApp {
       runOnPage,
       device: { ...device, store: createStoreOfApp(device.store, client) },
       messages: new Messages({ navigation, run: runOnPage }),
-      network: { ...commonServices.network, request: this.requestWhileAlive },
+      network: { ...commonServices.network, request: this.sendRequest },
       consentChanges: new Listeners(),
       lifecycle: new AppLifecycle(),
     };
@@ -179,7 +179,7 @@ export class SimulatedApp {
    * Sends a request to the shop. The timers of a stopped app still run in the simulation, and may call this function.
    * In reality the app is gone, so the request is never sent and gets no response.
    */
-  private readonly requestWhileAlive = (call: BackendCall): Promise<ActionResult> =>
+  private readonly sendRequest = (call: BackendCall): Promise<ActionResult> =>
     this.client.isAlive ? this.shop.respond(call, this.client) : new Promise(() => {});
 
   private readonly execute: Execute = (calls) => {

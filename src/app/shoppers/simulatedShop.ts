@@ -113,7 +113,7 @@ export class SimulatedShop {
     const isFastPage = kind.reloadsBrowser === true && !request.isChange && random.chance(0.5);
     await this.waitForArrival(isFastPage);
     // The run of the app that sent this request has ended, so nothing waits for the response.
-    if (this.isOvertakenByNewerAppRun(request)) return new Promise(() => {});
+    if (this.isOvertaken(request)) return new Promise(() => {});
     return this.handleRequest(request, isFastPage);
   }
 
@@ -126,7 +126,7 @@ export class SimulatedShop {
     if (!this.isSignedIn) return this.respondThatSessionEnded(request);
     this.checkTotalPrice(request.call);
     if (this.mustRefuse(request)) return this.refuseRequest(request);
-    const response = request.isChange ? this.acceptChanges(request) : this.createResponseToQuery(request);
+    const response = request.isChange ? this.acceptChanges(request) : this.createQueryResponse(request);
     // If the response is lost, the app can't know whether the shop has stored the changes.
     if (this.happensByChance('responseLost')) return this.simulateLoss('response', request, timeoutMs);
     const delayMs = isFastPage ? 100 : this.random.integerUpTo(maxDelayMs);
@@ -152,7 +152,7 @@ export class SimulatedShop {
    * After a browser reload, a change sent by the old page may arrive after the new page has changed the same value. The
    * app can't prevent that, so the shop ignores the late change.
    */
-  private isOvertakenByNewerAppRun({ client, changes }: ShopRequest): boolean {
+  private isOvertaken({ client, changes }: ShopRequest): boolean {
     const isReplaced = ({ name }: Change) => (this.latestClients.get(name) ?? client) !== client;
     return !client.isAlive && changes.some(isReplaced);
   }
@@ -274,7 +274,7 @@ export class SimulatedShop {
     // Other customers also buy products, so the stock gets smaller.
     const mayOthersBuy = this.kind.calculates !== undefined && request.call.url !== '/add';
     if (mayOthersBuy && this.random.chance(0.2)) this.stock--;
-    const response = this.createRandomResponseToChange(request);
+    const response = this.createChangeResponse(request);
     const content = Object.keys(response).join(', ') || 'nothing new';
     this.log.add('shop', `accepts ${request.description}, and responds with ${content}`);
     return response;
@@ -371,7 +371,7 @@ export class SimulatedShop {
   }
 
   /** Creates one of the responses that a shop may give after it has stored a change. */
-  private createRandomResponseToChange(request: ShopRequest): Partial<ActionResult> {
+  private createChangeResponse(request: ShopRequest): Partial<ActionResult> {
     if (request.call.url === '/add')
       return { partialUpdates: [this.createDocumentBuilder(request).buildAddButtonUpdate(++this.lastAddButtonKey)] };
     const possibleResponses = this.kind.searchResponse
@@ -449,7 +449,7 @@ export class SimulatedShop {
   }
 
   /** Answers a read-only request with a page, with search results, or with an empty response. */
-  private createResponseToQuery(request: ShopRequest): Partial<ActionResult> {
+  private createQueryResponse(request: ShopRequest): Partial<ActionResult> {
     const { url, parameters } = request.call;
     const { searchResponse } = this.kind;
     if (url.startsWith(pageUrlPrefix)) return { render: this.createPage(request) };
@@ -471,7 +471,7 @@ export class SimulatedShop {
   private createPage(request: ShopRequest): JsonMap {
     const { url, fromPath = '', parameters } = request.call;
     const path = url.startsWith(pageUrlPrefix) ? url.replace(pageUrlPrefix, '') : fromPath;
-    const searchValues = readSearchValues(this.filtersPageInResponseTo(url) ? parameters : {});
+    const searchValues = readSearchValues(this.isPageFiltered(url) ? parameters : {});
     return this.createDocumentBuilder(request).buildPage(path, searchValues, ++this.lastAddButtonKey);
   }
 
@@ -480,7 +480,7 @@ export class SimulatedShop {
    * only the responses to a search or to a request for the page are filtered. The response to any other change, such as
    * a new favourite, contains the whole list.
    */
-  private filtersPageInResponseTo(requestUrl: string): boolean {
+  private isPageFiltered(requestUrl: string): boolean {
     const isSearchOrPageRequest = requestUrl.startsWith('/find') || requestUrl.startsWith(pageUrlPrefix);
     return this.kind.searchResponse === undefined || isSearchOrPageRequest;
   }

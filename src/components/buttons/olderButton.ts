@@ -1,6 +1,6 @@
 import { action } from '../../engine/actions/records';
 import type { OtherComponent } from '../../engine/nodes/componentRegistry';
-import type { OlderFieldRule } from '../../engine/nodes/readMergedWithOlderForm';
+import type { OlderFieldRule } from '../../engine/nodes/readWithOlderForm';
 import { boolean, type JsonMap, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { convertOlder, LegacyIconProperties } from '../convertOlder';

@@ -1,4 +1,4 @@
-import type { OlderFieldRule } from '../../engine/nodes/readMergedWithOlderForm';
+import type { OlderFieldRule } from '../../engine/nodes/readWithOlderForm';
 
 /** Rules that rename the properties of dropdowns in older documents. */
 export const olderDropdownRules: Readonly<Record<string, OlderFieldRule>> = {

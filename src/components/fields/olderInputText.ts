@@ -1,7 +1,7 @@
 import { action } from '../../engine/actions/records';
 import type { OtherComponent } from '../../engine/nodes/componentRegistry';
 import { getStartValue } from '../../engine/nodes/reactiveValue';
-import { type OlderForm, readMergedWithOlderForm } from '../../engine/nodes/readMergedWithOlderForm';
+import { type OlderForm, readWithOlderForm } from '../../engine/nodes/readWithOlderForm';
 import { boolean, integer, type JsonMap, listOf, map, type Report, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconDefinition } from '../pictures/Icon';
@@ -45,7 +45,7 @@ export const olderInputText: OlderForm = {
  * field with `obscure` stays as it is, because only "inputText" can hide what is typed.
  */
 export function chooseInputComponent(parameters: JsonMap, report: Report): OtherComponent | undefined {
-  const field = readMergedWithOlderForm(InputTextDefinition, olderInputText, parameters, report);
+  const field = readWithOlderForm(InputTextDefinition, olderInputText, parameters, report);
   if (field.obscure) return undefined;
   if (field.onChanged?.type === 'search') return { type: 'search', parameters: toSearchParameters(field) };
   const hasSeveralLines = getStartValue(field.keyboardType) === 'multiline' || (getStartValue(field.maxLines) ?? 1) > 1;

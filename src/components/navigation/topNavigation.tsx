@@ -6,7 +6,7 @@ import { action } from '../../engine/actions/records';
 import { component, type Self } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { node, textOrNode } from '../../engine/nodes/node';
-import type { OlderForm } from '../../engine/nodes/readMergedWithOlderForm';
+import type { OlderForm } from '../../engine/nodes/readWithOlderForm';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { boolean, real, requiredOrNull, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';

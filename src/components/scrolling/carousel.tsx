@@ -11,7 +11,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition, node } from '../../engine/nodes/node';
 import type { NodeScope } from '../../engine/nodes/nodeScope';
 import { ReactiveValue } from '../../engine/nodes/reactiveValue';
-import type { OlderFieldRule } from '../../engine/nodes/readMergedWithOlderForm';
+import type { OlderFieldRule } from '../../engine/nodes/readWithOlderForm';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { useStableNodeKeys } from '../../engine/nodes/stableNodeKeys';
 import { useDrawableNodes } from '../../engine/nodes/useDrawableNodes';

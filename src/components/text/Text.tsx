@@ -15,7 +15,7 @@ import {
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import type { OlderForm } from '../../engine/nodes/readMergedWithOlderForm';
+import type { OlderForm } from '../../engine/nodes/readWithOlderForm';
 import type { Props, Resolved } from '../../engine/nodes/resolveProperties';
 import { required } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';

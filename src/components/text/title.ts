@@ -1,5 +1,5 @@
 import type { FontSizeToken } from '../../design/tokens';
-import type { OlderFieldRule } from '../../engine/nodes/readMergedWithOlderForm';
+import type { OlderFieldRule } from '../../engine/nodes/readWithOlderForm';
 import { boolean, integer, real, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { convertOlder } from '../convertOlder';

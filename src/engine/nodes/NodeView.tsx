@@ -158,7 +158,7 @@ export class NodeView extends Component<Props, State> {
     return { fault };
   }
 
-  static readonly getDerivedStateFromProps = resetFaultForNewNode;
+  static readonly getDerivedStateFromProps = resetFault;
 
   override shouldComponentUpdate({ node, columns }: Props, { fault }: State): boolean {
     return node !== this.props.node || columns !== this.props.columns || fault !== this.state.fault;
@@ -206,7 +206,7 @@ export class NodeView extends Component<Props, State> {
   };
 }
 
-function resetFaultForNewNode({ node }: Props, state: State): State | null {
+function resetFault({ node }: Props, state: State): State | null {
   return node === state.node ? null : { node, fault: undefined };
 }
 

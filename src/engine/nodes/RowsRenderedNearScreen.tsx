@@ -1,6 +1,6 @@
 import { memo, type ReactElement, type ReactNode, useEffect, useRef } from 'react';
 import css from './RowsRenderedNearScreen.module.css';
-import { findScrollerAroundListNode } from './scroller';
+import { findListScroller } from './scroller';
 
 interface Props {
   /** The rows, or smaller groups of rows. */
@@ -61,7 +61,7 @@ export function subscribeToRowRendering(listener: RowsListener): void {
  * that makes the browser render the group again.
  */
 function skipRenderingWhileFarAway(rows: HTMLElement): () => void {
-  const observer = getOrCreateObserver(findScrollerAroundListNode(rows) ?? document.documentElement);
+  const observer = getOrCreateObserver(findListScroller(rows) ?? document.documentElement);
   observer.observe(rows);
   return () => {
     observer.unobserve(rows);

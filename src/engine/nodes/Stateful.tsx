@@ -73,7 +73,7 @@ class StateErrorBoundary extends Component<StateErrorBoundaryProps, StateErrorBo
     return { fault };
   }
 
-  static readonly getDerivedStateFromProps = resetFaultForNewChildren;
+  static readonly getDerivedStateFromProps = resetFault;
 
   override componentDidCatch(error: unknown): void {
     reportFaultOnce(this.context, this.props.node, error);
@@ -90,7 +90,7 @@ class StateErrorBoundary extends Component<StateErrorBoundaryProps, StateErrorBo
   private readonly drawAgain = () => this.setState({ fault: undefined });
 }
 
-function resetFaultForNewChildren(
+function resetFault(
   { children }: StateErrorBoundaryProps,
   state: StateErrorBoundaryState,
 ): StateErrorBoundaryState | null {

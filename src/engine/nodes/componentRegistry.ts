@@ -3,7 +3,7 @@ import type { JsonMap, Report } from '../../records/codecs';
 import { copyWith, type Fields, type RecordOf, type RecordType } from '../../records/record';
 import { createSharedLoader, type LoadingCode } from './createSharedLoader';
 import type { header, NodeDefinition } from './node';
-import { type OlderForm, readMergedWithOlderForm } from './readMergedWithOlderForm';
+import { type OlderForm, readWithOlderForm } from './readWithOlderForm';
 import { replaceTemplates, type StoredTemplate } from './templates';
 
 /** The fields that the record of every component has. */
@@ -142,7 +142,7 @@ export function readComponent<C extends ComponentType>(
 }
 
 function readRecord({ definition, older }: ComponentType, source: JsonMap, report: Report): AnyDefinition {
-  const record = older ? readMergedWithOlderForm(definition, older, source, report) : definition.read(source, report);
+  const record = older ? readWithOlderForm(definition, older, source, report) : definition.read(source, report);
   return record as AnyDefinition;
 }
 

@@ -66,7 +66,7 @@ export const bound = {
    */
   spacing: bindable<SpaceToken>(createConvertingCodec((value) => findSpaceToken(text.read(value)) ?? missingValue)),
   /** One of the names in an enumeration or in a set of design tokens. Any other name counts as missing. */
-  oneOf: <N extends string>(kind: EnumerationCodec<N>) => bindable<N>(createCodecIgnoringUnknownNames(kind)),
+  oneOf: <N extends string>(kind: EnumerationCodec<N>) => bindable<N>(createKnownNameCodec(kind)),
 };
 
 /**
@@ -104,7 +104,7 @@ export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
  * property can't be bound to the page's state.
  */
 export function knownNameOf<N extends string>(enumeration: EnumerationCodec<N>): FieldCodec<N> {
-  return withFieldFactory(createCodecIgnoringUnknownNames(enumeration));
+  return withFieldFactory(createKnownNameCodec(enumeration));
 }
 
 function findSpaceToken(name: string): SpaceToken | undefined {
@@ -114,7 +114,7 @@ function findSpaceToken(name: string): SpaceToken | undefined {
 }
 
 /** Creates a codec for the names of an enumeration. Any other name counts as missing. */
-function createCodecIgnoringUnknownNames<N extends string>({ has, names }: EnumerationCodec<N>): Codec<N> {
+function createKnownNameCodec<N extends string>({ has, names }: EnumerationCodec<N>): Codec<N> {
   const readMember = (value: unknown): N => {
     const name = text.read(value);
     return has(name) ? name : missingValue;

@@ -19,7 +19,7 @@ interface ListedNode {
 export function findPreviousIndexes(previousNodes: Nodes, nodes: Nodes): readonly (number | undefined)[] {
   const previousByType = groupByType(previousNodes);
   const matches = [...groupByType(nodes)].flatMap(([type, current]) =>
-    matchNodesOfOneType(previousByType.get(type) ?? [], current),
+    matchNodes(previousByType.get(type) ?? [], current),
   );
   const previousIndexes = new Map(matches.map(([previous, { index }]) => [index, previous.index]));
   return nodes.map((_, index) => previousIndexes.get(index));
@@ -34,7 +34,7 @@ function groupByType(nodes: Nodes): ReadonlyMap<string | undefined, readonly Lis
 
 type Match = readonly [previous: ListedNode, current: ListedNode];
 
-function matchNodesOfOneType(previous: readonly ListedNode[], current: readonly ListedNode[]): readonly Match[] {
+function matchNodes(previous: readonly ListedNode[], current: readonly ListedNode[]): readonly Match[] {
   const matcher = new NodeMatcher(previous, current);
   matcher.matchUniqueIds((node) => node);
   const { matches, removed, added } = matcher;
@@ -57,15 +57,12 @@ function matchChangedNodes(previous: readonly ListedNode[], current: readonly Li
   matcher.matchUniqueIds((node) => collectIds(node).formId);
   matcher.matchUniqueIds(getRowId);
   matcher.matchUniqueIds((node) => collectIds(node).key);
-  matchRemainingNodesInOrder(matcher, getRowId);
+  matchRemainingNodes(matcher, getRowId);
   return matcher.matches;
 }
 
 /** Matches the nodes that have no id, or have the same id as other nodes. */
-function matchRemainingNodesInOrder(
-  matcher: NodeMatcher,
-  getRowId: (node: NodeDefinition) => string | undefined,
-): void {
+function matchRemainingNodes(matcher: NodeMatcher, getRowId: (node: NodeDefinition) => string | undefined): void {
   const isSingleChange = matcher.removed.size === 1 && matcher.added.size === 1;
   matcher.matchInOrder((node) => {
     const { nodeId, formId, key } = collectIds(node);
@@ -156,7 +153,7 @@ const getIds = ({ node }: ListedNode) => collectIds(node);
 /** Finds the names and values that the actions and quantity pickers in a part of a node send to the backend. */
 function findSentValues(part: unknown): readonly (readonly [name: string, value: string])[] {
   if (typeof part !== 'object' || part === null) return [];
-  const ownValues = Object.entries(sentValuesOf(part as JsonMap)).filter(([, value]) => isTextOrNumber(value));
+  const ownValues = Object.entries(getSentValues(part as JsonMap)).filter(([, value]) => isTextOrNumber(value));
   const texts = ownValues.map(([name, value]) => [name, String(value)] as const);
   return [...texts, ...Object.values(part).flatMap(findSentValues)];
 }
@@ -165,7 +162,7 @@ function findSentValues(part: unknown): readonly (readonly [name: string, value:
  * Returns the values that an action or a quantity picker sends itself. The values of components nested in it are left
  * out.
  */
-function sentValuesOf({ url, parameters, identifier }: JsonMap): JsonMap {
+function getSentValues({ url, parameters, identifier }: JsonMap): JsonMap {
   // Only quantity pickers have an `identifier`. It names the product whose amount they send.
   if (typeof url !== 'string') return { identifier };
   return isMap(parameters) ? { url, ...parameters } : { url };

@@ -177,14 +177,14 @@ export function getReadErrors(node: NodeDefinition): readonly unknown[] {
 }
 
 /** The codec of a child. In a document, the child is a node or the JSON string of a node. */
-export const node = withFieldFactory<NodeDefinition>({ ...NodeDefinition, read: readNodeOrFirstOfArray });
+export const node = withFieldFactory<NodeDefinition>({ ...NodeDefinition, read: readSingleNode });
 
 /**
  * Reads a node, or the first node of an array. Entries of the page's state may hold an array even for a single node.
  */
-function readNodeOrFirstOfArray(value: unknown): NodeDefinition {
+function readSingleNode(value: unknown): NodeDefinition {
   if (!Array.isArray(value)) return readNode(convertToMapOrThrow(value));
-  return value.length > 0 ? readNodeOrFirstOfArray(value[0]) : missingValue;
+  return value.length > 0 ? readSingleNode(value[0]) : missingValue;
 }
 
 /** The codec of a list of children. */

@@ -9,7 +9,7 @@ export function findScrollParent(element: Element): HTMLElement | null {
  * Finds the element that scrolls the nodes of a list: the list itself if it scrolls sideways, or else the nearest
  * ancestor that has something to scroll.
  */
-export function findScrollerAroundListNode(node: Element): HTMLElement | null {
+export function findListScroller(node: Element): HTMLElement | null {
   const first = findScrollParent(node);
   for (let box = first; box; box = findScrollParent(box)) {
     if (box === node.parentElement && box.scrollWidth > box.clientWidth) return box;

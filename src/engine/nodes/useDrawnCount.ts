@@ -10,7 +10,7 @@ import {
   useState,
 } from 'react';
 import { findLastRowGroup } from './RowsRenderedNearScreen';
-import { findScrollerAroundListNode } from './scroller';
+import { findListScroller } from './scroller';
 
 /** The number of nodes that is enough to fill the screen of any phone. */
 export const nodesPerScreen = 32;
@@ -33,7 +33,7 @@ export function useDrawnCount(views: readonly ReactElement[]): DrawnCountAndEndR
   useEffect(() => {
     const isComplete = drawnCount >= views.length;
     if (isComplete || !endRef.current) return;
-    return drawMoreWhenEndIsNear(endRef.current, screensAhead, drawnCount, drawMore);
+    return drawAhead(endRef.current, screensAhead, drawnCount, drawMore);
   }, [views, drawnCount, screensAhead, drawMore]);
   return { drawnCount, endRef };
 }
@@ -91,13 +91,13 @@ const scrollEndDelayMs = 100;
  * Calls `drawMore` with the number of nodes to add as soon as the last drawn node is near the screen. Returns a cleanup
  * function.
  */
-function drawMoreWhenEndIsNear(
+function drawAhead(
   end: Element,
   screensAhead: number,
   drawnCount: number,
   drawMore: (addedCount: number) => void,
 ): () => void {
-  const scroller = findScrollerAroundListNode(end);
+  const scroller = findListScroller(end);
   const isScrolling = getScrollingCheck(scroller ?? document.documentElement);
   let timer: ReturnType<typeof setTimeout> | undefined;
   let idleCallback = 0;

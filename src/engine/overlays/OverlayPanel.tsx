@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, type ReactNode, type UIEvent, useEffect } from 'react';
 import { resizePageForKeyboardDuringOverlay } from '../../platform/browserWindow';
-import { keepFocusOnReplacedElements } from './focus';
+import { preserveFocus } from './focus';
 import css from './OverlayPanel.module.css';
 
 interface OverlayPanelProps {
@@ -45,7 +45,7 @@ export function OverlayPanel(props: OverlayPanelProps): ReactNode {
       <DismissArea side={side} modal={modal} onDismiss={onDismiss}>
         <dialog
           open
-          ref={takeAndKeepFocus}
+          ref={takeFocus}
           className={`${css.panel} ${className}`}
           aria-modal={modal}
           aria-label={label}
@@ -83,8 +83,8 @@ function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): Re
       className={`${css.dismissArea} ${css[side]} ${modal ? css.modal : ''} ${canBeSwipedOff ? css.swipeable : ''}`}
       onClick={dismissIfBesidePanel}
       onScrollEnd={dismissIfSwipedOff}
-      onKeyDown={lockScrollingAfterScrollKey}
-      onPointerDown={unlockScrollingForFinger}
+      onKeyDown={updateScrollLock}
+      onPointerDown={unlockScrolling}
     >
       {children}
     </div>
@@ -98,19 +98,19 @@ const scrollKeys = /^(Arrow|Page|Home|End| )/;
  * Otherwise the keys would push the panel off the screen when the content has reached its end. In the style sheet, an
  * area with `data-scroll-locked` can't scroll.
  */
-function lockScrollingAfterScrollKey({ key, currentTarget }: KeyboardEvent): void {
+function updateScrollLock({ key, currentTarget }: KeyboardEvent): void {
   currentTarget.toggleAttribute('data-scroll-locked', scrollKeys.test(key));
 }
 
-function unlockScrollingForFinger({ currentTarget }: PointerEvent): void {
+function unlockScrolling({ currentTarget }: PointerEvent): void {
   currentTarget.removeAttribute('data-scroll-locked');
 }
 
-function takeAndKeepFocus(panel: HTMLElement | null): (() => void) | undefined {
+function takeFocus(panel: HTMLElement | null): (() => void) | undefined {
   if (!panel) return undefined;
   // A field inside the panel may have the focus already.
   if (!panel.contains(document.activeElement)) panel.focus({ preventScroll: true });
-  return keepFocusOnReplacedElements(panel);
+  return preserveFocus(panel);
 }
 
 /**

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { captureFocusedElement, restoreFocusUntilNextInput } from './focus';
+import { captureFocusedElement, restoreFocus } from './focus';
 import type { OpenOverlay } from './layer';
 
 interface Props {
@@ -75,7 +75,7 @@ function OverlayContainer({ id, inert, isClosing, onClosed, children }: OverlayC
   useLayoutEffect(() => {
     if (!isClosing) return;
     const page = container.current?.parentElement;
-    if (page) restoreFocusUntilNextInput(focusBefore, page);
+    if (page) restoreFocus(focusBefore, page);
     void waitForTransitions(container.current).then(() => handleClosed());
   }, [isClosing, focusBefore]);
   return (

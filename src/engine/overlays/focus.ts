@@ -27,16 +27,16 @@ export function captureFocusedElement(): FocusedElement {
  * choice in the dialog may also cause a new page to load. Then the element with the same name and position on the new
  * page gets the focus. Stops at the shopper's next tap or key press.
  */
-export function restoreFocusUntilNextInput({ element, name, index }: FocusedElement, page: Element): void {
+export function restoreFocus({ element, name, index }: FocusedElement, page: Element): void {
   let target = element;
-  const restoreFocus = () => {
+  const refocus = () => {
     if (!isFocusLost()) return;
     if (!target?.isConnected && name) target = findFocusableIn(name)[index] ?? null;
     if (target instanceof HTMLElement) target.focus({ preventScroll: true });
   };
-  restoreFocus();
+  refocus();
   const canFindReplacement = index >= 0;
-  if (canFindReplacement) observePage(page, restoreFocus);
+  if (canFindReplacement) observePage(page, refocus);
 }
 
 /** Calls a function whenever nodes or the focus of the page change, until the shopper taps or presses a key. */
@@ -70,7 +70,7 @@ function findFocusableIn(name: string): Element[] {
  * Keeps the focus in place when a response replaces the focused element, such as an "Add" button that becomes "−", "+".
  * The replacement gets the focus, so that screen readers read it out. Returns a cleanup function.
  */
-export function keepFocusOnReplacedElements(page: HTMLElement): () => void {
+export function preserveFocus(page: HTMLElement): () => void {
   let focused: Element | undefined;
   let ancestors: readonly Ancestor[] = [];
   const rememberFocus = ({ target }: FocusEvent) => {

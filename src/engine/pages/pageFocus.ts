@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { setWindowTitleOrAppName } from '../../platform/browserWindow';
-import { focusElement, keepFocusOnReplacedElements } from '../overlays/focus';
+import { focusElement, preserveFocus } from '../overlays/focus';
 import type { Content } from './pageScaffold';
 
 type ScreenRef = RefObject<HTMLElement | null>;
@@ -13,7 +13,7 @@ type Cover = 'placeholder' | 'otherPage' | undefined;
  * which the shopper returns has the focus where they left it.
  */
 export function usePageFocus(screen: ScreenRef, content: Content): void {
-  useEffect(() => (screen.current ? keepFocusOnReplacedElements(screen.current) : undefined), [screen]);
+  useEffect(() => (screen.current ? preserveFocus(screen.current) : undefined), [screen]);
   useFocusWhenUncovered(screen, findCover(content));
 }
 

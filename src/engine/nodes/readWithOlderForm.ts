@@ -52,7 +52,7 @@ export interface OlderForm {
  * Reads a component's properties from a document that may use the current property names, the older ones, or both. If
  * only one of the two forms of a property is present and valid, that one is used.
  */
-export function readMergedWithOlderForm<F extends Fields>(
+export function readWithOlderForm<F extends Fields>(
   type: RecordType<F>,
   olderForm: OlderForm,
   parameters: JsonMap,
