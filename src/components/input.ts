@@ -118,7 +118,7 @@ export class Input<T> implements PageInput {
     this.replaceValue(value);
     // If the state has replaced what the shopper had entered, the new value counts as the shopper's input, too.
     // Example: a tap on "Clear" empties a field.
-    if (this.edit) this.page.inputValues.rememberUserInputWithoutSending(this.sent());
+    if (this.edit) this.page.inputValues.rememberUserInput(this.sent());
   }
 
   /** Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. */
@@ -309,7 +309,7 @@ export class Input<T> implements PageInput {
     this.replaceEdit(edit);
     this.optimisticValue = createOptimisticValue(this.optimisticValue, value, edit);
     this.page.inputValues.linkInput(this);
-    this.page.inputValues.rememberUserInputWithoutSending(this.sent());
+    this.page.inputValues.rememberUserInput(this.sent());
     this.listeners.notify();
   }
 

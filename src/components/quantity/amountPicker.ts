@@ -284,7 +284,7 @@ export class AmountPicker implements PageInput {
     this.updateList(previousAmount);
     this.page.inputValues.linkInput(this);
     // An amount that the app has reduced by itself doesn't count as the shopper's input.
-    if (method !== 'limit') this.page.inputValues.rememberUserInputWithoutSending(this.sent());
+    if (method !== 'limit') this.page.inputValues.rememberUserInput(this.sent());
     // Runs the picker's action. Its request contains the values of the page, which include the new amount by now.
     this.onChange({ amount, previousAmount, method });
   }

@@ -222,7 +222,7 @@ describe('two taps on the same button, the second before the response to the fir
       'an order after the shopper has corrected a note',
       {},
       2,
-      ({ runner }) => runner.inputValues.rememberUserInputWithoutSending({ note: 'ring twice' }),
+      ({ runner }) => runner.inputValues.rememberUserInput({ note: 'ring twice' }),
     ],
     [
       'an order after the shopper has changed an amount that it contains',
@@ -320,7 +320,7 @@ test('a name that is changed and changed back is saved each time, but a second t
     open.push(call);
   });
   for (const name of ['Ann', 'Anna', 'Ann', 'Ann']) {
-    runner.inputValues.rememberUserInputWithoutSending({ name });
+    runner.inputValues.rememberUserInput({ name });
     runner.inputValues.linkInput({ isShown: true, edit: new Edit(), sent: () => ({ name }) });
     await run({ type: 'post', url: '/save' });
   }

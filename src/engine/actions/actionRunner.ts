@@ -201,7 +201,7 @@ class ActionRun {
   private addParametersToLaterRequests(action: ActionDefinition): void {
     if (action.type === 'scrollTo' || isAppActionUrl(action.url ?? '')) return;
     this.inputValues.addFromAction(this.withEventValues(action), this.edit);
-    if (this.event.isChoice) this.inputValues.rememberUserInputWithoutSending(this.event.values ?? {});
+    if (this.event.isChoice) this.inputValues.rememberUserInput(this.event.values ?? {});
   }
 
   private withEventValues({ parameters }: ActionDefinition): ParameterValues {

@@ -148,7 +148,7 @@ export class CallQueue {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
     const { isSearch, isIdempotent: setsValue } = roles[call.role];
     if (isSearch) this.ignoreAnswersToOlderSearches(entry);
-    else if (setsValue) this.cancelOlderValuesOfSameControl(entry);
+    else if (setsValue) this.cancelOlderValues(entry);
     else if (call.role === 'sessionChange') this.keepChangesOfSameTap(call);
     else if (call.role === 'order') this.prepareOrder(entry);
     this.entries = [...this.entries, entry];
@@ -243,7 +243,7 @@ export class CallQueue {
   }
 
   /** Called when a control sends a new value. Cancels calls with older values that are unsent or got lost. */
-  private cancelOlderValuesOfSameControl(newer: QueueEntry): void {
+  private cancelOlderValues(newer: QueueEntry): void {
     // If the backend has refused the previous value of this control, that no longer blocks orders.
     this.unnoticedFailures = this.unnoticedFailures.filter(({ call }) => !areSettingsOfSameControl(call, newer.call));
     for (const older of this.findCallsReplacedBy(newer)) {
@@ -464,7 +464,7 @@ export class CallQueue {
    * second attempt has got lost, too, drops the orders that need the change.
    */
   private handleLostChange(lost: QueueEntry): void {
-    const isNeeded = this.mustBeRetriedBeforeLaterCall(lost);
+    const isNeeded = this.isNeededByLaterCall(lost);
     if (isNeeded && !lost.isRetry) {
       lost.caller.retry(lost);
       return;
@@ -476,7 +476,7 @@ export class CallQueue {
   }
 
   /** Whether a later call in the queue may only be sent after the lost change. */
-  private mustBeRetriedBeforeLaterCall(lost: QueueEntry): boolean {
+  private isNeededByLaterCall(lost: QueueEntry): boolean {
     // Two controls may change the same setting, such as a control on the page and its copy in a tray. They use the same
     // URL. The lost value of one control must not arrive after the newer value of the other.
     return this.findCallsDependingOn(lost).some(

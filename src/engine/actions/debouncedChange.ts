@@ -18,6 +18,7 @@ export class DebouncedChange {
 
   constructor(private readonly page: PageOutbox) {}
 
+  /** Sends the change after the delay, or immediately if the shopper has left the page. Replaces an earlier change. */
   send(change: UnsentChange, delayMs = 0): void {
     this.isSameSession = this.page.queue.createSessionCheck();
     this.replacePending(change);

@@ -58,7 +58,7 @@ export class RequestValues {
    * Remembers values that the shopper has set, without adding them to requests. They are used to detect accidental
    * double taps: if a value has changed between two taps on "Order", the second tap is a new order.
    */
-  rememberUserInputWithoutSending(values: Readonly<Record<string, string | null>>): void {
+  rememberUserInput(values: Readonly<Record<string, string | null>>): void {
     for (const [name, value] of Object.entries(values))
       if (!isExcludedFromLaterRequests(name)) this.getOrCreate(name).userValue = value;
   }

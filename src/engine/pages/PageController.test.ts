@@ -503,7 +503,7 @@ test('sends one order for two taps when a response has replaced the button in be
   expect(sent()).toEqual([['/api/order', { total: '27' }]]);
   press('31');
   press('5', { changedAt: 0 });
-  page.scope.inputValues.rememberUserInputWithoutSending({ quantity: '2' });
+  page.scope.inputValues.rememberUserInput({ quantity: '2' });
   press('40');
   const totals = [];
   while (sent().length > 0) totals.push((await answer('/api/order', {})).total);

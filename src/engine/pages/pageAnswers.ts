@@ -131,7 +131,7 @@ export class PageAnswers {
   private get mayShowOutdatedTotal(): boolean {
     const { isUpToDate, scope } = this.page;
     // A page that is already known to be outdated will be reloaded anyway, and then shows the new total.
-    return isUpToDate && scope.states.statesOwnedByThisPage.some((state) => state.hidesValuesBehindSettledEdits);
+    return isUpToDate && scope.states.statesOwnedByThisPage.some((state) => state.hidesNewerValues);
   }
 
   /**

@@ -101,7 +101,7 @@ export class ContextDataStore {
       this.reservedStates.add(existingState);
       return existingState;
     }
-    const state = this.preparedStates.get(context.id) ?? this.createStateBeforeMount(context);
+    const state = this.preparedStates.get(context.id) ?? this.createState(context);
     // The node needs its start values for its first render.
     state.applyStartValues(context);
     return state;
@@ -123,7 +123,7 @@ export class ContextDataStore {
       }
       // When another node takes over a reserved state, for example because a row now shows the next product, that
       // node's start values must replace the current values, even if they equal the previous start values.
-      if (this.reservedStates.has(state)) state.treatNextStartValuesAsNew();
+      if (this.reservedStates.has(state)) state.forgetDeclaredValues();
       this.removeUsage(usage);
     };
   }
@@ -214,7 +214,7 @@ export class ContextDataStore {
    * Creates the state of a node that is being rendered. If the node isn't mounted within 10 seconds, the state is
    * removed again.
    */
-  private createStateBeforeMount(context: NodeContext): ContextState {
+  private createState(context: NodeContext): ContextState {
     const stateOfOtherPage = this.findExistingState(context.id);
     const state = new ContextState(context, stateOfOtherPage, this.timeline);
     this.restoreEntriesOf(state);

@@ -191,7 +191,7 @@ export class ContextState implements ValueHolder {
    * Forgets the start values received so far. The next start values are then applied even if they are unchanged, and
    * may replace the shopper's edits.
    */
-  treatNextStartValuesAsNew(): void {
+  forgetDeclaredValues(): void {
     this.declaredValues.clear();
   }
 
@@ -233,7 +233,7 @@ export class ContextState implements ValueHolder {
 
   rollBack(edit: Edit): void {
     const refused = [...this.shared.entries].filter(([, entry]) => entry.source === edit);
-    this.storeAndNotify(refused.map(([path, entry]) => [path, findLatestUnrefusedValue(entry)]));
+    this.setEntries(refused.map(([path, entry]) => [path, findLatestUnrefusedValue(entry)]));
   }
 
   /** The edits that have set the current values. */
@@ -249,7 +249,7 @@ export class ContextState implements ValueHolder {
   setAll(values: Iterable<readonly [path: string, value: unknown]>, source?: Source): void {
     const { entries } = this.shared;
     if (source instanceof Edit) source.holders.add(this);
-    this.storeAndNotify(
+    this.setEntries(
       [...values].map(([path, value]) => [path, createOptimisticValue(entries.get(path), value ?? null, source)]),
     );
   }
@@ -280,7 +280,7 @@ export class ContextState implements ValueHolder {
     const current = this.shared.entries.get(path);
     if (!current) return false;
     const changed = mapWithRollBackValues(current, change);
-    this.storeAndNotify([[path, changed]]);
+    this.setEntries([[path, changed]]);
     return !deepEqual(changed.value, current.value);
   }
 
@@ -288,7 +288,7 @@ export class ContextState implements ValueHolder {
    * Whether the page still shows the result of an edit although a response has brought a newer value. An old total may
    * then stand next to a new price, so the page has to be reloaded.
    */
-  get hidesValuesBehindSettledEdits(): boolean {
+  get hidesNewerValues(): boolean {
     return [...this.entriesWithHiddenNewValue].some((path) => {
       const source = this.sourceOfEntry(path);
       // Ignore an edit until its own request has been answered: the response to that request may still update this
@@ -308,23 +308,19 @@ export class ContextState implements ValueHolder {
   }
 
   /** Stores entries, and notifies the listeners of all pages that share them if a visible value has changed. */
-  private storeAndNotify(newEntries: readonly (readonly [path: string, entry: OptimisticValue])[]): void {
+  private setEntries(newEntries: readonly (readonly [path: string, entry: OptimisticValue])[]): void {
     const previousValues = new Map<string, unknown>();
     for (const [path, entry] of newEntries) {
       const previous = this.shared.entries.get(path);
-      this.storeEntry(path, entry);
+      this.shared.entries.set(path, entry);
+      // Only an edit can hide a newer value from a response. A value that doesn't come from an edit hides nothing.
+      if (!(entry.source instanceof Edit)) this.entriesWithHiddenNewValue.delete(path);
       const isChanged = !previous || !Object.is(previous.value, entry.value);
       if (!isChanged) continue;
       previousValues.set(path, previous?.value);
       this.shared.sourceOfLatestChange = entry.source;
     }
     if (previousValues.size > 0) this.notifyAllPages(previousValues);
-  }
-
-  private storeEntry(path: string, entry: OptimisticValue): void {
-    this.shared.entries.set(path, entry);
-    // Only an edit can hide a newer value from a response. This value doesn't come from an edit, so it hides nothing.
-    if (!(entry.source instanceof Edit)) this.entriesWithHiddenNewValue.delete(path);
   }
 
   private notifyAllPages(previousValues: ChangedEntries): void {

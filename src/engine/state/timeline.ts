@@ -425,6 +425,7 @@ export class Timeline {
     if (!(source instanceof RoundTrip)) return isNewInDocuments;
     // The current value is only a default.
     if (!currentSource) return true;
+    // The backend didn't know the current value yet when it wrote the document.
     if (!source.reflects(currentSource)) return false;
     if (isNewInDocuments || currentSource instanceof RoundTrip) return true;
     // The document still has the value from before the edit. That doesn't always mean that the backend has refused the
