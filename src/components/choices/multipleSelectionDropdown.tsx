@@ -82,7 +82,7 @@ export const multipleSelectionDropdown = component(
     const toggle = (index: number) => {
       const before = selectedIndexes();
       const next = before.includes(index) ? before.filter((position) => position !== index) : [...before, index];
-      dropdown.selectAndRunAction(next, onItemsSelected, JSON.stringify(next), { layer: tray.layer });
+      dropdown.select(next, onItemsSelected, JSON.stringify(next), { layer: tray.layer });
     };
     const padding = properties.styleOverrides?.contentPadding ?? style.contentPadding;
     return (

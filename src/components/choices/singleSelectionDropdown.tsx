@@ -66,7 +66,7 @@ export const singleSelectionDropdown = component(
                     maxLines={style.itemMaxLines}
                     selected={index === selectedIndexes()[0]}
                     last={index === options.length - 1}
-                    onChoose={() => dropdown.selectAndRunAction([index], onItemSelected, String(index))}
+                    onChoose={() => dropdown.select([index], onItemSelected, String(index))}
                     testId={keyText(option)}
                   />
                 ) : (

@@ -67,12 +67,7 @@ export function useDropdownField<P extends Properties>(
      * Selects options and runs the action. On a page with a form, the action only runs if its parameters contain
      * "Galvor:sendEvent": "true".
      */
-    selectAndRunAction(
-      indexes: readonly number[],
-      action: Trigger | undefined,
-      input: string,
-      more?: Parameters<Trigger>[2],
-    ) {
+    select(indexes: readonly number[], action: Trigger | undefined, input: string, more?: Parameters<Trigger>[2]) {
       isSentWithForm.current = false;
       inputValues.addFromAction(action?.parameters ?? {});
       selectIndexes(indexes);

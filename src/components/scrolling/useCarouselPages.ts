@@ -48,7 +48,7 @@ export function useCarouselPages(
 
   const turn = (difference: number) => {
     isSwiping.current = false;
-    turns.startOrQueue(difference);
+    turns.add(difference);
   };
 
   const canAutoPlay = isAutoPlaying && count > 1 && !matchMedia('(prefers-reduced-motion: reduce)').matches;
@@ -64,11 +64,11 @@ export function useCarouselPages(
     if (page !== shown && isSwiping.current) navigator.vibrate?.(10);
     setCenteredPage(page);
     if (canReorderWhileScrolling) arrangeAround(page, isMovingBack);
-    turns.startNextAfterLeaving(page);
+    turns.startNext(page);
   };
   const onTouchStart = () => {
     isSwiping.current = true;
-    turns.forget();
+    turns.clear();
   };
   /**
    * The focus can also move to a page that isn't visible. Browsers then scroll only far enough to show a part of that
@@ -80,12 +80,12 @@ export function useCarouselPages(
     // elsewhere in the document.
     if (!scroller.current || page < 0 || !target.matches(':focus-visible')) return;
     const { page: centeredPage } = findCenteredPage(scroller.current);
-    turns.forget();
+    turns.clear();
     turn(isEndless ? distanceInCircle(centeredPage, page, count) : page - centeredPage);
   };
   const onScrollEnd = () => {
     const hasTurned = turns.isRunning();
-    turns.forget();
+    turns.clear();
     arrangeAroundFinalPage(shown);
     if (scroller.current && !hasTurned) moveFocusToPage(scroller.current, shown);
   };
@@ -137,7 +137,7 @@ function usePageTurns(
   };
   return {
     /** Scrolls by a number of pages. If the previous page turn has only just begun, the new one starts after it. */
-    startOrQueue(difference: number) {
+    add(difference: number) {
       const previousTurn = runningTurn.current;
       if (!scroller.current) return;
       if (previousTurn && isLeavingFirstPage(scroller.current, previousTurn))
@@ -148,7 +148,7 @@ function usePageTurns(
      * Starts the next waiting page turn as soon as the running one has left the page where it began. `centeredPage` is
      * the page that is now in the middle.
      */
-    startNextAfterLeaving(centeredPage: number) {
+    startNext(centeredPage: number) {
       const previousTurn = runningTurn.current;
       if (!scroller.current || !previousTurn || centeredPage === previousTurn.fromPage) return;
       const [nextTurn, ...laterTurns] = previousTurn.waitingTurns;
@@ -157,7 +157,7 @@ function usePageTurns(
     },
     isRunning: () => runningTurn.current !== undefined,
     /** Forgets the running page turn and all waiting page turns. */
-    forget() {
+    clear() {
       runningTurn.current = undefined;
     },
   };
