@@ -347,6 +347,15 @@ test('plus is disabled if the points do not pay for the smallest amount', () => 
   expect(picker.view().canPlus).toBe(false);
 });
 
+test('a new price in points limits the amount at once', () => {
+  const list = new ProductList({ ...pointLimit });
+  const { picker, product } = mountPicker({}, { list, product: new Product({ points: 2, quantity: 1 }) });
+  product?.updateFromDocument({ points: 5, quantity: 1 });
+  expect(list.current().points).toBe(5);
+  performSteps(picker, [9]);
+  expect(picker.view()).toMatchObject({ amount: 2, canPlus: false });
+});
+
 test('all pickers for a product in a list show the same amount', () => {
   const list = new ProductList({});
   const product = new Product({ quantity: 2 });

@@ -162,6 +162,7 @@ export class AmountPicker implements PageInput {
     if (this.isChanged) this.updateList(this.currentAmount.shownQuantity);
     const disconnect = combineCleanups([
       product?.connectPicker(this.currentAmount, () => this.options),
+      product?.subscribe(() => this.updateProductInList(product)),
       this.currentAmount.subscribe(() => this.updateView()),
     ]);
     if (product !== previousProduct) product?.updatePickers(previousProduct?.documentQuantity);
@@ -170,6 +171,12 @@ export class AmountPicker implements PageInput {
       this.listedProduct = undefined;
       this.observeLimitsForPlus();
     };
+  }
+
+  /** A new document can change the price in points, which decides how many pieces the shopper can afford. */
+  private updateProductInList(product: Product): void {
+    if (this.listedProduct) this.surroundings.list?.updatePointsAndGroup(this.listedProduct, product);
+    this.updateView();
   }
 
   /** Called when there is a new document, or when an action has changed the page's state. */

@@ -46,8 +46,10 @@ export class ListedProduct {
 
   /** Sets the price of one piece in points. */
   setPointsEach(pointsEach: number): void {
+    if (pointsEach === this.pointsEach) return;
     this.list.pointBudget?.addToUsed((pointsEach - this.pointsEach) * this.currentAmount.shownQuantity);
     this.pointsEach = pointsEach;
+    this.list.onChange(this);
   }
 
   /** Called for the first picker of the product. All later pickers share the amount of the first one. */

@@ -101,9 +101,7 @@ export class ProductList {
    */
   connectPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
-    const { points, groupIndex } = product.current();
-    listedProduct.enforcedLimit = this.findGroup(groupIndex)?.limit;
-    listedProduct.setPointsEach(readWholeNumber(points) ?? 0);
+    this.updatePointsAndGroup(listedProduct, product);
     if (!listedProduct.hasPicker) {
       // The amount comes from the backend, so it needn't be sent again, unless it is only a suggestion.
       const quantityKnownToBackend = product.isAmountOnlySuggested ? 0 : amount.quantityInCart;
@@ -111,6 +109,13 @@ export class ProductList {
       if (amount.shownQuantity > quantityKnownToBackend) this.hasSuggestion = true;
     }
     return listedProduct;
+  }
+
+  /** Applies the price in points and the group of a product from its document. */
+  updatePointsAndGroup(listedProduct: ListedProduct, product: Product): void {
+    const { points, groupIndex } = product.current();
+    listedProduct.enforcedLimit = this.findGroup(groupIndex)?.limit;
+    listedProduct.setPointsEach(readWholeNumber(points) ?? 0);
   }
 
   private findGroup(groupIndex: unknown): Group | undefined {
