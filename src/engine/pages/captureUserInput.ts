@@ -90,7 +90,8 @@ function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
   const omittedEntries = entries.filter(
     ({ edit, value }) => isSecret(page, value) || (hasAmounts && !isSetByInput(edit, inputs)),
   );
-  const isRestorable = createRestorableCheck(page, inputs, entries, omittedEntries);
+  const restorableHolders = findRestorableHolders(page, [...inputs, ...entries], omittedEntries);
+  const isRestorable = ({ holder }: HeldValue) => restorableHolders.has(holder);
   return {
     inputs: inputs.filter(isRestorable).map(withoutHolder),
     entries: entries.filter(isRestorable).map(withoutHolder),
@@ -147,18 +148,16 @@ function withoutHolder<V extends HeldValue>({ holder, ...value }: V): Omit<V, 'h
 }
 
 /**
- * Returns a function that tells whether a value can be restored. An edit is restored completely or not at all. It isn't
+ * Returns the inputs and states whose values can be restored. An edit is restored completely or not at all. It isn't
  * restored if it has also changed another page, or if it has changed a state that has an entry in `omittedEntries`.
  */
-function createRestorableCheck(
+function findRestorableHolders(
   { states }: Page,
-  inputs: readonly HeldValue[],
-  entries: readonly HeldValue[],
+  values: readonly HeldValue[],
   omittedEntries: readonly HeldValue[],
-): (value: HeldValue) => boolean {
-  const restorable = new Set([...inputs.map(({ holder }) => holder), ...states.statesOwnedByThisPage]);
+): ReadonlySet<ValueHolder> {
+  const restorable = new Set([...values.map(({ holder }) => holder), ...states.statesOwnedByThisPage]);
   for (const { holder } of omittedEntries) restorable.delete(holder);
-  const values = [...inputs, ...entries];
   const isIncomplete = ({ holder, edit }: HeldValue) =>
     restorable.has(holder) && [...edit.holders].some((other) => !restorable.has(other));
   // Leaving out one value can make other edits incomplete, so the search is repeated until it finds nothing.
@@ -167,7 +166,7 @@ function createRestorableCheck(
     restorable.delete(incomplete.holder);
     incomplete = values.find(isIncomplete);
   }
-  return ({ holder }) => restorable.has(holder);
+  return restorable;
 }
 
 /** Returns all values of a kind that the shopper has changed, on the page and in the trays above it. */

@@ -98,7 +98,7 @@ export class Refetcher {
 
   /** Decides what to do with a search after the response to `latest` has changed the page. */
   private chooseNextStep(search: QueueEntry, latest: QueueEntry): NextStep {
-    const sources = this.findShownSources(search);
+    const sources = this.findNodeSources(search);
     const showsOnlyLaterSearches = sources.every((source) => isFromLaterSearch(source, search));
     if (showsOnlyLaterSearches) return 'forget';
     const isOverwritten = sources.some((source) => hasOverwritten(source, search));
@@ -114,7 +114,7 @@ export class Refetcher {
     // If the control has a newer value, the backend may still refuse that value. The control then returns to the value
     // of this search, and the page needs the results of this search again.
     const hasControlNewerValue = this.searches.some((other) => isReplacedBy(search, other));
-    return hasControlNewerValue ? 'keep' : chooseForOverwrittenSearchOfButton(search, latest);
+    return hasControlNewerValue ? 'keep' : chooseForButtonSearch(search, latest);
   }
 
   /** Call this when the network may be back. */
@@ -154,7 +154,7 @@ export class Refetcher {
    * Before the response arrives, the search might still update the whole page, so this returns the request that loaded
    * the page.
    */
-  private findShownSources(search: QueueEntry): readonly (Source | undefined)[] {
+  private findNodeSources(search: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = search;
     const mayUpdateWholePage = !answer || answer.render || isUnsuccessful(search);
     if (mayUpdateWholePage) return [this.content.latestAnsweredPageRequest];
@@ -184,7 +184,7 @@ export function isUnsuccessful(entry: QueueEntry): boolean {
  * Decides what to do with a search that the shopper has started with a button, and whose results were overwritten by
  * the response to `latest`.
  */
-function chooseForOverwrittenSearchOfButton(search: QueueEntry, latest: QueueEntry): NextStep {
+function chooseForButtonSearch(search: QueueEntry, latest: QueueEntry): NextStep {
   const { role } = latest.call;
   if (!roles[role].loadsPage) return 'keep';
   // If the shopper has reloaded or filtered the page, they no longer want the search results. But if the page has

@@ -16,6 +16,7 @@ export function replaceNode(
   templates: readonly StoredTemplate[],
 ): PageScaffold {
   const { widget } = replacement;
+  // A page holds its outermost nodes as definitions, and the nodes inside them as plain JSON.
   const definition = NodeDefinition.read(widget);
   const toDefinition = (node: unknown) => (node === widget ? definition : node);
   for (const property of propertiesFromTheEnd) {
