@@ -60,7 +60,8 @@ function PageLayer({ drawnPage, isOnTop, currentTheme, app }: PageLayerProps): R
   const theme = usePageTheme(app, page.theme, currentTheme);
   const { content } = controller;
   useEffect(() => {
-    // The first page begins with a cached copy from the last visit.
+    // The first page shows a cached copy from the last visit until the new page has loaded. Controls can move when the
+    // new page replaces the copy, so their positions are remembered.
     if (content.isShowingCachedCopy) return rememberControlPositionsWhenCachedPageIsReplaced(content);
   }, [content]);
   const section = useRef<HTMLElement>(null);

@@ -32,7 +32,8 @@ function useIgnoreTapsOnNewOverlay(overlayId: string | undefined): void {
     // The style sheets disable all controls inside `data-calm`.
     const enableControls = () => delete overlay.dataset.calm;
     overlay.dataset.calm = '';
-    // The time starts when the overlay is on the screen, because a slow phone takes a while to draw it.
+    // Start counting `ignoreTapsMs` only when the overlay is on the screen, because a slow phone takes a while to draw
+    // it.
     const frame = requestAnimationFrame(() => {
       timer = setTimeout(enableControls, ignoreTapsMs);
     });

@@ -27,9 +27,9 @@ export function createNewVersionReloader(mayReload: () => boolean): () => Promis
 }
 
 /**
- * Checks whether the server has another version of the app, newer or older. `update()` compares the service worker on
- * the server with the browser's copy, and ignores a file with an earlier date. Fetching the file first replaces that
- * copy, so that the app also notices when the shop goes back to an earlier release.
+ * Checks whether the server has another version of the app, newer or older. `update()` alone misses a return to an
+ * earlier release, because it ignores a file that is older than the one in the browser's HTTP cache. So the file is
+ * fetched into that cache first.
  */
 export async function updateServiceWorker(): Promise<void> {
   await fetch('/service-worker.js', { cache: 'reload' });

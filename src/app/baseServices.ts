@@ -34,8 +34,8 @@ export interface BaseServices
   /** Sets the function that sends analytics events. Events in earlier responses wait for this function. */
   readonly setTracker: (track: NetworkDependencies['track']) => void;
   /**
-   * Resolves when the stored data for requesting the first page early has been read. Resolves at once if the app can't
-   * predict which page comes first.
+   * The app can request the first page early, with data stored at an earlier start. Resolves when this data has been
+   * read, or at once if the app can't predict the first page.
    */
   readonly storedDataLoaded: Promise<unknown>;
   /** Undefined in builds for shoppers. */
@@ -131,14 +131,15 @@ function createTrackerThatWaits(): Pick<NetworkDependencies, 'track'> & Pick<Bas
   return { track: (...event) => void tracker.then((track) => track(...event)), setTracker };
 }
 
-/** Warns in the console of a developer's own machine about mistakes in a response of the backend. */
+/** On a developer's machine, logs mistakes in a backend response to the console. */
 async function warnDeveloperAboutMistakes(
   exchange: Exchange,
   { documents }: AppServices['device'],
   hasPageBelow: boolean,
 ): Promise<void> {
   const advice = await import('../developer/advice').catch(() => undefined);
-  // If the response isn't a JSON document, this check fails, too. The app has already reported that error.
+  // The check throws if the response isn't a JSON document. The app has already reported that error, so it is ignored
+  // here.
   await advice?.warnAboutNewMistakes(exchange, await documents.routes.getAll(), hasPageBelow).catch(() => {});
 }
 

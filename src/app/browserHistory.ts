@@ -32,11 +32,11 @@ type StoredPage = RecordOf<typeof StoredPage>;
 
 type BrowserWindow = Pick<Window, 'history' | 'navigation' | 'location' | 'length' | 'addEventListener'>;
 
-/** A navigation of the browser back to an earlier history entry. The app starts it after closing pages. */
+/** A navigation back in the browser's history. The app starts it after closing pages. */
 interface BackNavigation {
   /**
-   * Whether the browser has reached the earlier entry, or the shopper has pressed the browser's back or forward button
-   * in the meantime.
+   * True once the browser has reached the earlier history entry. Also true if the shopper pressed the browser's back or
+   * forward button before that.
    */
   hasEnded: boolean;
   /** Called when the navigation has ended. */
@@ -111,8 +111,8 @@ export class BrowserHistory {
    */
   private openOrClosePagesAfterBrowserButton(): void {
     const storedPages = this.readPagesOfHistoryEntryOrEmpty();
-    // This version of the app can't read the history entry. The open pages stay, and `updateHistoryToMatchOpenPages`
-    // writes them into the entry.
+    // If there are no stored pages, this version of the app can't read the history entry. Keep the open pages;
+    // `updateHistoryToMatchOpenPages` then overwrites the entry with them.
     if (storedPages.length === 0) return;
     if (this.currentEntryBelongsToThisHistory)
       this.navigation.restoreEntriesUnlessGuarded(this.findOpenEntriesOrRecreatePages(storedPages));
@@ -126,7 +126,8 @@ export class BrowserHistory {
   private leaveAppOrCloseTopPageIfAllowed(): void {
     const remainingPages = this.pagesClosableByBackButton.slice(0, -1);
     if (remainingPages.length > 0) this.navigation.restoreEntriesUnlessGuarded(remainingPages);
-    // The shopper has gone back from the only open page, but the browser is still at a history entry of the app.
+    // The shopper wants to leave the app, but the browser has only gone back to another history entry of the app. So
+    // the app goes back once more.
     else this.browser.history.back();
   }
 
@@ -144,8 +145,8 @@ export class BrowserHistory {
     const isGoingBack = this.backNavigation !== undefined;
     if (isGoingBack) return;
     const openPages = this.pagesClosableByBackButton.map(toStoredPage);
-    // After a reload, the entries around the current one are unknown. The current entry then counts as empty, and is
-    // overwritten.
+    // After a reload, we don't know which pages the neighbouring browser history entries belong to. So we treat the
+    // current history entry as empty and overwrite it.
     const pagesWithEntry = this.currentEntryBelongsToThisHistory ? this.readPagesOfHistoryEntryOrEmpty() : [];
     if (deepEqual(pagesWithEntry, openPages)) return;
     const stepsBack = countStepsToGoBack(pagesWithEntry, openPages, this.hasFrames);
@@ -192,8 +193,8 @@ export class BrowserHistory {
     stepsBack: number,
     backNavigation: BackNavigation,
   ): Promise<void> {
-    // `history.go` would also count the entries of web pages in frames. If the earlier entry is missing, the browser
-    // refuses the empty key, and the `catch` block begins a new history.
+    // Doesn't use `history.go`, which also counts the history entries of frames. If there is no earlier entry, `key` is
+    // empty, `traverseTo` fails, and the `catch` block starts a new history.
     const { key = '' } = this.findEntryIfInSameDocument(stepsBack) ?? {};
     try {
       const { committed, finished } = navigation.traverseTo(key);
@@ -290,11 +291,12 @@ function countStepsToGoBack(
   const closedPages = pagesWithEntry.slice(countEqualPagesAtStart(pagesWithEntry, openPages));
   if (closedPages.length === 0) return 0;
   const isOnlyTopPageReplaced = closedPages.length === 1 && openPages.length >= pagesWithEntry.length;
-  // The new page overwrites the entry of the page that it replaces. If a web page in a frame has added entries, the
-  // browser must go back first: otherwise those entries would stay in the history before the new page's entry.
+  // The new page overwrites the history entry of the page that it replaces, so the browser needn't go back. The
+  // exception is a web page in a frame that may have added history entries: the browser must go back first, or those
+  // entries would stay.
   if (isOnlyTopPageReplaced && !hasFrames) return 0;
-  // If even the first page has closed, the browser goes back to its entry, which is then overwritten. One more step
-  // would leave the app.
+  // If the first page was closed, too, only go back to the first page's entry in the browser history, and overwrite
+  // that entry. Going back further would leave the app.
   const stepsToFirstPage = pagesWithEntry.length - 1;
   return Math.min(closedPages.length, stepsToFirstPage);
 }

@@ -44,7 +44,7 @@ export interface App extends AppServices {
 
 /** Explains in the console why an order isn't sent. Used only on a developer's own machine. */
 const explainInConsole: ExplainObstacle = async (url, obstacle) => {
-  // If the code for the explanation can't be loaded, nothing is printed. This doesn't affect the order.
+  // The explanation is only a help for developers. If its code can't be loaded, nothing is printed.
   const advice = await import('../developer/adviceOnOrders').catch(() => undefined);
   if (advice) console.warn(advice.explainWhyOrderIsNotSent(url, obstacle));
 };

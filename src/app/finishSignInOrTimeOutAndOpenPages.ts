@@ -29,8 +29,8 @@ export async function finishSignInOrTimeOutAndOpenPages(
   // The shopper has only left the app to sign in, so this start doesn't count as opening the app.
   app.lifecycle.hasJustOpened = false;
   const isFinishedInTime = (await withTimeout(signIn.result, timeLimits.signIn)) !== undefined;
-  // Choosing the first page would mean waiting for the delivery address. The shopper has already waited long enough, so
-  // the first page is chosen without the address.
+  // Normally, the app waits for the delivery address before it chooses the first page. The shopper has already waited
+  // long enough, so choose the page without the address.
   if (!isFinishedInTime) skipDeliveryAddressChecksForNow(app);
   await openPages();
   const runPostponedActions = () => {

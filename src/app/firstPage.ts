@@ -48,8 +48,8 @@ async function restoreOrOpenPagesAndResendChanges(app: App, resources: Promise<u
 }
 
 /**
- * Opens the first page, and above it the page that the browser's URL names, if that is another one. From a linked
- * product, the back button then leads to the home page.
+ * Opens the first page. If the browser's URL points to a different page, opens that page on top of it, so that the back
+ * button leads from a linked product to the home page.
  */
 async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void> {
   const { href, pathname, search } = location;
@@ -57,8 +57,8 @@ async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void
   const linkedPage = isLinkToFirstPage ? undefined : await resolveOrPostponeLink(href, app);
   // If the URL links to another page, the query is meant for that page, so the first page gets none.
   const firstPage = parseFirstPath(firstPath, isLinkToFirstPage ? search : '');
-  // Analytics events contain the campaign that is in the URL. For a link to another page, `resolveOrPostponeLink` has
-  // already set the campaign.
+  // Analytics events name the campaign from the link. Only a link to the first page sets it here. For links to other
+  // pages, `resolveOrPostponeLink` has already set it.
   if (isLinkToFirstPage) app.navigation.mediaSource = firstPage.query.mediaSource;
   openPagesBelowOverlays(linkedPage ? [firstPage, linkedPage] : [firstPage], app);
 }
@@ -85,7 +85,8 @@ function parseFirstPath(firstPath: string, query = ''): AppAddress {
 async function storeSignInResponseFromUrlAndGoBack(app: App): Promise<void> {
   const { storeMatchingResponseAndGoBack } = await import('../services/session/storedJourney');
   const address = new URL(location.href);
-  // Removes the authorization code from the URL, because nobody else may read the code.
+  // Removes the authorization code from the URL, so that it doesn't stay in the address bar or the browser's history,
+  // where others could read it.
   history.replaceState(null, '', '/');
   await storeMatchingResponseAndGoBack(address, app);
 }

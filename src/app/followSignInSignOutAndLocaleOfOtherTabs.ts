@@ -12,7 +12,7 @@ export function followSignInSignOutAndLocaleOfOtherTabs(app: AppServices, pendin
       endSessionAfterPendingCalls(app, pendingCalls).catch(() => location.replace('/'));
     // After a sign-in in another tab, a reload signs the shopper in here, too.
     else if (key === sessionKey && oldValue === null) location.reload();
-    // The shop has the same language in all tabs.
+    // If the language or country was changed in another tab, reload, so that all tabs show the same one.
     else if (isLanguageOrCountryKey(key)) location.reload();
   });
 }

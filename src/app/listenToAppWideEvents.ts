@@ -56,8 +56,8 @@ function pauseAppWhenHiddenAndResumeWhenShown(app: AppServices, pages: OpenPages
 function pauseApp(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { current: topPage } = app.navigation;
   if (topPage) storeScrollPositionOfTopPage(topPage.id);
-  // Typed texts are queued first, so that they replace older texts of the same fields. The next line sends all changes
-  // at the same time, and an older text could arrive last.
+  // Queue the typed texts before `setAppInBackground` sends the queue, so that they replace older texts of the same
+  // fields. All changes are sent at the same time, so an older text could otherwise arrive last.
   pages.sendChangesAndRunLifecycleActions('onAppPaused');
   queue.setAppInBackground(true);
   storeUnconfirmedChangesUntilVisible(app, queue);
@@ -98,14 +98,18 @@ function resetSourceOfVisitIfOnlyOnePageOpen(navigation: AppServices['navigation
   if (navigation.pagesInStack.length === 1) navigation.mediaSource = undefined;
 }
 
-/** Sends the events that outside services have collected, because the phone may close the app in the background. */
+/**
+ * Sends the analytics events that are still queued for third-party services, because the phone may close the app once
+ * it is in the background.
+ */
 function sendCollectedAnalyticsEvents(app: AppServices): void {
   app.outsideServices().then((services) => services?.sendAllowedAndDropOthersNow(), app.report);
 }
 
 /**
- * If the shopper goes back from the sign-in to the app, and then forward again to finish signing in, the browser shows
- * the app from its back/forward cache. The app doesn't start again, so it handles the response to the sign-in here.
+ * Finishes a sign-in when the browser restores the app from its back/forward cache. This happens if the shopper goes
+ * back from the sign-in pages to the app, then forward again, and signs in. The app doesn't start anew in this case, so
+ * the code that normally handles the response at the start doesn't run.
  */
 function finishSignInAfterGoingForward({ device, lifecycle, runOnPage }: AppServices): void {
   window.addEventListener('pageshow', ({ persisted }) => {

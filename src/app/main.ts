@@ -20,7 +20,8 @@ const serviceWorkerDelayMs = 3000;
  * are printed without their stack: ten lines of stack would hide the next error. Other errors keep their stack.
  */
 function formatErrorForConsole(error: unknown): unknown {
-  // If Chrome prints the `ReadError` itself, it omits where in the document the error is. The stack contains that.
+  // When Chrome logs a `ReadError` object, it leaves out the error's position in the document. The stack includes the
+  // position, so the stack is logged instead.
   if (error instanceof ReadError) return error.stack;
   const isFromApp =
     error instanceof Error && error.name === 'Error' && typeof formatErrorForConsole(error.cause ?? '') === 'string';

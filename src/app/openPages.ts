@@ -196,7 +196,7 @@ export class OpenPages {
   }
 }
 
-/** Compares ids, because a changed page is a new object, for example when it has become outdated. */
+/** Compares ids, because each change to a page, such as marking it as outdated, creates a new object. */
 function includesPage(pages: readonly OpenPage[], { id }: OpenPage): boolean {
   return pages.some((page) => page.id === id);
 }

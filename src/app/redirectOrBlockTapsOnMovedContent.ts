@@ -29,8 +29,8 @@ let latestAim: Aim | undefined;
 interface ReplacedPage {
   readonly controls: readonly { readonly name: string; readonly box: DOMRect }[];
   /**
-   * The time at which the shopper has probably noticed the new page, on the clock of `performance.now()`. `Infinity`
-   * until the new page is drawn.
+   * When we assume that the shopper has seen the new page, as a `performance.now()` timestamp. `Infinity` until the
+   * page is drawn.
    */
   newPageNoticedAt: number;
 }
@@ -68,8 +68,8 @@ export function rememberControlPositionsWhenCachedPageIsReplaced(
     // While the logo still covers the cached page, nobody can have tapped a control of that page on purpose.
     if (document.getElementById('splash')) return;
     replacedPage = createReplacedPage();
-    // The shopper may have touched the cached page, and may lift the finger only on the new page. Such a tap is also
-    // meant for a control of the cached page.
+    // The shopper may press a control on the cached page and release it after the new page has appeared. The tap is
+    // still meant for the control that was pressed.
     if (latestAim) latestAim = findAimOnReplacedPage(latestAim, replacedPage.controls);
   });
   return unsubscribe;
@@ -86,8 +86,8 @@ function createReplacedPage(): ReplacedPage {
 }
 
 /**
- * Returns the names and positions of all controls on the cached page. The controls of bars come last, because bars
- * cover the scrolled content.
+ * Returns the names and positions of all controls on the cached page, in the order in which they are stacked. Bars lie
+ * on top of the scrolled content, so their controls come last.
  */
 function findControlsOfCachedPage(): ReplacedPage['controls'] {
   const controlsInBody = document.querySelectorAll(`[data-cached-copy] main :is(${controlSelector})`);
@@ -160,7 +160,8 @@ function blockOrRedirectIfMisplaced(event: MouseEvent): void {
 }
 
 function isMeantForTarget({ detail, timeStamp, target }: MouseEvent, aim: Aim): boolean {
-  // Keyboards and screen readers press a control without a finger, so they never press the wrong one.
+  // Only a tap can hit the wrong control, when the layout moves under the finger. Keyboards and screen readers always
+  // press the intended one.
   const isByFinger = detail > 0 && timeStamp - aim.tappedAt < maxTapMs;
   if (!isByFinger || isStillUnderFinger(aim)) return true;
   const pressed = closestControlOrElement(target as Element);
@@ -180,7 +181,10 @@ function isStillUnderFinger({ control, x, y }: Aim): boolean {
   return isReachable(control) && closestControlOrElement(document.elementFromPoint(x, y)) === control;
 }
 
-/** `elementFromPoint` returns null for a point outside the window. */
+/**
+ * Returns the control that contains `target`, or `target` itself if there is none. `target` is null if the tapped point
+ * is outside the window.
+ */
 function closestControlOrElement(target: Element | null): Element {
   return target?.closest(controlSelector) ?? target ?? document.documentElement;
 }

@@ -80,7 +80,7 @@ function preloadThemeOfTopPage(app: App): () => void {
 async function waitForFirstPageCopyOrPlaceholder(pages: OpenPages): Promise<PageContent | undefined> {
   const hasPageOrCopy = ({ page, cachedCopy }: Content) => page !== undefined || cachedCopy !== undefined;
   await withTimeout(waitUntilTopPageCanBeDrawn(pages, hasPageOrCopy), cachedPageDelayMs);
-  // If neither the page nor a copy has arrived by now, a placeholder is enough.
+  // The time for waiting for the page or its cached copy is over. From now on, a placeholder is enough to continue.
   await waitUntilTopPageCanBeDrawn(pages, (content) => hasPageOrCopy(content) || content.placeholder !== undefined);
   const content = pages.topPage?.content;
   if (content?.isShowingCachedCopy) await waitForNewPageOrIdle(content);
@@ -101,7 +101,7 @@ async function waitUntilTopPageCanBeDrawn(pages: OpenPages, canDraw: (content: C
   for (;;) {
     const content = pages.topPage?.content;
     if (content && canDraw(content.current())) return;
-    // Another page may come to the top in the meantime, because the first page can redirect to it.
+    // Wait for a change of the open pages, too: the first page can redirect, and then its content never arrives.
     await Promise.race((content ? [pages, content] : [pages]).map(waitForChange));
   }
 }

@@ -25,7 +25,7 @@ const buildCachePrefix = 'app ';
 const buildCacheName = buildCachePrefix + build;
 /** The path of the HTML file that the server returns for all pages of the app. */
 const appPagePath = '/';
-/** A cache key that exists only in the cache of the build that was started last. */
+/** Marks the cache of the build that the app last started with. Only that cache has an entry with this key. */
 const lastStartMarker = '/last-start';
 /** The picture on the offline page. It is cached in advance, because it can't be loaded without a network. */
 const offlinePicture = '/trelliq_zuvo/empty_states/empty_state_connection.svg';
@@ -52,8 +52,9 @@ interface InstallEvent extends ExtendableEvent {
 self.addEventListener('install', (event: InstallEvent) => {
   event.addRoutes?.([
     { condition: { urlPattern: { pathname: '/assets/*' } }, source: 'cache' },
-    // The cache has only the URL without a query. For a URL with a query, such as a campaign link, the browser would
-    // find nothing in the cache and load the page from the network, so the service worker handles these URLs.
+    // Pages are loaded directly from the cache, but only if their URL has no query, because they are cached without
+    // one. URLs with a query, such as campaign links, are left to the service worker, which can still find the cached
+    // page.
     {
       condition: { urlPattern: { pathname: appPagePath, search: '' }, requestMode: 'navigate' },
       source: { cacheName: buildCacheName },
@@ -78,7 +79,7 @@ self.addEventListener('fetch', (event) => {
   if (request.method !== 'GET' || isGalleryOrSignIn(request.url)) return;
   // Web pages in a frame are not pages of the app. Their destination is "iframe".
   const isPage = request.destination === 'document';
-  // The browser itself loads other files that the shopper opens, such as "/terms.pdf".
+  // If the shopper opens a file that isn't a page of the app, such as "/terms.pdf", the browser loads it as usual.
   if (isPage && hasFileExtension(request.url)) return;
   if (isPage) event.respondWith(getCachedAppPageOrFetch(request));
   else if (/^(image|font)$/.test(request.destination))
@@ -152,8 +153,8 @@ async function fetchVerifiedFile(path: string, integrity: string): Promise<Respo
 }
 
 /**
- * Deletes the files of older builds. The build that was started last stays, because its open pages may still load more
- * of its files.
+ * Deletes the files of older builds, except the build with which the app was last opened: pages that are still open may
+ * need more of its files.
  */
 async function deleteUnusedBuilds(): Promise<void> {
   const inUse = [buildCacheName, ...(await findBuildCachesWithFile(lastStartMarker))];
@@ -185,8 +186,8 @@ async function getCachedAppPageOrFetch(request: Request): Promise<Response> {
 }
 
 /**
- * Returns a script or style sheet from the cache of any build. File names contain a hash of the content, so the file is
- * right in any case.
+ * Returns a script or style sheet from the cache of any build. File names contain a hash of the content, so a file with
+ * the same name always has the same content.
  */
 async function getCachedCodeOrFetch(request: Request): Promise<Response> {
   return (await caches.match(request, { ignoreVary: true })) ?? fetch(request);

@@ -6,7 +6,8 @@ export function isGalleryOrSignIn(url: string): boolean {
   const { href, origin, pathname } = new URL(url);
   const [start = ''] = import.meta.env.VITE_AUTHORIZATION_SERVER.split('{tenant}');
   const signIn = new URL(start, origin).href;
-  // Shops without a sign-in leave this setting empty. An empty setting would match every page.
+  // In shops without a sign-in, the sign-in URL is empty and resolves to the origin. Every page URL starts with the
+  // origin, so each page would count as the sign-in page.
   const isSignIn = signIn !== `${origin}/` && href.startsWith(signIn);
   return /^\/gallery(\/|$)/.test(pathname) || isSignIn;
 }

@@ -51,7 +51,10 @@ function readTitleBodyAndLink(content: string): readonly unknown[] {
   return [title, body, uri || olderUri];
 }
 
-/** Shops may send null or an empty text if there is none. The result is undefined then. */
+/**
+ * Reads an optional text of a push message. Returns undefined for null and for an empty text, because shops may send
+ * either when they have no text.
+ */
 function toTextOrThrow(value: unknown): string | undefined {
   const text = value ?? '';
   if (typeof text !== 'string') throw new TypeError('A value of the push message is not a text.');

@@ -10,8 +10,9 @@ declare const self: ServiceWorkerGlobalScope;
  */
 const pendingResponses = new Map<string, Promise<Response>>();
 /**
- * How long to wait for the server. The page waits a little longer, so that this request has already ended when the page
- * tries again. Otherwise the second attempt would wait for the same lost response.
+ * How long the service worker waits for the server. The page's own timeout is a little longer, so the service worker
+ * has already given up on the first request when the page tries again. Otherwise the second attempt would wait for the
+ * first response, which may never arrive.
  */
 const serverTimeoutMs = 28_000;
 /** How long a page may take to store the new tokens. */
@@ -42,8 +43,8 @@ function requestRenewal({ url, headers }: Request, body: string): Promise<Respon
 }
 
 /**
- * Keeps the response in memory until a page has stored the new tokens. If the page that requested them has closed,
- * keeps the response for the next page.
+ * Keeps a response with new tokens in memory until the page that requested the tokens has had time to store them. If
+ * that page has closed, waits longer, so that the next page can take the tokens from the response.
  */
 async function keepResponseForNextPage(body: string, response: Promise<Response>, pageId: string): Promise<void> {
   const isSuccessful = await response.then(({ ok }) => ok).catch(() => false);

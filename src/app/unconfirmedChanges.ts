@@ -32,11 +32,14 @@ interface UnconfirmedState {
   readonly leftAt: number;
   readonly shopper: string;
   /**
-   * Changes of amounts, choices and texts that the backend hasn't confirmed. Each of them may or may not have arrived
-   * there.
+   * The shopper's changes to amounts, choices and text fields that the backend hasn't confirmed. The backend may or may
+   * not have received them.
    */
   readonly settings: readonly Pick<ActionCall, 'type' | 'url' | 'parameters' | 'queue' | 'role' | 'from'>[];
-  /** Messages to show at the next start: unread ones, and a warning for each order that may have reached the shop. */
+  /**
+   * Messages to show at the next start: those that the shopper hasn't read, and a warning for each order that was sent
+   * but not confirmed, because the shop may have received it.
+   */
   readonly news: readonly MessageContent[];
 }
 
@@ -84,9 +87,9 @@ function holdLock(key: string, withLock: Device['withLock']): () => void {
 }
 
 /**
- * Returns the changes to store, so that the app can send them again after a restart. Changes that were already sent
- * again after the previous restart are included. Changes with secrets, such as a PIN, are left out, because secrets
- * must not be stored.
+ * Returns the unconfirmed changes that must be stored, so that the app can resend them after a restart. This includes
+ * changes that were already resent after an earlier restart and are still unconfirmed. Changes with secrets, such as a
+ * PIN, are left out, because secrets must not be stored.
  */
 function findChangesToResend({ unconfirmedChanges }: CallQueue): UnconfirmedState['settings'] {
   return unconfirmedChanges
@@ -150,7 +153,8 @@ function resendRecentChangesAndReloadPage(
   const mayResend = isRecent(leftAt, maxResendAgeMs) && !app.lifecycle.isFirstPageShown;
   if (!mayResend || changes.length === 0) return;
   for (const change of changes) resendChangeAndShowRefusal(change, app, queue).catch(app.report);
-  // The open page doesn't show these changes yet. Orders wait until the page is up to date.
+  // The changes have just been sent again, but the open page still shows the old state, so reload it. Orders wait until
+  // the reload is finished.
   reloadPage();
 }
 
@@ -162,8 +166,8 @@ async function showMissedMessagesWhenVisible(
 ): Promise<void> {
   await lifecycle.firstPageShown;
   await new Promise<void>((resolve) => void runWhenVisible(resolve));
-  // A message may say that an order might have reached the shop. The shopper then looks at the page to find out, so the
-  // page must be up to date.
+  // One of the messages may say that it is unclear whether an order reached the shop. The shopper will check the page
+  // for the order, so the page must be up to date.
   if (missedMessages.length > 0) reloadPage();
   for (const message of missedMessages) messages.showOrPostpone(message);
 }

@@ -65,7 +65,7 @@ export function ThemeModeOverride({ mode, children }: { readonly mode: ThemeMode
 
 /** Returns the style of a component in the current theme. Example: `useStyle(ButtonStyle)`. */
 export function useStyle<F extends Fields>(type: RecordType<F>): RecordOf<RecordType<F>>;
-/** Returns the style with the overrides of a document. Example: `useStyle(ButtonStyle, styleOverrides)`. */
+/** Returns the current style of a component with overrides. Example: `useStyle(ButtonStyle, styleOverrides)`. */
 export function useStyle<F extends Fields, O extends object>(
   type: RecordType<F>,
   overrides: O | undefined,
@@ -77,8 +77,8 @@ export function useStyle(type: RecordType<Fields>, overrides?: object): unknown 
 }
 
 /**
- * A style with the overrides of a document. For some properties, themes can only name a token, while documents can also
- * contain a value, such as a colour.
+ * The type of a theme's style after a page document has overridden some of its properties. Where a theme can only name
+ * a token, a document can also give the value itself, such as a colour.
  */
 type WithOverrides<S, O> = Omit<S, keyof O> & {
   readonly [K in keyof O]-?: K extends keyof S ? S[K] | NonNullable<O[K]> : O[K] | undefined;

@@ -3,8 +3,8 @@ import { tokenValues } from './tokenValues';
 import { argb, argbToCssColor } from './values';
 
 /**
- * Returns the token for a colour in a document, such as "qx-color-neutral-10", "qxColorNeutral10" or an older name like
- * "primary".
+ * Finds a colour token by any name that a document may use for it: "qx-color-neutral-10", "qxColorNeutral10", or an
+ * older name such as "primary".
  */
 export function findColorTokenByAnyName(name: unknown): ColorToken | undefined {
   if (typeof name !== 'string') return undefined;
@@ -27,7 +27,7 @@ export function parseArgbToCss(text: string): string | undefined {
  * grey.
  */
 const olderColorNames: Readonly<Record<string, ColorToken>> = {
-  // A token, because a fixed white would stay white in the dark theme.
+  // Map white to a token, because a fixed white would stay white in the dark theme.
   FFFFFFFF: 'qx-color-neutral-0',
   '#FFFFFFFF': 'qx-color-neutral-0',
   primary: 'qx-color-brand-primary-basis',

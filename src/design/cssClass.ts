@@ -57,8 +57,8 @@ function addRule(declarations: CssDeclarations): string {
   const { style } = sheet.cssRules[index] as CSSStyleRule;
   for (const [key, value] of Object.entries(declarations)) {
     const property = key.startsWith('--') ? key : key.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
-    // A value may come from a document. `setProperty` ignores a value such as "red; display: none", which would add
-    // another declaration to the rule.
+    // Values can come from a document, so they aren't trusted. Don't build the rule from strings: a value such as "red;
+    // display: none" would then add a second declaration. `setProperty` ignores such a value.
     if (value !== undefined) style.setProperty(property, cssValue(property, value));
   }
   return name;

@@ -2,8 +2,8 @@ import { oneOf } from '../records/codecs';
 
 /**
  * The values that styles and documents can use. Keep the misspelled ones, because existing documents contain them. Keep
- * the order, because some components compare the positions of two values. Each constant is a codec for record fields,
- * such as `axis('vertical')`, and has a list of its values, such as `axis.names`.
+ * the order, because some components compare the positions of two values. Call a constant to define a record field, as
+ * in `axis('vertical')`. Its `names` property lists the allowed values.
  */
 export const brandSize = oneOf(['xsmall', 'small', 'medium', 'large', 'xlarge'], 'PBrandSizes');
 export const brandVariant = oneOf(['wordmark', 'icon', 'vertical'], 'PBrandVariant');

@@ -1,4 +1,7 @@
-/** The maximum length of anything on a page. Shoppers could hardly reach what comes after a longer element. */
+/**
+ * The maximum width or height of an element. If an element were larger, shoppers would have to scroll too far to reach
+ * the rest of the page.
+ */
 export const maxLengthPx = 30_000;
 
 /** Converts pixels to a length that grows with the font size that the shopper has set on the phone. */
@@ -7,8 +10,8 @@ export function pixelsToRem(pixels: number): string {
 }
 
 /**
- * Converts pixels to a length for texts, which grows with the font size that the shopper has set on the phone. A part
- * of the page can limit this growth with `--letters`.
+ * Converts pixels to a CSS length that scales with the phone's font size setting. An element can limit the scaling of
+ * its content with `--letters`.
  */
 export function toTextScaledLength(pixels: number): string {
   return `calc(${pixelsToRem(pixels)} * var(--letters, 1))`;

@@ -66,7 +66,7 @@ const builtInStyleChanges: Readonly<Record<string, JsonMap | undefined>> = {
   PTableCellStyle: { defaultBackgroundColor: surfaceColor },
   PTrayStyle: { contentColor: surfaceColor },
   PTrackerStyle: { stepDeactivatedColor: surfaceColor },
-  // This colour has enough contrast to be readable, so that shoppers notice the other tabs of the bottom bar.
+  // Inactive tabs of the bottom bar get a colour with enough contrast, so that shoppers notice them.
   PBottomNavItemStyle: { inactiveIconColor: 'qx-custom-label-tertiary' },
   PFileUploaderStyle: {
     uploadImage: 'assets/file_uploader/file_uploader_image.svg',

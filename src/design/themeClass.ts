@@ -49,7 +49,8 @@ const cssFormatters = {
   space: toCssPixels,
   border: toCssPixels,
   radius: toCssPixels,
-  // A theme can name any font. `JSON.stringify` quotes the name, so that it can't end its CSS declaration.
+  // A theme can name any font. `JSON.stringify` quotes the font name, so that a name with special characters can't
+  // inject other CSS.
   fontFamily: (name: string) => `${JSON.stringify(name)}, ${JSON.stringify(`${name} Fallback`)}, system-ui, sans-serif`,
   fontSize: pixelsToRem,
   fontWeight: (weight: string) => weight.slice(1),

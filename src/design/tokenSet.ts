@@ -22,7 +22,7 @@ export type ThemeMode = (typeof themeMode.names)[number];
 
 type PalettesByMode = Readonly<Partial<Record<ThemeMode, Palette>>>;
 
-/** The colours of a mode, as far as they differ from the default colours, which are made for the light mode. */
+/** The colours that a mode changes. All other colours come from the defaults, which are designed for light mode. */
 export type Palette = Readonly<Partial<Record<TokenOf<'color'>, string>>>;
 
 const palettes = mapOf(tokenMapCodec('color', argb));

@@ -23,7 +23,7 @@ export type BorderToken = TokenOf<'border'>;
 export type ElevationToken = TokenOf<'elevation'>;
 export type FontSizeToken = TokenOf<'fontSize'>;
 
-/** Converts "qx-space-4" to "qxSpace4". Themes contain the value of the token under the second name. */
+/** Converts a token name to camel case: "qx-space-4" becomes "qxSpace4". Themes use the camel-case names as keys. */
 export function tokenToCamelCase(token: string): string {
   return token.replace(/-(.)/g, (_, letter: string) => letter.toUpperCase());
 }

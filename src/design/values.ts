@@ -34,8 +34,8 @@ export function nestedWithDefaults<F extends Fields>(type: RecordType<F>): Field
 }
 
 /**
- * A colour as "#" and eight digits, alpha first. Documents may leave out the "#", and the alpha value of an opaque
- * colour. In short colours such as "#f008", the alpha value comes last, as in CSS.
+ * A colour in the form "#aarrggbb". In documents, the "#" is optional, and so is the alpha value if the colour is
+ * opaque. Short colours such as "#f008" have the alpha value at the end, as in CSS.
  */
 export const argb = withFieldFactory<string>({
   read: (color) => parseArgbColor(text.read(color)),
@@ -49,7 +49,10 @@ function parseArgbColor(color: string): string {
   return `#${alpha}${rgb}`.toLowerCase();
 }
 
-/** Converts a short colour such as "#f008" to "88ff0000". Returns all other texts as they are. */
+/**
+ * Expands a short CSS colour to eight digits, with the alpha value first: "#f008" becomes "88ff0000". Returns any other
+ * text unchanged.
+ */
 function expandShortColor(color: string): string {
   const [, red, green, blue, alpha = 'f'] = /^#(\w)(\w)(\w)(\w)?$/.exec(color) ?? [];
   return red ? [alpha, red, green, blue].map((digit) => `${digit}${digit}`).join('') : color;

@@ -48,8 +48,8 @@ const keysOfAllComponents = ['context', 'nodeId', 'stateObservers', ...paddingKe
 const nodeKeys = ['type', 'key', 'uniqueKey', 'scrollKey', 'parameters', 'template', 'enableTemplates'];
 /**
  * Elements with one of these properties can be shorter than the screen, and so can everything inside them.
- * `targetNodeId` and `payloadTemplates` are in the list because they insert content into the page later, and that place
- * may be inside such an element.
+ * `targetNodeId` and `payloadTemplates` are listed because they insert content into the page later, possibly inside
+ * such an element.
  */
 const heightLimitingKeys = ['height', 'constraints', 'aspectRatio', 'bottom', 'targetNodeId', 'payloadTemplates'];
 /** Keys in responses and actions whose value is the route of a page to open. */
@@ -59,7 +59,7 @@ const keysWithRoutes = ['goTo', 'openPageSuccess', 'openPageFail', 'openPageUnsu
 interface Place {
   /** Whether the object is inside an element that may limit the height of its content. */
   readonly isHeightLimited: boolean;
-  /** Whether the object is the `parameters` of a node. */
+  /** Whether this object is the value of a node's `parameters` property. */
   readonly isInNode: boolean;
 }
 
@@ -72,11 +72,14 @@ export class ResponseChecker {
   /** The states in all responses so far, keyed by id. Each state has the initial values of its entries. */
   private readonly states = new Map<unknown, Map<unknown, unknown>>();
   /**
-   * The ids of states that were changed by a response which also contained a page. Such a state may belong to a page
-   * that opens later, so a missing state isn't reported as a mistake.
+   * The ids of states that were changed by a response that also contained a page. The page that defines such a state
+   * may not be open yet, so don't report the state as missing.
    */
   private readonly sharedStateIds = new Set<unknown>();
-  /** The entries of states that pages use in calculations, such as "cart.total". */
+  /**
+   * The state entries that are used in calculations on any page. For example, "cart.total" is the entry "total" of the
+   * state "cart".
+   */
   private readonly calculatedEntries = new Set<string>();
   private readonly nodeIds = new Set<unknown>();
   /**
@@ -90,8 +93,9 @@ export class ResponseChecker {
   private readonly nestedRecords = new WeakSet<object>();
 
   /**
-   * Returns a message for each mistake in a response. `knownRoutes` are the routes that the app has stored before.
-   * `hasPageBelow` means that the shopper can go back from this page, so it needs a back button.
+   * Returns a message for each mistake in a response. `knownRoutes` are the routes that the app already has.
+   * `hasPageBelow` says whether the shopper can go back from the page in the response; if so, that page needs a back
+   * button.
    */
   async checkNextResponse(
     response: JsonMap,
@@ -154,15 +158,15 @@ export class ResponseChecker {
   }
 
   /**
-   * Leaves out changes to states that no page has had so far, but that probably belong to a later page, such as the
-   * state of the cart. A state probably belongs to a later page if a response with a page has changed the state.
+   * Drops changes to a state that no page has had yet, if a later page will probably bring that state, such as the
+   * cart. We assume so if the state was ever changed by a response that also contained a page.
    */
   private omitChangesProbablyForOtherPages(changes: readonly JsonMap[], isSentWithPage: boolean): readonly JsonMap[] {
     return changes.filter(({ targetId, path }) => {
       const state = this.findRememberedState({ id: targetId });
       if (!state) return !this.sharedStateIds.has(numberToText(targetId));
-      // A response can contain a page, and also change a state entry that doesn't exist. Such a change is probably
-      // meant for a page that opens later and has a state with the same id.
+      // If the response also contains a page, drop changes to entries that this state doesn't have. They are probably
+      // meant for a page that opens later and whose state has the same id as this one.
       return !isSentWithPage || state.has(numberToText(path));
     });
   }
@@ -218,10 +222,7 @@ export class ResponseChecker {
     return [`The page has nothing to show. ${reasons}`.trim()];
   }
 
-  /**
-   * Checks the page that a node of the type "openContainer" opens. The properties of the page are in the parameters of
-   * `node`, and the type of `node` is ignored.
-   */
+  /** Checks the page that an "openContainer" node opens. The parameters of the node are the properties of that page. */
   private checkPageOpenedByContainer(node: unknown, place: string): readonly string[] {
     return isMap(node) && isMap(node.parameters)
       ? this.findPropertyMistakesNotReportedByApp(PageScaffold, node.parameters, place)
@@ -233,7 +234,7 @@ export class ResponseChecker {
     for (const update of updates) {
       const id = targetNodeIdOf(update);
       if (containsValue([], update.widget, String(id))) continue;
-      // If two nodes had the same id, only one of them was replaced. The other one keeps the id.
+      // If another node has the same id, that node is still on the page, so the id must stay in `nodeIds`.
       const hadDuplicate = this.duplicateNodeIds.delete(id);
       if (!hadDuplicate) this.nodeIds.delete(id);
     }
@@ -301,8 +302,8 @@ export class ResponseChecker {
     ];
     return [
       ...mistakes.map((mistake) => `${name}: ${mistake}`),
-      // The messages of the following checks already begin with `name`, and with the nested object that has the
-      // mistake, such as `styleOverrides`.
+      // No prefix is added here: the following checks already start their messages with `name` and the nested object
+      // that has the mistake, such as `styleOverrides`.
       ...(await this.findParameterMistakesOfDrawnComponent(component, parameters, name)),
       ...this.checkPageOpenedByContainer(parameters.openChild, `${name}, the page`),
     ];
@@ -391,14 +392,17 @@ export class ResponseChecker {
     return this.findPropertyMistakesNotReportedByApp(record, isNode ? (value.parameters as JsonMap) : value, place);
   }
 
-  /** Returns the state whose id is in a node's `context`, with the initial values from all responses so far. */
+  /**
+   * Returns the state that a node refers to by the id in its `context`. The state contains every initial value that a
+   * response has declared for it so far.
+   */
   private findRememberedState(context: unknown): StateEntries | undefined {
     return isMap(context) ? this.states.get(numberToText(context.id)) : undefined;
   }
 
   /**
-   * Finds properties that are bound to a state although the node has no state, or to an entry that the state doesn't
-   * have.
+   * Finds properties that can't get a value from the state: either the node has no state, or its state lacks the entry
+   * that the property names.
    */
   private describeReactivePathsMissingInState({ context, ...properties }: JsonMap): readonly string[] {
     const entries = this.findRememberedState(context);
@@ -406,7 +410,7 @@ export class ResponseChecker {
       if (!isMap(value) || !('reactivePath' in value)) return [];
       if (!context) return [`"${key}" has a "reactivePath", but the node has no "context". Add one.`];
       const { reactivePath } = value;
-      // If the path isn't a text, the app itself reports that.
+      // Skip paths that aren't strings: the app already reports those.
       if (typeof reactivePath !== 'string' || entries?.has(reactivePath)) return [];
       return [`"${key}" follows the entry "${reactivePath}", but the state has no such entry.`];
     });
@@ -451,9 +455,9 @@ export class ResponseChecker {
   }
 
   /**
-   * Checks an object that uses an entry of a state: a change, a calculation or a condition. All three give the id of
-   * the state in "targetId" and the name of the entry in "path", and only a change has an "expression". Other objects
-   * have no "targetId".
+   * Checks a change, a calculation or a condition. Each of them refers to a state by its ID ("targetId") and to one
+   * entry of that state by its name ("path"). Only a change also has an "expression". Objects without a "targetId" are
+   * skipped.
    */
   private findMistakesInStateUse(use: JsonMap): readonly string[] {
     const [stateId, path] = [numberToText(use.targetId), numberToText(use.path)];
@@ -491,9 +495,9 @@ function* objectsIn(value: object): Generator<JsonMap> {
 }
 
 /**
- * Returns the ids of the nodes that are certainly on the page after this response. Leaves out a new node that has the
- * same id as the node that it replaces: the new node is only added if the old one is on the page, and that isn't
- * certain.
+ * Returns the ids of the nodes that are sure to be on the page after this response. If a new node replaces an old one
+ * with the same id, this id is left out: the replacement only happens if the old node is on the page, and we don't know
+ * whether it is.
  */
 function findNodeIds(value: unknown, idOfReplacedNode?: unknown): readonly unknown[] {
   if (typeof value !== 'object' || value === null) return [];
@@ -509,8 +513,8 @@ function nameOfEntry({ targetId, path }: JsonMap): string {
 }
 
 /**
- * Returns the names of the state entries that a change, a calculation or a condition uses: the entry in `path`, and an
- * entry to which the value refers, as in "[path:total]".
+ * Returns the names of the state entries that a change, calculation or condition uses: the name in `path`, and the name
+ * in a placeholder, such as "total" in "[path:total]".
  */
 function listEntriesUsedIn({ path, value, expression }: JsonMap): readonly unknown[] {
   const changedValue = isMap(expression) ? expression.value : undefined;
@@ -530,9 +534,8 @@ function findMisplacedProperties(node: JsonMap, { readsWholeNode }: ComponentTyp
 }
 
 /**
- * Returns the unknown properties that have no effect. Other unknown properties do have an effect, because they are
- * alternative spellings of known ones. A property has no effect if the app reads the same values from a document
- * without it.
+ * Returns the unknown properties that the app ignores: without them, it reads the same values from the document.
+ * Alternative spellings of known properties aren't returned, because the app does read them.
  */
 function findUnknownKeysWithoutEffect(record: RecordType<Fields>, document: JsonMap): ReadonlySet<string> {
   // Invalid values are ignored here, because the app itself reports them.
@@ -595,8 +598,8 @@ function describeRadioGroupWithoutSelection({ radios, groupValue }: JsonMap): re
   // A value that is bound to a state is an object, and not a text. It can change later, so it isn't checked.
   const chosen = numberToText(groupValue);
   if (typeof chosen !== 'string' || chosen === '') return [];
-  // If the value of a button comes from a template or a state, it isn't known yet. Such a button may have the group's
-  // value.
+  // A button's value isn't known yet if it comes from a template or a state. It may turn out to match the group's
+  // value, so don't report a mistake.
   const hasUnknownValue = (radio: unknown) => !isMap(radio) || containsTemplate(radio) || isMap(radio.value);
   const canBeSelected = radios.some((radio) => hasUnknownValue(radio) || numberToText(radio.value) === chosen);
   if (canBeSelected) return [];
@@ -624,8 +627,9 @@ function findHiddenBackButton(page: JsonMap): readonly string[] {
 }
 
 /**
- * Matches the actions that close a page, and the bottom bar of main pages, which need no back button. The actions can
- * be in any property, such as the answers of a dialog, so the whole text of the page is searched.
+ * Matches a page that has a way back: an action that closes the page, or the bottom bar of a main page, which needs no
+ * back button. The action can be nested anywhere, for example in a dialog's buttons, so the page's whole JSON text is
+ * searched.
  */
 const wayBackPattern = /closePage|close_page|popScreen|navBottomBar/;
 
@@ -651,8 +655,9 @@ function hasEffectInOlderForm(
     const withoutParameter = pickEntries(parameters, (name) => name !== key);
     return !deepEqual(read(parameters), read(withoutParameter));
   } catch {
-    // Reading has failed because a required parameter is missing. If that is the parameter `key`, it has an effect. If
-    // it is another parameter, the app itself reports that. In both cases, there is no mistake to report here.
+    // Without `key`, the parameters can't be read, because a required one is missing. Either `key` itself is required,
+    // so it does have an effect, or a different parameter is missing, which the app reports elsewhere. Don't report
+    // `key` as useless in either case.
     return true;
   }
 }
@@ -664,8 +669,8 @@ function containsTemplate(value: unknown): boolean {
 }
 
 /**
- * Finds an expression that leaves its state entry unchanged, because the operation is unknown or the value has the
- * wrong type.
+ * Reports an expression that has no effect on the state, because its operation is unknown or its value has the wrong
+ * type.
  */
 function findIneffectiveExpression(
   { operation, value }: JsonMap,

@@ -8,7 +8,8 @@ import { groupBy } from '../records/groupBy';
 const separatelyShownKeys = ['content', 'contents', 'front', 'back', 'openChild', 'drawer', 'endDrawer'];
 /**
  * The keys to skip when collecting the nodes of a page. Most of them contain nodes that are not on the page, or not
- * yet. A "template" is skipped because the app gives each copy of a template its own names.
+ * yet. "template" is skipped because the app renames the nodes in each copy of a template, so the names in the template
+ * itself never appear on the page.
  */
 const keysWithoutNodes = ['context', 'expression', 'partialUpdates', 'partialUpdatesFallback', 'template'];
 
@@ -28,7 +29,10 @@ export function findNodesOnPage(page: JsonMap): readonly JsonMap[] {
   return groupNodesShownTogether(page).flat();
 }
 
-/** Returns an object and all objects in it, except those that are shown separately. */
+/**
+ * Returns an object and all objects nested in it. Leaves out nested objects that appear elsewhere on the screen, not as
+ * part of this object.
+ */
 function findObjectsShownTogether(value: unknown): readonly JsonMap[] {
   if (Array.isArray(value)) return value.flatMap(findObjectsShownTogether);
   if (!isMap(value)) return [];
@@ -46,7 +50,7 @@ export function describeDuplicateFormIds(nodes: readonly JsonMap[]): readonly st
 }
 
 /**
- * Finds values of a parameter that several nodes share. Returns each of these values with a description of the last two
+ * Finds parameter values that occur in more than one node. Returns each such value with a description of the last two
  * nodes that have it.
  */
 export function findDuplicateValuesWithNodeNames(
@@ -65,9 +69,9 @@ export function findDuplicateValuesWithNodeNames(
 }
 
 /**
- * Whether a form field is sent together with others, and therefore needs a name of its own. Options of the same
- * question share a name on purpose. Fields that send each change immediately, for example in the rows of a list, are
- * never sent with others.
+ * Whether a form field needs a name of its own, because it is sent together with other fields. Returns false for the
+ * options of a question, which share one name on purpose, and for fields that send each change immediately, such as
+ * those in the rows of a list.
  */
 function isSentWithOthers({ type, parameters }: JsonMap): boolean {
   const { radios, ...properties } = parameters as JsonMap;

@@ -2,7 +2,7 @@ import { comparisons } from '../engine/state/operators';
 import { isMap, type JsonMap } from '../records/codecs';
 import { quoteShortened } from './adviceOnUnreadableResponses';
 
-/** Finds calculations whose last step has no name for the result, so that nothing can use it. */
+/** Finds calculations whose result can't be used anywhere, because their last step doesn't give it a name. */
 export function findUnnamedCalculationResults({ mathematicalReactions: calculations }: JsonMap): readonly string[] {
   const lastOf = (step: JsonMap): JsonMap => {
     const next = Array.isArray(step.additionalOperations) && step.additionalOperations.at(-1);

@@ -2,7 +2,7 @@ import type { ActionCall } from '../engine/actions/actionCall';
 import type { Obstacle, SendingRule } from '../engine/actions/queueEntry';
 import { roles } from '../engine/actions/roles';
 
-/** Explains why the app hasn't sent an order, or another change that the shopper has made with a tap. */
+/** Explains why the app hasn't sent a request that the shopper started with a tap, such as an order. */
 export function explainWhyOrderIsNotSent(url: string, { rule, other }: Obstacle): string {
   return `${url}: ${reasons[rule](other ? nameOf(other) : 'another request')}`;
 }

@@ -3,7 +3,8 @@ import type { AnsweredAction } from './eventLog';
 import type { NetworkLogEntry } from './requestLog';
 
 /**
- * The pages of the developer tools. They are documents like those of a backend, and their buttons run normal actions.
+ * The pages of the developer tools. They are written in the same JSON format as the pages that a backend sends, and
+ * their buttons run normal actions.
  */
 
 const node = (type: string, parameters: JsonMap): JsonMap => ({ type, parameters });

@@ -10,7 +10,7 @@ const webAddress = withFieldFactory<string>({ ...text, read: readUrlTemplate });
 
 function readUrlTemplate(value: unknown): string {
   const template = text.read(value);
-  // A placeholder at the very start stands for a whole URL, as in "{server}/home".
+  // A placeholder at the very start stands for the protocol and host, as in "{server}/home".
   const example = template.replace(/\{[^{}]*\}/g, (_, index) => (index === 0 ? 'https://x' : 'x'));
   const { protocol = '' } = parseUrl(example, 'https://x') ?? {};
   if (template.trim() === '' || !/^https?:$/.test(protocol)) throw new ReadError('It is not a URL.');
@@ -52,7 +52,7 @@ const Skeleton = record('Skeleton', {
 export const StoredTheme = record(
   'StoredTheme',
   {
-    /** The name by which a response selects this theme, in `themeName`. */
+    /** A response selects this theme by putting this name in its `themeName` field. */
     name: required(text()),
     /** The styles of single components. */
     styles: map(),
@@ -75,8 +75,9 @@ const PayloadTemplate = record('PayloadTemplate', {
 /** The routes, themes and settings of the app. Any response of the backend can change them. */
 export const AppConfiguration = record('AppConfiguration', {
   /**
-   * The path of the first page for shoppers who are signed in. New `routes` are only accepted together with this
-   * setting, `initialPublic`, `initialPublicConfig`, `reauthRoute`, `offlineData` and `onboardingRoute`.
+   * The path of the first page for shoppers who are signed in. New `routes` are only accepted if the response also
+   * contains all of these settings: `initialPrivate`, `initialPublic`, `initialPublicConfig`, `reauthRoute`,
+   * `offlineData` and `onboardingRoute`.
    */
   initialPrivate: text(),
   /** The path of the first page for shoppers who are not signed in. */
@@ -86,13 +87,16 @@ export const AppConfiguration = record('AppConfiguration', {
    * language is not among the available ones.
    */
   initialPublicConfig: text(),
-  /** Must be set whenever the configuration contains new `routes`, although the app never opens this page. */
+  /**
+   * The path of the page for signing in again. The app never opens this page, but it ignores new `routes` if this path
+   * is missing.
+   */
   reauthRoute: text(),
   /** The path of a page that the app requests after each start. Its response can bring a new `pageOffline`. */
   offlineData: text(),
   /**
-   * The path of the page on which signed-in shoppers enter their first address. A shop that needs no address gives the
-   * path of `initialPrivate`.
+   * The path of the page on which signed-in shoppers enter their first address. If the shop needs no address, set this
+   * to the same path as `initialPrivate`.
    */
   onboardingRoute: text(),
   /** The path of the page for shoppers who have deleted their account. Opening it signs the shopper out. */

@@ -49,8 +49,8 @@ export interface NetworkDependencies {
   /** Identifies the app in the headers of each request. */
   readonly app: { readonly packageName: string; readonly version: string; readonly os: string };
   /**
-   * Returns the path of the page `from`, the path of the page before it, and the campaign that brought the shopper to
-   * the app. Default for `from`: the current page.
+   * Returns the path of a page, the path of the page before it, and the campaign that brought the shopper to the app.
+   * `from` is the path of the page; the default is the current page.
    */
   readonly pageInfo: (
     from?: string,

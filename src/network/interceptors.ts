@@ -19,7 +19,7 @@ interface FreshResponse {
    * are deleted. Undefined if the request may have changed data on the backend: then all responses are deleted.
    */
   readonly cacheValidSince: number | undefined;
-  /** The versions of the app's resources that earlier responses contained. */
+  /** The resource versions that the app already knows from earlier responses. */
   readonly knownVersions: Set<string>;
 }
 

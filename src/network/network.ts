@@ -91,7 +91,7 @@ interface NetworkState {
    * known to be up to date.
    */
   freshCacheKeys?: Set<string>;
-  /** The versions of the app's resources that responses have contained so far. */
+  /** Every resource version that a response has named so far. */
   readonly knownVersions: Set<string>;
 }
 
@@ -127,7 +127,8 @@ async function requestWithoutErrors(
   const report = createReportWithParentKey(call.url.replace(/[?#].*/s, ''), dependencies.report);
   const result = await loadResultAndRunInterceptors(call, { ...dependencies, fetch, report }, state).catch((error) => {
     report(error);
-    // A `ReadError` means that the response couldn't be read, so the backend did respond.
+    // After a `ReadError`, the result must not say that the backend was unreachable: the backend has responded, but the
+    // app couldn't read the response.
     return wasSent && !(error instanceof ReadError) ? unreachedResult : unansweredResult;
   });
   const mayBeChange = wasSent && methodHasBody(call.method);
@@ -137,8 +138,8 @@ async function requestWithoutErrors(
 }
 
 /**
- * Changes the outcome if there is no readable response to a change. Nobody knows then whether the backend has made the
- * change.
+ * If a request that changes data gets no readable response, marks its outcome as "lost" or "garbled": the backend may
+ * or may not have made the change.
  */
 function withLostOutcomeIfUnanswered(result: ActionResult): ActionResult {
   if (!isUnanswered(result)) return result;
@@ -169,8 +170,8 @@ async function loadResultAndRunInterceptors(
 
   const response = ActionResponse.read(document, dependencies.report);
   const result = { ...toActionResult(response), cacheKey };
-  // If the shopper has signed out since the request was sent, nothing from the response may be stored or shown on the
-  // next page.
+  // If the shopper has signed out since the request was sent, keep only the page or message in the response. Everything
+  // else belongs to the old session, so it must not be stored or reach the next page.
   const hasSignedOut = wasSignedIn && !isSignedIn(dependencies);
   if (hasSignedOut) return keepOnlyPageOrMessageAfterSignOut(result, call);
   // Reactions are changes to the state of a page. They ran when the response arrived, and must not run again when the
@@ -292,17 +293,16 @@ function createResultOfEndedSession({ method, inBackground }: BackendCall): Acti
 }
 
 /**
- * Returns the result for a shopper who isn't signed in, although the request requires a sign-in. If the request would
- * have opened a page, the result leads to the first page instead.
+ * Returns the result of a request that requires a sign-in when nobody is signed in. A guest who tried to open a page is
+ * sent to the first page. In all other cases, the request fails.
  */
 function createResultForGuest({ opensPage }: BackendCall, wasSignedIn: boolean): ActionResult {
   return opensPage && !wasSignedIn ? logoutResult : failedResult;
 }
 
 /**
- * Removes everything from a result that must not have an effect after the shopper has signed out. If the request has
- * loaded a page, only that page is kept. If the request has changed something, such as an order, only its message is
- * kept.
+ * Reduces a result to what is still safe to use after the shopper has signed out. For a request that loads a page, that
+ * is the page. For a request that changes data, such as placing an order, it is the message.
  */
 function keepOnlyPageOrMessageAfterSignOut(result: ActionResult, { method }: BackendCall): ActionResult {
   const { outcome, message, overlayMessage, goTo, render } = result;
@@ -312,7 +312,8 @@ function keepOnlyPageOrMessageAfterSignOut(result: ActionResult, { method }: Bac
   const hasMessage = Boolean(message || overlayMessage);
   const isConfirmedByPage = outcome === 'done' && !hasMessage && Boolean(goTo ?? render);
   if (!isConfirmedByPage) return { ...resultWithoutEffects, message, overlayMessage };
-  // The page that would confirm the order belongs to the old session, so a dialog confirms the order instead.
+  // The order's confirmation page is part of the old session and can't be shown any more, so a dialog confirms the
+  // order instead.
   const confirmation = OverlayMessage.read({ type: 'dialog', message: appText('arrivedMessage') });
   return { ...resultWithoutEffects, overlayMessage: confirmation };
 }

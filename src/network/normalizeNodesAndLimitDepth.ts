@@ -95,7 +95,10 @@ function convertMapParameters(parameters: JsonMap): JsonMap {
   return { ...converted, generalMapsProviderConfig: settings };
 }
 
-/** Makes keys unique with a number: "item", "item.1", "item.2", or "row3", "row4". */
+/**
+ * Makes keys unique. Appends a number ("item", "item.1", "item.2"), or counts on if the key already ends with one
+ * ("row3", "row4").
+ */
 class UniqueKeys {
   /** For each key that is already used: the next key to try when another node has the same key. */
   private readonly nextKeys = new Map<string, string>();
@@ -129,6 +132,6 @@ function nextKeyAfter(key: string): string {
   const digits = /\d+$/.exec(key)?.[0];
   const number = Number(digits);
   if (digits === undefined || !Number.isSafeInteger(number)) return `${key}.1`;
-  // Only the first occurrence of the number changes: "a1b1" is followed by "a2b1".
+  // `replace` changes only the first occurrence of the number, so the next key after "a1b1" is "a2b1".
   return key.replace(String(number), String(number + 1));
 }

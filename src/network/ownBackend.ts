@@ -61,9 +61,9 @@ function removeControlText(text: string): string {
 }
 
 /**
- * Whether the text is the name of a parameter for the app, such as "openPageSuccess". An input or a state with such a
- * name would add this parameter to the next request. A text with white space, such as "User: Ana", is a text for
- * shoppers and never a parameter name, even if it begins like one.
+ * Whether the text is the name of a parameter that the app interprets, such as "openPageSuccess". An input or state
+ * with such a name would add the parameter to the next request by mistake. Parameter names never contain white space,
+ * so a text such as "User: Ana" isn't one.
  */
 function isNameOfParameterForApp(text: string): boolean {
   return isParameterInterpretedByApp(text) && !/\s/.test(text);

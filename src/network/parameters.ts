@@ -84,7 +84,10 @@ function readSettingsNamedInParameters(parameters: Texts, { device }: Sources, d
   return Object.fromEntries(settings);
 }
 
-/** Returns the phone's coordinates for the parameters "geo:NAME". The result is empty if the position is unknown. */
+/**
+ * Returns the phone's coordinates for all parameters whose names begin with "geo:". The result is empty if the position
+ * is unknown.
+ */
 async function readCoordinatesNamedInParameters(parameters: Texts, sources: Sources): Promise<Texts> {
   const keys = Object.keys(parameters).filter((key) => key.startsWith('geo:'));
   if (keys.length === 0) return {};

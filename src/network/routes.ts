@@ -46,8 +46,8 @@ export async function addOrReplaceRoutes(store: DocumentStore, routes: readonly 
 }
 
 /**
- * Stores routes and deletes all others, except for the offline page and the pages in `pathsToKeepIfMissing`. These are
- * the first pages of the shop, without which the app could not open any page.
+ * Stores `routes` and deletes all other stored routes, except for the offline page and the paths in
+ * `pathsToKeepIfMissing`. Those paths are the shop's first pages, without which the app could not open any page.
  */
 export async function replaceRoutes(
   store: DocumentStore,

@@ -17,7 +17,7 @@ const clients = {
   /** For the shop's own backend. The headers identify the shopper. */
   internalClientWithRetry: { isInternal: true, maxRetries: 3 },
   internalClientWithoutRetry: { isInternal: true, maxRetries: 0 },
-  /** For all other hosts. The headers don't identify the shopper. */
+  /** For hosts outside the shop. Requests to them have no headers that identify the shopper. */
   externalClientWithRetry: { isInternal: false, maxRetries: 3 },
 } as const;
 export type ClientName = keyof typeof clients;
@@ -107,8 +107,8 @@ function isSuccessOrMissingPage({ status }: ServerResponse): boolean {
 }
 
 /**
- * A redirect that has led to no response. It is not retried: browsers follow a redirect loop 20 times before they
- * report an error.
+ * Thrown if a redirect has led to no response. The request isn't retried: the cause may be a redirect loop, and each
+ * retry would send another 20 requests before the browser gives up.
  */
 class FailedRedirectError extends Error {}
 

@@ -4,9 +4,8 @@ import type { AppConfiguration } from './configuration';
 import { findRoute, offlinePath } from './routes';
 
 /**
- * The pages that the app opens by itself. Each entry names the setting that stores the path of the page, the property
- * of the configuration that contains this path, and whether the property is "needed": new routes are only accepted
- * together with all needed properties.
+ * The pages that the app opens by itself. Each entry lists the setting that stores the page's path, the configuration
+ * property that contains the path, and "needed" if the app ignores new routes without this property.
  */
 const specialRouteKeys = {
   home: ['private_route', 'initialPrivate', 'needed'],

@@ -33,8 +33,8 @@ export interface BuildSettings {
 }
 
 /**
- * Reads the settings of the build. A few other files read single settings from `import.meta.env`, for example those of
- * the service worker, which shares no code with the app.
+ * Reads the build settings. A few files don't use this function and read `import.meta.env` directly. One example is the
+ * service worker, which shares no code with the app.
  */
 export function readBuildSettings(): BuildSettings {
   const env = import.meta.env;

@@ -99,7 +99,7 @@ function runTransaction(
 }
 
 function createTableWithMemoryFallback(name: string, open: () => Promise<IDBDatabase>): Table {
-  /** A copy of the whole table in memory. It is used as soon as a value could not be stored in the database. */
+  /** A copy of the whole table in memory. It replaces the database once a value couldn't be stored there. */
   let memory: Values | undefined;
 
   const run = async (mode: IDBTransactionMode, createRequests: (store: IDBObjectStore) => readonly IDBRequest[]) =>

@@ -95,7 +95,10 @@ function createReadCache(disk: Pick<Disk, 'get' | 'getAll'>) {
   return { get, getAll, reload };
 }
 
-/** Stores documents only in memory, for tests. They behave like those in the database: cached, and sorted by key. */
+/**
+ * Document stores for tests, which keep everything in memory. Like the database stores, they cache documents and sort
+ * them by key.
+ */
 export function memoryDocumentStores(): DocumentStores {
   return createEachStore(() => {
     let entries: ReadonlyMap<string, JsonMap> = new Map();

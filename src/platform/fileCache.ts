@@ -76,8 +76,9 @@ let deletedUntil = 0;
 let fileList: Promise<FileList> | undefined;
 
 /**
- * Lists all cached files. The list is kept in memory, because looking for each file on the disk would delay every tap.
- * Files that were cached before the app started come first, and count as written at the time 0.
+ * Lists all cached files. The list is kept in memory, because searching the disk for each file would delay every tap.
+ * The time at which files from earlier runs of the app were written is unknown, so they get the time 0 and count as the
+ * oldest.
  */
 function listFiles(): Promise<FileList> {
   fileList ??= caches

@@ -31,7 +31,8 @@ export function keepMiddleOfScreenOnRotation(): void {
 }
 
 function findMiddle(scroller: Element): ScreenMiddle | undefined {
-  // Looks at a quarter of the width. In a grid with two columns, the exact middle would be the gap between the tiles.
+  // Take the element a quarter of the way across the screen. In a grid with two columns, the exact middle would be the
+  // gap between the tiles.
   const element = document.elementFromPoint(innerWidth / 4, innerHeight / 2);
   if (!element || !scroller.contains(element)) return undefined;
   const { top, height } = element.getBoundingClientRect();
@@ -39,7 +40,8 @@ function findMiddle(scroller: Element): ScreenMiddle | undefined {
 }
 
 function scrollToMiddle({ scroller, element, fraction }: ScreenMiddle): void {
-  // Since `findMiddle` found the element, it may have been removed, or the page may have scrolled back to its start.
+  // After `findMiddle` found the element, the element may have been removed, or the page may have scrolled back to its
+  // start.
   if (!element.isConnected || scroller.scrollTop === 0) return;
   const { top, height } = element.getBoundingClientRect();
   scroller.scrollBy({ top: top + fraction * height - innerHeight / 2, behavior: 'instant' });

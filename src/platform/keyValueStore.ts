@@ -43,8 +43,8 @@ function withFallback(find: () => Storage, fallback: KeyValueStore): KeyValueSto
       try {
         storage.setItem(key, text);
       } catch {
-        // The old text is removed from `storage`. Otherwise it would come back when the tab is closed, because
-        // `fallback` loses the new text then.
+        // Remove the old text from `storage`. `fallback` keeps the new text only until the tab is closed, and after
+        // that the app would read the old text again.
         storage.removeItem(key);
         fallback.write(key, text);
       }

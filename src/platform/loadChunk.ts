@@ -67,8 +67,9 @@ export async function loadChunkOrThrowWithRetryIfPossible<T>(
 }
 
 /**
- * Fetches files into the browser's cache, unless the service worker has them. Startup files are only preloaded: waiting
- * for them would delay the first page, and until that page is shown, the app can't offer a retry.
+ * Fetches files into the browser's cache, unless the service worker has them. Starts to load the startup files, but
+ * doesn't wait for them, so that the first page appears sooner. Waiting wouldn't help if one of them failed, because
+ * the app can't offer a retry before the first page is shown.
  */
 async function preloadStartFilesAndFetchOthers(files: readonly string[]): Promise<void> {
   for (const file of files) if (startFilePattern.test(file) && !isStyleSheet(file)) preloadScript(file);
@@ -79,7 +80,7 @@ async function preloadStartFilesAndFetchOthers(files: readonly string[]): Promis
   );
 }
 
-/** The pause before a retry doubles from the first value to the second. */
+/** The first retry waits for `firstRetryPauseMs`. Each further pause is twice as long, up to `maxRetryPauseMs`. */
 const firstRetryPauseMs = 3000;
 const maxRetryPauseMs = 60_000;
 
@@ -196,8 +197,8 @@ async function fetchCompletely(file: string, cache: RequestCache): Promise<void>
 }
 
 /**
- * Starts to load a script. If the service worker has the script, `rel="preload"` is needed, because browsers only reuse
- * the compiled code of scripts that were loaded in this way.
+ * Starts loading a script. If the service worker has the script, use `rel="preload"`: browsers don't reuse the compiled
+ * code of a script that was loaded with `modulepreload`.
  */
 function preloadScript(file: string): void {
   const href = `/${file}`;

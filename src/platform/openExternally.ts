@@ -19,8 +19,8 @@ export function openAppStore(appId = appInfo.packageName): void {
 }
 
 /**
- * Converts an address from a document to a URL. An address without a scheme counts as a web address. Schemes such as
- * "javascript:" are refused, because they would run code inside the app.
+ * Parses an address that was written in a document, and returns it as a URL. An address without a scheme counts as a
+ * web address. Schemes such as "javascript:" are refused, because they would run code inside the app.
  */
 export function parseExternalUrlOrThrow(addressWithOptionalScheme: string): URL {
   if (schemes.test(addressWithOptionalScheme)) return new URL(addressWithOptionalScheme);

@@ -1,4 +1,4 @@
-/** A push message, as the service worker has read it. */
+/** The content of a push message, after the service worker has parsed it. */
 export interface PushMessage {
   readonly title: string;
   readonly body?: string | undefined;

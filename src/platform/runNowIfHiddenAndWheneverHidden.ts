@@ -6,8 +6,8 @@ export function runNowIfHiddenAndWheneverHidden(run: () => void): () => void {
   const check = () => {
     if (document.hidden) run();
   };
-  // Capturing listeners run first, so the request from `run` is sent before the requests of other listeners. Those may
-  // contain a newer value of the same control, which must arrive last.
+  // Capturing listeners run first, so `run` sends its request before the other listeners send theirs. The later
+  // requests may contain a newer value of the same input, and the newest value must reach the backend last.
   document.addEventListener('visibilitychange', check, { capture: true });
   check();
   return () => document.removeEventListener('visibilitychange', check, { capture: true });

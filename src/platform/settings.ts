@@ -40,13 +40,16 @@ export function isLanguageOrCountryKey(key: string | null): boolean {
   return key === localeKeys.language || key === localeKeys.country;
 }
 
-/** The key of a setting that exists while somebody is signed in. It is "true" if the tokens have to be renewed soon. */
+/**
+ * The key of a setting that only exists while somebody is signed in. The value of the setting is "true" if the tokens
+ * must be renewed soon.
+ */
 export const sessionKey = 'pending_refresh_token';
 
 /** The key of the setting that tells the backend which of the shopper's accounts is in use. */
 export const accountKey = 'x-poc-id';
 
-/** The key under which the shopper's ID at the sign-in server is stored. */
+/** The storage key for the ID that the sign-in server has given the shopper. */
 export const shopperKey = 'shopper';
 
 /** The key under which the id of the chosen store or account is stored. */
@@ -68,8 +71,8 @@ export function readSessionShopperStoreAndCountry(store: KeyValueStore): readonl
 }
 
 /**
- * The storage key of the parameters for signing in again after a session has expired. The parameters are deleted once
- * the shopper has read the message about the expired session.
+ * The storage key of the data about an expired session. The message about the expired session uses this data to offer a
+ * new sign-in. The data is deleted once the shopper has read the message.
  */
 export const endedSessionKey = 'persistent:ended_session';
 
@@ -109,7 +112,10 @@ export function parseJsonArrayOrEmpty(text = ''): readonly unknown[] {
   }
 }
 
-/** Whether pages may neither read nor change a setting. Otherwise a page could sign somebody out, or read tokens. */
+/**
+ * Whether a setting is hidden from pages and can't be changed by them. Without this protection, a page could sign
+ * somebody out or read tokens.
+ */
 export function isSettingProtectedFromPages(key: string): boolean {
   return protectedKeys.has(key.replace('persistent:', '').toLowerCase());
 }

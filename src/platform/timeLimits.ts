@@ -1,6 +1,6 @@
 /**
- * Timeouts in milliseconds. A request is aborted after its timeout. Other tasks continue after theirs, and the app only
- * stops waiting for them.
+ * Timeouts in milliseconds. A request that times out is aborted. Any other task keeps running, but the app stops
+ * waiting for it.
  */
 export const timeLimits = {
   /** Timeout for a request to the backend, including its retries. The shop's configuration can set another value. */
@@ -37,7 +37,7 @@ export const timeLimits = {
    * made the old tokens invalid.
    */
   tokens: 30_000,
-  /** How long other requests wait for new tokens. */
+  /** How long requests wait while the tokens are being renewed. */
   renewal: 5000,
   /** Timeout for deleting everything that belongs to the shopper. */
   signOut: 10_000,

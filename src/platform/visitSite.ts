@@ -19,9 +19,8 @@ interface Departure {
 }
 
 /**
- * Opens an external site in the same tab. Resolves to true when the shopper is on the app's page again, which the
- * browser has kept in memory, or to false if the site didn't load in time. `currentUrl` is the app's URL at the time of
- * the tap.
+ * Opens an external site in the same tab. Resolves to true when the shopper comes back to the app, and to false if the
+ * site didn't load in time. `currentUrl` is the app's URL when the shopper tapped the link.
  */
 export async function visitSiteAndWaitForReturnOrLoadTimeout(url: string, currentUrl: string): Promise<boolean> {
   const place = await findHistoryPosition();
@@ -38,8 +37,8 @@ export async function visitSiteAndWaitForReturnOrLoadTimeout(url: string, curren
 }
 
 /**
- * Stores where the shopper leaves the app. If the external site opens the app again with a link, the app starts anew,
- * and `restoreAddressAndGoBackPastVisitedSite` reads the stored values.
+ * Stores the page from which the shopper goes to an external site. If that site links back to the app, the app
+ * restarts, and `restoreAddressAndGoBackPastVisitedSite` reads the stored values.
  */
 function storeDeparture(departure: Departure): void {
   tabKeyValueStore().write(departureKey, JSON.stringify(departure));
@@ -67,8 +66,8 @@ function waitForReturnOrTimeout(): Promise<boolean> {
 
 /**
  * Goes back in the history, past all pages of the external site, to the entry from which the shopper left the app. The
- * promise then never resolves, because the browser leaves this page. If going back isn't possible, the promise
- * resolves, and the current entry has the URL and state of the earlier one.
+ * browser then leaves this page, so the promise never resolves. If going back isn't possible, gives the current entry
+ * the URL and state that the app had when the shopper left, and resolves.
  */
 export async function restoreAddressAndGoBackPastVisitedSite(): Promise<void> {
   const { place, state, address }: Departure = JSON.parse(tabKeyValueStore().read(departureKey) ?? '{}');
@@ -92,8 +91,8 @@ async function findHistoryPosition(): Promise<number> {
 }
 
 /**
- * Cancels a navigation that is still loading, by going back. An entry is added before that, so that going back doesn't
- * leave the app's page.
+ * Cancels a navigation that is still loading, by going back. First adds a history entry, so that going back stays on
+ * the app's page.
  */
 async function cancelNavigation(): Promise<void> {
   history.pushState(history.state, '');

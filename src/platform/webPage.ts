@@ -167,7 +167,7 @@ export class WebPage {
     for (const event of ['click', 'submit']) document.addEventListener(event, openInSameFrame, true);
     navigation?.addEventListener('navigate', (event) => {
       const { url } = event.destination;
-      // The app itself opens the empty page in place of a blocked one.
+      // Don't block the empty page: the app itself opens it in place of a blocked page.
       if (!event.cancelable || url === blockedPageUrl) return;
       if (!this.options.mayNavigateTo(url)) event.preventDefault();
     });

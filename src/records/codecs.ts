@@ -16,7 +16,7 @@ export interface Codec<T> {
   read(value: unknown, report?: Report): T;
   write(value: T): unknown;
   format(value: T): string;
-  /** Describes the type for the manual, for example as a list of other values. */
+  /** How this type is built from other types, such as "a list of numbers". Only the manual uses this. */
   readonly structure?: Structure;
 }
 
@@ -68,8 +68,8 @@ export function required<T>(field: Field<T>): Field<NonNullable<T>> {
 }
 
 /**
- * Marks a property as required, but accepts null as "no value". If the property is missing, `record` reports the error
- * and reads the rest of the record.
+ * Marks a property as required, but accepts null as "no value". If the property is missing, an error is reported, and
+ * the other properties are still read.
  */
 export function requiredOrNull<T>(field: Field<T>): Field<T | undefined> {
   const { codec } = field;

@@ -30,8 +30,9 @@ export interface RecordType<F extends Fields> extends Codec<Values<F>> {
   /** The record with the default of each property. */
   readonly defaults: Values<F>;
   /**
-   * Reads only the properties that the document sets, without defaults. `onInvalid` is called for each missing or
-   * invalid property, and `report` for errors inside a property. Without `onInvalid`, the first error is thrown.
+   * Reads only the properties that the document sets, without adding defaults. Calls `onInvalid` if a property itself
+   * is invalid, or required but missing, and `report` if only a value nested inside a property is invalid. Without
+   * `onInvalid`, throws the first such error.
    */
   readGiven(document: unknown, onInvalid?: OnInvalidField, report?: Report): Partial<Values<F>>;
 }
@@ -132,7 +133,7 @@ function formatValues(values: Draft, { byKey }: FieldIndex): string {
 
 type Draft = Record<string | symbol, unknown>;
 
-/** An index of a record's fields, with which documents are read faster. Each type of record creates its index once. */
+/** An index of a record type's fields that makes reading documents faster. It is created once for each record type. */
 interface FieldIndex {
   readonly byKey: ReadonlyMap<string, Fields[string]>;
   readonly requiredKeys: readonly string[];
@@ -174,7 +175,7 @@ function setGivenValues(
     // For an optional property, null means "no value". Codecs of required properties decide for themselves.
     const isMissing = value === undefined || (value === null && !field?.required);
     if (!field || isMissing) continue;
-    // Errors name the key that the document uses.
+    // Error messages mention the key as it is written in the document, which may be an alias.
     const usedKey = field.aliases?.find((alias) => document[alias] === value) ?? key;
     try {
       const read = readFieldOrThrow(field, value, usedKey, report);
@@ -193,8 +194,9 @@ function readFieldOrThrow(field: Fields[string], value: unknown, key: string, re
 }
 
 /**
- * Copies the document, and fills in each property that has aliases. If the document contains several of the aliases, an
- * object is preferred to other values. The property's own key is only read if it is in the list of aliases.
+ * Copies the document, and gives each property that has aliases the value of its first alias in the document. An alias
+ * whose value is an object comes before the others. The property's own key is ignored unless it is also listed as an
+ * alias.
  */
 function resolveAliases(document: JsonMap, { byKey, keysWithAliases }: FieldIndex): JsonMap {
   const source = { ...document };
@@ -210,7 +212,7 @@ function throwError(_key: string, error: unknown): never {
   throw error;
 }
 
-/** Creates a variant of a record whose documents are changed by `prepare` before they are read. */
+/** Returns a copy of a record type that passes each JSON document to `prepare` first, and then reads the result. */
 export function prepared<F extends Fields>(
   { name, fields, options }: RecordType<F>,
   prepare: (document: JsonMap) => unknown,
@@ -235,7 +237,7 @@ export function copyWith<R extends object>(values: R, changes: Changes<R> = {}):
 
 type Changes<R> = { readonly [K in keyof R]?: R[K] | undefined };
 
-/** Returns the definition that a value was read with, or undefined if the value isn't a record. */
+/** Returns the record type that was used to read a value, or undefined if the value isn't a record. */
 export function recordTypeOf(value: unknown): RecordType<Fields> | undefined {
   return typeof value === 'object' && value !== null
     ? (Reflect.get(value, definitionKey) as RecordType<Fields>)

@@ -21,7 +21,8 @@ export function deepEqual(a: unknown, b: unknown): boolean {
 export function hashValue(value: unknown): number {
   if (Array.isArray(value)) return value.reduce<number>((sum, item) => (Math.imul(sum, 31) + hashValue(item)) | 0, 7);
   if (typeof value !== 'object' || value === null) return hashText(`${typeof value}${value}`);
-  // A sum is the same in any order. `| 1` avoids the factor 0, which would hide the key.
+  // Adds up the hashes of the entries, so that the order of the keys doesn't matter. `| 1` keeps the factor from being
+  // 0, because the product would then be 0 for every key.
   const entryHashes = Object.entries(value).map(([key, item]) => Math.imul(hashText(key), hashValue(item) | 1));
   return entryHashes.reduce((sum, hash) => (sum + hash) | 0, 13);
 }
@@ -40,8 +41,8 @@ export function formatMap<T>(map: Readonly<Record<string, T>>, formatValue: (val
 }
 
 /**
- * Removes the rounding error of a calculation: 3 × 2.1 gives 6.300000000000001 in JavaScript. The result is rounded to
- * 15 significant digits, counted from the largest number involved.
+ * Removes the rounding error of a calculation: 3 × 2.1 gives 6.300000000000001 in JavaScript. Keeps as many decimals as
+ * the largest number (operand or result) has when it is written with 15 significant digits.
  */
 export function roundTo15Digits(result: number, ...operands: readonly number[]): number {
   const largest = Math.max(...[result, ...operands].map(Math.abs));

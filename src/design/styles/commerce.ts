@@ -44,8 +44,8 @@ export const QuantifierStyle = lazyStyleRecord('PQuantifierStyle', () => ({
   iconSizeMedium: iconButtonSize('small'),
   iconSizeSmall: iconButtonSize('tiny'),
   /**
-   * In pixels. It should be the height of a medium button, because the control replaces that button when a shopper adds
-   * the first product.
+   * The height in pixels. Use the height of a medium button, because this control takes the place of the "add" button
+   * when a shopper adds the first product.
    */
   heightMedium: real(40),
   heightSmall: real(32),

@@ -57,9 +57,9 @@ export const localFiles = {
     signOutController = new AbortController();
     const documents = await openFolder();
     for await (const name of documents.keys()) {
-      // Deleting a file fails while the file is being downloaded. Such a file is still empty, and
-      // `saveOrThrowIfInvalid` deletes it, because the download was aborted above. So the error only matters if the
-      // file has content.
+      // A file can't be deleted while it is being downloaded. This error can be ignored: the download was aborted
+      // above, and `saveOrThrowIfInvalid` deletes the empty file. Any other error is thrown, because the file still has
+      // content.
       await documents.removeEntry(name).catch(async (error) => {
         if (await findFile(name)) throw error;
       });

@@ -4,8 +4,9 @@ import { findPositionUnlessDenied } from './position';
 type BrowserPermission = 'camera' | 'microphone' | 'geolocation' | 'notifications';
 
 /**
- * The browser's permissions by the names that pages use. "none needed": the browser lets the user choose each file or
- * event, so there is no permission to ask for. Names that are missing here are never granted.
+ * Maps the permission names that pages use to the browser's permissions. "none needed" means that the user picks each
+ * file or calendar event in a browser dialog, so there is no permission to ask for. A name that isn't listed here is
+ * always refused.
  */
 const permissions: Readonly<Record<string, BrowserPermission | 'none needed' | undefined>> = {
   camera: 'camera',

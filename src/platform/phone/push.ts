@@ -11,8 +11,9 @@ export const push = {
   },
 
   /**
-   * Subscribes this phone, and returns the subscription as JSON. `publicKey` belongs to the shop, so that nobody else
-   * can send messages. Returns undefined if the browser has no push service or can't reach it.
+   * Subscribes this phone to push messages, and returns the subscription as JSON. `publicKey` is the shop's key: only
+   * the holder of the matching private key can send messages to this subscription. Returns undefined if the browser has
+   * no push service or can't reach it.
    */
   async subscribeToPush(publicKey: string): Promise<string | undefined> {
     const pushManager = await findPushManager();
