@@ -402,19 +402,15 @@ export class SimulatedShop {
     // In a shop with trays, the response also updates the copy of the control in the tray. Otherwise, the page and its
     // tray would show different values.
     const minimalResponse = kind.hasTrays ? { partialUpdates: builder.buildControlUpdates(changedControls) } : {};
-    const responses: Partial<ActionResult>[] = [minimalResponse, minimalResponse];
     const mayContainPage = kind.pages !== 'three' || kind.mayRespondWithPage;
-    if (mayContainPage) responses.push({ render: this.createPage(request) });
-    if (kind.calculates) {
-      responses.push(...this.listResponsesWithTotals(builder, changedControls));
-    } else {
-      const controlUpdates = this.createRandomControlUpdates(request, changedControls);
-      responses.push(minimalResponse, { reload: true }, controlUpdates);
-    }
+    const pages = mayContainPage ? [{ render: this.createPage(request) }] : [];
+    const updates = kind.calculates
+      ? this.listResponsesWithTotals(builder, changedControls)
+      : [minimalResponse, { reload: true }, this.createRandomControlUpdates(request, changedControls)];
     // After an order, a shop may close the page, or make the pages below it reload.
     const mayClosePage = request.call.url === '/order' && !isSinglePageShop(kind);
-    if (mayClosePage) responses.push({ closePage: true }, { invalidateStack: true });
-    return responses;
+    const navigation = mayClosePage ? [{ closePage: true }, { invalidateStack: true }] : [];
+    return [minimalResponse, minimalResponse, ...pages, ...updates, ...navigation];
   }
 
   /** Creates three responses with new totals. Only the first one also updates the changed controls. */
