@@ -1,4 +1,4 @@
-import { changeId } from './changes';
+import { createChangeId } from './changes';
 import {
   calculateCartState,
   controlNamesByPath,
@@ -123,7 +123,7 @@ function describeWrongValue(
   const expectedValue = expectedValues[name];
   const shownValue = screen.readControl(controlName);
   // A refused note stays in its field, so that the shopper can correct the note.
-  const isRefusedNote = controlName === 'note' && shop.refusedChanges.has(changeId(name, shownValue));
+  const isRefusedNote = controlName === 'note' && shop.refusedChanges.has(createChangeId(name, shownValue));
   if (shownValue === expectedValue || isRefusedNote) return [];
   return [`${prefixOfOpenTray}${path} shows ${name} ${shownValue}, but the shop has stored ${expectedValue}`];
 }
@@ -138,7 +138,7 @@ export function describeChoicesMissingInShop(screen: SimulatedScreen, shop: Simu
 /** Whether there is a good reason why the shop hasn't stored a choice. */
 function mayBeMissingInShop(name: string, value: string, screen: SimulatedScreen, shop: SimulatedShop): boolean {
   const { kind, memory, storedValues } = shop;
-  const id = changeId(name, value);
+  const id = createChangeId(name, value);
   const isRefused = name === storedValues.soldOut || shop.refusedChanges.has(id);
   // After a restart, the app sends an unconfirmed change again, but only once. If this second request is lost, too, the
   // app gives up.

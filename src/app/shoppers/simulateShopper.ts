@@ -3,7 +3,7 @@ import { Random } from '../../../tests/random';
 import { CauseChain } from '../../engine/state/causeChain';
 import { reactionTimeMs } from '../../platform/timeLimits';
 import { deepEqual } from '../../records/values';
-import { changeId } from './changes';
+import { createChangeId } from './changes';
 import {
   describeChoicesMissingInShop,
   describeChoicesMissingOnScreen,
@@ -197,7 +197,7 @@ class SimulatedShopper {
    */
   async checkOrderIsAccepted(): Promise<void> {
     this.pressOrder();
-    const id = changeId('order', String(this.lastNumber));
+    const id = createChangeId('order', String(this.lastNumber));
     await advanceTime(10_000);
     const { outcome } = this.shop.memory.orders.get(id) ?? {};
     if (outcome !== 'done') this.log.addFault(`the shop hasn't accepted ${id}: ${outcome}`);
@@ -293,7 +293,7 @@ class SimulatedShopper {
     const { screen } = this.app;
     if (!screen.hasControl('order')) return;
     const orderNumber = String(++this.lastNumber);
-    const id = changeId('order', orderNumber);
+    const id = createChangeId('order', orderNumber);
     this.log.add('shopper', `presses ${id} on ${screen.path}, seeing ${JSON.stringify(shownValues)}`);
     this.shop.memory.recordPress(id, 'order', shownValues, screen);
     screen.setControl('order', orderNumber);
@@ -338,7 +338,7 @@ class SimulatedShopper {
     if (!screen.hasControl('add')) return;
     // The button gets a new idempotency key when the shop has responded. Until then, all presses have the same key, and
     // count as one press.
-    const id = changeId('add', screen.getIdempotencyKey('add'));
+    const id = createChangeId('add', screen.getIdempotencyKey('add'));
     this.log.add('shopper', `presses ${id} on ${screen.path}`);
     const order = this.shop.memory.recordPress(id, 'add', {}, screen);
     const { mustBeSent: mustEarlierPressBeSent = () => true } = order;

@@ -3,7 +3,7 @@ import { type ActionResult, emptyResult, endedSessionResult } from '../../engine
 import type { BackendCall } from '../../network/network';
 import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
-import { type Change, changeId, readChange } from './changes';
+import { type Change, createChangeId, readChange } from './changes';
 import {
   calculateCartState,
   calculatedEntries,
@@ -358,7 +358,9 @@ export class SimulatedShop {
    */
   private mayNotesDiffer(orderedNote: string, { shownValues }: Order, storedName: string): boolean {
     const notes = [orderedNote, shownValues[storedName] ?? ''];
-    return this.kind.hasTrays === true && notes.some((note) => this.refusedChanges.has(changeId(storedName, note)));
+    return (
+      this.kind.hasTrays === true && notes.some((note) => this.refusedChanges.has(createChangeId(storedName, note)))
+    );
   }
 
   /**
@@ -367,7 +369,7 @@ export class SimulatedShop {
    * new value, such as "yes" in "Order 3 yes".
    */
   private mayWrapButtonsDiffer(newValue: string, { buttonText }: Order, storedName: string): boolean {
-    return buttonText.split(' ').includes(newValue) && this.lostChanges.has(changeId(storedName, newValue));
+    return buttonText.split(' ').includes(newValue) && this.lostChanges.has(createChangeId(storedName, newValue));
   }
 
   /** Creates one of the responses that a shop may give after it has stored a change. */

@@ -2,7 +2,7 @@ import { useId } from 'react';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
-import { header, keyText } from '../../engine/nodes/node';
+import { getNodeKey, header } from '../../engine/nodes/node';
 import { listOf, required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { useInput } from '../useInput';
@@ -76,7 +76,7 @@ export const radioGroup = component(
             }}
             label={radio.label}
             error={radio.errorMessage}
-            testId={keyText(radio) ?? self.partName(String(index))}
+            testId={getNodeKey(radio) ?? self.partName(String(index))}
           />
         ))}
       </div>

@@ -2,7 +2,7 @@ import { textOverflow } from '../../design/enumerations';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { knownNameOf, parametersOfChildNode } from '../../engine/nodes/fields';
-import { header, keyText } from '../../engine/nodes/node';
+import { getNodeKey, header } from '../../engine/nodes/node';
 import { integer, listWithGapsOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/UnstyledButton';
@@ -120,7 +120,7 @@ export const selectPoc = component(
                   semanticLabel={entry.semanticLabel}
                   textOverflow={entry.textOverflow}
                   onChoose={() => select(index)}
-                  testId={keyText(entry)}
+                  testId={getNodeKey(entry)}
                 />
               ) : (
                 []

@@ -2,7 +2,7 @@ import { cssClass } from '../../design/cssClass';
 import { SingleSelectionDropdownStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
-import { keyText } from '../../engine/nodes/node';
+import { getNodeKey } from '../../engine/nodes/node';
 import { integer } from '../../records/codecs';
 import { record } from '../../records/record';
 import { useTray } from '../overlays/useTray';
@@ -67,7 +67,7 @@ export const singleSelectionDropdown = component(
                     selected={index === selectedIndexes()[0]}
                     last={index === options.length - 1}
                     onChoose={() => dropdown.select([index], onItemSelected, String(index))}
-                    testId={keyText(option)}
+                    testId={getNodeKey(option)}
                   />
                 ) : (
                   []

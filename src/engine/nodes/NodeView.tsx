@@ -13,7 +13,7 @@ import { RowsRenderedNearScreen } from './RowsRenderedNearScreen';
 import { needsResolving } from './resolveProperties';
 import { Stateful } from './Stateful';
 import { useStableNodeKeys } from './stableNodeKeys';
-import { fillTemplateOrThrow, MissingTemplateError, onTemplateStored } from './templates';
+import { fillTemplateOrThrow, MissingTemplateError, subscribeToTemplate } from './templates';
 import { nodesPerScreen, useDrawnCount } from './useDrawnCount';
 import { useStatesOfUndrawnNodes } from './useStatesOfUndrawnNodes';
 
@@ -323,7 +323,7 @@ function UntilLoaded({ node, code, onLoaded }: UntilLoadedProps): ReactNode {
 function UntilTemplateStored({ node, error, onStored }: EmptyBoxProps & { onStored: () => void }): ReactNode {
   const scope = useNodeScope();
   useEffect(
-    () => onTemplateStored(scope.templates, node, () => void runWhenLoaded(scope, node, onStored)),
+    () => subscribeToTemplate(scope.templates, node, () => void runWhenLoaded(scope, node, onStored)),
     [scope, node, onStored],
   );
   return <EmptyBox node={node} error={error} />;

@@ -9,7 +9,7 @@ import type { ContextState } from '../state/contextState';
 import { combineCleanups } from '../state/listeners';
 import type { Source } from '../state/timeline';
 import type { AnyDefinition, ComponentType, DrawnComponent, ViewProps } from './componentRegistry';
-import { findStableId, keyText, type NodeContext, type NodeDefinition } from './node';
+import { findStableId, getNodeKey, type NodeContext, type NodeDefinition } from './node';
 import { type NodeScope, NodeScopeContext, reportFaultOnce } from './nodeScope';
 import { partName } from './partName';
 import { ReactiveValue } from './reactiveValue';
@@ -72,7 +72,7 @@ export function component<F extends Fields>(
   type Properties = Resolved<RecordOf<RecordType<F>>>;
 
   function StillView({ record, wrapped, node }: ViewProps) {
-    return draw(record as Properties, new ComponentSelf(record, keyText(record), wrapped, node) as Self<Properties>);
+    return draw(record as Properties, new ComponentSelf(record, getNodeKey(record), wrapped, node) as Self<Properties>);
   }
 
   function LiveView({ record, wrapped, node }: ViewProps) {
@@ -80,7 +80,7 @@ export function component<F extends Fields>(
     const [control] = useState((): Control => ({ changedAt: 0 }));
     const live = useMemo(() => new LiveRecord(record, scope, node, control), [record, scope, node, control]);
     const resolved = useSyncExternalStore(live.subscribe, live.current);
-    const self = new ComponentSelf(record, keyText(resolved as AnyDefinition), wrapped, node, live);
+    const self = new ComponentSelf(record, getNodeKey(resolved as AnyDefinition), wrapped, node, live);
     return draw(resolved as Properties, self as Self<Properties>);
   }
 
@@ -124,7 +124,7 @@ class LiveRecord implements PropertySource {
     // The queue of requests uses these values to tell whether the component has changed since an earlier tap.
     control.changedAt = scope.timeline.currentLogicalTime;
     control.document = node?.parameters;
-    control.key = node && keyText(node);
+    control.key = node && getNodeKey(node);
   }
 
   readonly subscribe = (listener: () => void): (() => void) => {

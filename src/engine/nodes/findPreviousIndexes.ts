@@ -1,6 +1,6 @@
 import { isMap, type JsonMap } from '../../records/codecs';
 import { groupBy } from '../../records/groupBy';
-import { keyText, memoizeByObject, type NodeDefinition } from './node';
+import { getNodeKey, memoizeByObject, type NodeDefinition } from './node';
 
 type Nodes = readonly NodeDefinition[];
 
@@ -143,7 +143,7 @@ const collectIds = memoizeByObject((node: NodeDefinition): NodeIds => {
     nodeId: isTextOrNumber(nodeId) ? String(nodeId) : undefined,
     // The options of one choice have the same `formId`, so the value of the option is a part of the id.
     formId: formId ? JSON.stringify([formId, value]) : undefined,
-    key: keyText(node),
+    key: getNodeKey(node),
     sentValues: new Map(findSentValues([node.parameters, node.template])),
   };
 });

@@ -224,7 +224,7 @@ export function isInvalidNodePlaceholder(node: NodeDefinition): boolean {
  * Returns the key by which the app and tests find a component. If the document gives both a `scrollKey` and a `key`,
  * returns the `scrollKey`.
  */
-export function keyText({ scrollKey, key }: Partial<Pick<NodeDefinition, 'key' | 'scrollKey'>>): string | undefined {
+export function getNodeKey({ scrollKey, key }: Partial<Pick<NodeDefinition, 'key' | 'scrollKey'>>): string | undefined {
   return getStartValue(scrollKey ?? key);
 }
 
@@ -235,7 +235,7 @@ export function keyText({ scrollKey, key }: Partial<Pick<NodeDefinition, 'key' |
 export function findStableId(node: Pick<NodeDefinition, 'key' | 'scrollKey' | 'parameters'>): string | undefined {
   const { formId, value } = node.parameters;
   const optionValue = typeof value === 'string' || typeof value === 'number' ? value : '';
-  return keyText(node) ?? (formId ? JSON.stringify([formId, optionValue]) : undefined);
+  return getNodeKey(node) ?? (formId ? JSON.stringify([formId, optionValue]) : undefined);
 }
 
 export function isNode(value: unknown): value is JsonMap & { readonly type: string } {

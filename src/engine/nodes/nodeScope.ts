@@ -14,7 +14,7 @@ import type { Listener } from '../state/listeners';
 import type { Timeline } from '../state/timeline';
 import { ComponentMemory } from './componentMemory';
 import type { ComponentRegistry, DrawnComponent } from './componentRegistry';
-import { keyText, type NodeDefinition, type StateObserver } from './node';
+import { getNodeKey, type NodeDefinition, type StateObserver } from './node';
 import type { StoredTemplate } from './templates';
 
 /** An error in a page document. */
@@ -48,7 +48,7 @@ export function reportFaultOnce(
   error: unknown,
 ): void {
   const { type } = part;
-  const key = keyText(part);
+  const key = getNodeKey(part);
   const alreadyReported = reportedFaults.get(report) ?? new Set();
   reportedFaults.set(report, alreadyReported);
   // A property that is invalid in several ways is reported only once.

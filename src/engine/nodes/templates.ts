@@ -30,7 +30,7 @@ export function storeTemplates(storedTemplates: StoredTemplate[], added: readonl
  * Calls `onStored` when the template that a node refers to has been stored. Returns a function that removes the
  * listener.
  */
-export function onTemplateStored(
+export function subscribeToTemplate(
   storedTemplates: readonly StoredTemplate[],
   node: NodeDefinition,
   onStored: Listener,

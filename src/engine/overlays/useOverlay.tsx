@@ -14,7 +14,7 @@ import type { Layer, Overlay } from './layer';
 
 type OpenOptions = Omit<Overlay, 'id' | 'view' | 'onClose'>;
 
-interface OverlayOpenerAndRenderer {
+interface ComponentOverlay {
   /**
    * Opens the overlay, unless it is already open. `nodes` are the nodes in the overlay. If the code for their
    * components isn't loaded yet, returns a promise, and the overlay opens when the code has been loaded.
@@ -42,7 +42,7 @@ interface OverlayOpenerAndRenderer {
 export function useOverlay(
   self: IdentifiableComponent = unidentifiedComponent,
   onClose?: () => void,
-): OverlayOpenerAndRenderer {
+): ComponentOverlay {
   const scope = useNodeScope();
   const overlay = useOverlayState(self, onClose);
   const opened = useSyncExternalStore(overlay.subscribe, overlay.current);
