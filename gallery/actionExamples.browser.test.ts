@@ -70,20 +70,13 @@ test.each(examples)('example of %s, "%s": a tap has an effect and causes no erro
     '/product',
     Object.fromEntries(answers.map(([address, answer]) => [address, () => Response.json(answer)])),
   );
-  const {
-    loadPhone,
-    openExternallyOrThrowIfAddressRefused,
-    openAppStore,
-    closeWindowOrThrow,
-    visitSiteAndWaitForReturnOrLoadTimeout,
-    secrets,
-  } = testDevice();
+  const { loadPhone, openExternally, openAppStore, closeWindowOrThrow, visitSite, secrets } = testDevice();
   Object.assign(app.device, {
     loadPhone,
-    openExternallyOrThrowIfAddressRefused,
+    openExternally,
     openAppStore,
     closeWindowOrThrow,
-    visitSiteAndWaitForReturnOrLoadTimeout,
+    visitSite,
     secrets,
   });
   if (actionsAfterSignIn.includes(name)) {
@@ -104,13 +97,9 @@ test.each(examples)('example of %s, "%s": a tap has an effect and causes no erro
     address: location.href,
     text: app.element.textContent,
     places: all('*').map(({ scrollTop }) => scrollTop),
-    phone: [
-      openExternallyOrThrowIfAddressRefused,
-      openAppStore,
-      closeWindowOrThrow,
-      visitSiteAndWaitForReturnOrLoadTimeout,
-      loadPhone,
-    ].map(({ mock }) => mock.calls.length),
+    phone: [openExternally, openAppStore, closeWindowOrThrow, visitSite, loadPhone].map(
+      ({ mock }) => mock.calls.length,
+    ),
     postCount: app.requests.filter(({ method, url }) => method === 'POST' && !url.endsWith('/flags')).length,
   });
   const before = now();

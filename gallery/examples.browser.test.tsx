@@ -2,7 +2,7 @@ import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ThemeScope } from '../src/design/ThemeScope';
-import { getBuiltInThemeOrDefaultInMode } from '../src/design/theme';
+import { getBuiltInTheme } from '../src/design/theme';
 import { PageHost } from '../src/engine/pages/PageHost';
 import { loadGalleryPage, pageNamesByGroup } from './catalogue';
 import { openExample } from './openExample';
@@ -37,7 +37,7 @@ test.each(examples)('example of %s, "%s": a press has an effect and causes no er
   document.body.append(element);
   const root = createRoot(element);
   root.render(
-    <ThemeScope theme={getBuiltInThemeOrDefaultInMode()}>
+    <ThemeScope theme={getBuiltInTheme()}>
       <overlays.PageWithOverlays>
         <PageHost controller={page} />
       </overlays.PageWithOverlays>

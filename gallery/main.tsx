@@ -2,7 +2,7 @@ import { type ReactNode, useSyncExternalStore } from 'react';
 import { createRoot } from 'react-dom/client';
 import '../src/design/fonts.css';
 import { ThemeScope } from '../src/design/ThemeScope';
-import { getBuiltInThemeOrDefaultInMode } from '../src/design/theme';
+import { getBuiltInTheme } from '../src/design/theme';
 import { galleryPageNameFromUrlPath, loadGalleryPage } from './catalogue';
 import { rootElementChanges } from './family';
 import { Gallery } from './Gallery';
@@ -18,9 +18,7 @@ function Themed({ children }: { children: ReactNode }): ReactNode {
     },
     () => darkness.matches,
   );
-  return (
-    <ThemeScope theme={getBuiltInThemeOrDefaultInMode('pavov1', isDark ? 'dark' : 'light')}>{children}</ThemeScope>
-  );
+  return <ThemeScope theme={getBuiltInTheme('pavov1', isDark ? 'dark' : 'light')}>{children}</ThemeScope>;
 }
 
 /**

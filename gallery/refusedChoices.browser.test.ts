@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { advanceTimeAndRender, openTestShopBehindNetwork } from '../src/app/testShop';
+import { advanceTime, openTestShopBehindNetwork } from '../src/app/testShop';
 import { findChapter } from './chapters';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
@@ -42,24 +42,24 @@ test.each<[type: string, value: string, action: string, none: unknown, sent: unk
       ordered.push(type === 'toggle' ? parameters.value : parameters.day);
       return { status: 409, ...JSON.parse(given(refusal)) };
     });
-    await advanceTimeAndRender(1000);
+    await advanceTime(1000);
     // Closes the dialog that asks for consent.
     shop.navigation.closeOverlaysUnlessNewer();
-    await advanceTimeAndRender(0);
+    await advanceTime(0);
     const controls = () => shop.all<HTMLInputElement>('input, button');
     const shown = () => controls().map((one) => [one.checked, one.value, one.ariaPressed, one.textContent]);
     const order = async () => {
       controls().at(-1)?.click();
-      await advanceTimeAndRender(1000);
+      await advanceTime(1000);
     };
     const before = shown();
     const last = controls().at(-2);
     last?.focus();
     last?.click();
     if (type === 'inputText') document.execCommand('insertText', false, 'saturday');
-    await advanceTimeAndRender(1000);
+    await advanceTime(1000);
     document.querySelector<HTMLElement>('[data-testid=saturday]')?.click();
-    await advanceTimeAndRender(1000);
+    await advanceTime(1000);
     expect(shown()).not.toEqual(before);
     await order();
     expect(shown()).toEqual(before);

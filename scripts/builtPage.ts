@@ -86,9 +86,9 @@ const earlyCompilationHint = '//# allFunctionsCalledOnLoad\n';
 
 /** Replaces the function with which Vite runs each `import()` in the built app. */
 const preloadHelper = `
-  import { loadChunkOrThrowWithRetryIfPossible } from '/src/platform/loadChunk.ts';
-  export { loadChunkOrThrowWithRetryIfPossible as __vitePreload };
-  export const __vitePreloadThunk = (...part) => loadChunkOrThrowWithRetryIfPossible(...part).then((use) => use?.());`;
+  import { loadChunk } from '/src/platform/loadChunk.ts';
+  export { loadChunk as __vitePreload };
+  export const __vitePreloadThunk = (...part) => loadChunk(...part).then((use) => use?.());`;
 
 /** Returns the content security policy. It allows the script within the page by the hash of this script. */
 function createPolicyTag(html: string): string {

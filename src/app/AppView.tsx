@@ -6,11 +6,11 @@ import { PageHost } from '../engine/pages/PageHost';
 import { Notices } from '../services/messages/Notices';
 import { isClosedByBackButton, isPage } from '../services/navigation/navigation';
 import css from './AppView.module.css';
+import { rememberCachedControls } from './correctMisplacedTaps';
 import type { App } from './createApp';
-import { createErrorPageWithRetryButton } from './errorPage';
+import { createErrorPage } from './errorPage';
 import type { DrawnPage } from './openPages';
 import { usePageTheme } from './pageTheme';
-import { rememberControlPositionsWhenCachedPageIsReplaced } from './redirectOrBlockTapsOnMovedContent';
 import { TapShield } from './TapShield';
 
 interface AppViewProps {
@@ -62,7 +62,7 @@ function PageLayer({ drawnPage, isOnTop, currentTheme, app }: PageLayerProps): R
   useEffect(() => {
     // The first page shows a cached copy from the last visit until the new page has loaded. Controls can move when the
     // new page replaces the copy, so their positions are remembered.
-    if (content.isShowingCachedCopy) return rememberControlPositionsWhenCachedPageIsReplaced(content);
+    if (content.isShowingCachedCopy) return rememberCachedControls(content);
   }, [content]);
   const section = useRef<HTMLElement>(null);
   const handleAnimationEnd = ({ target }: AnimationEvent) => {
@@ -108,6 +108,6 @@ class PageErrorBoundary extends Component<PageErrorBoundaryProps, { readonly has
 
   override render(): ReactNode {
     if (!this.state.hasFailed) return this.props.children;
-    return <div ref={(element) => element?.replaceChildren(createErrorPageWithRetryButton())} />;
+    return <div ref={(element) => element?.replaceChildren(createErrorPage())} />;
   }
 }

@@ -9,7 +9,7 @@ import {
 } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
 import { delay } from '../platform/timeLimits';
-import { advanceTimeAndRender, loseResponse, openTestShop, type Screen, seeds } from './testShop';
+import { advanceTime, loseResponse, openTestShop, type Screen, seeds } from './testShop';
 
 /*
  * Plays random shoppers in a hurry on a poor network. They tap, type numbers, choose suggestions, and open and close
@@ -158,7 +158,7 @@ function type(field: HTMLInputElement, text: string): void {
 async function leaveFields({ all }: Screen): Promise<void> {
   for (const field of all<HTMLInputElement>('input'))
     field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
-  await advanceTimeAndRender(0);
+  await advanceTime(0);
 }
 
 async function act(screen: Screen, backend: Backend, random: Random): Promise<void> {
@@ -178,21 +178,21 @@ async function act(screen: Screen, backend: Backend, random: Random): Promise<vo
     else screen.go('/cart');
   } else {
     backend.isOnline = !backend.isOnline;
-    if (backend.isOnline) screen.pages.resendFailedCallsAndReloadOutdatedPages();
+    if (backend.isOnline) screen.pages.refresh();
   }
-  await advanceTimeAndRender(random.of([0, 50, 300, 1200, 5000]));
+  await advanceTime(random.of([0, 50, 300, 1200, 5000]));
 }
 
 /** The shopper puts the phone down, and the network is good again. */
 async function waitUntilQuiet(screen: Screen, backend: Backend): Promise<void> {
   await leaveFields(screen);
-  await advanceTimeAndRender(60_000);
+  await advanceTime(60_000);
   backend.isOnline = true;
   backend.losesSome = false;
   // The app retries as long as a change has no response. Requests that were sent before this moment may still get lost.
   for (let tries = 0; tries < 2; tries++) {
-    screen.pages.resendFailedCallsAndReloadOutdatedPages();
-    await advanceTimeAndRender(60_000);
+    screen.pages.refresh();
+    await advanceTime(60_000);
   }
   backend.losesSome = true;
 }
@@ -231,7 +231,7 @@ test.each(seeds)('seed %i', async (seed) => {
   const random = new Random(seed);
   const backend = new Backend(random);
   const screen = await openTestShop(backend.request);
-  await advanceTimeAndRender(10_000);
+  await advanceTime(10_000);
   for (let round = 0; round < 8; round++) {
     for (let step = random.integerUpTo(12); step >= 0; step--) await act(screen, backend, random);
     await waitUntilQuiet(screen, backend);
@@ -265,17 +265,17 @@ test('before a page has reloaded, it shows the amount that the shopper has set e
   });
   const tap = async (button: string) => {
     screen.all(`[data-testid="${button}"] button, button[data-testid="${button}"]`)[0]?.click();
-    await advanceTimeAndRender(1500);
+    await advanceTime(1500);
   };
   const amount = (key: string) => screen.all<HTMLInputElement>(`[data-testid="${key}_quantifier_input"]`)[0]?.value;
-  await advanceTimeAndRender(1000);
+  await advanceTime(1000);
   screen.go('/cart');
-  await advanceTimeAndRender(1000);
+  await advanceTime(1000);
   await tap('cola_quantifier_plus');
   await tap('cola_quantifier_plus');
   isQuick = false;
   screen.back();
-  await advanceTimeAndRender(0);
+  await advanceTime(0);
   expect(amount('cola')).toBe('4');
   await tap('more_expansion_tile');
   expect(amount('late')).toBe('4');
@@ -299,24 +299,24 @@ test('an amount that was set without a network reaches the shop before an order 
     const order = { type: 'button', key: 'order', parameters: { text, onTap: { type: 'post', url: 'order' } } };
     return { ...emptyResult, render: { type: 'page', body: [picker, order] } };
   });
-  await advanceTimeAndRender(1000);
+  await advanceTime(1000);
   isOnline = false;
   screen.all('[data-testid="cola_quantifier_plus"]')[0]?.click();
-  await advanceTimeAndRender(1500);
+  await advanceTime(1500);
   screen.go('/cart');
-  await advanceTimeAndRender(1500);
+  await advanceTime(1500);
   // The shopper has already read that there is no network, and doesn't read it again.
   const say = vi.spyOn(screen.messages, 'showOrPostpone');
-  screen.pages.resendFailedCallsAndReloadOutdatedPages();
-  await advanceTimeAndRender(1500);
+  screen.pages.refresh();
+  await advanceTime(1500);
   expect(say).not.toHaveBeenCalled();
   isOnline = true;
-  screen.pages.resendFailedCallsAndReloadOutdatedPages();
-  await advanceTimeAndRender(1500);
+  screen.pages.refresh();
+  await advanceTime(1500);
   const order = screen.all('[data-testid="order_button"]')[0];
   expect(order?.textContent).toBe('Order 3');
   order?.click();
-  await advanceTimeAndRender(1500);
+  await advanceTime(1500);
   expect(ordered).toEqual([3]);
   screen.close();
 });
@@ -328,7 +328,7 @@ test.each<
     'changed again on the page below',
     async (screen, tap) => {
       screen.back();
-      await advanceTimeAndRender(1500);
+      await advanceTime(1500);
       await tap('minus');
     },
     3,
@@ -336,8 +336,8 @@ test.each<
   [
     'requested by the page itself when the shopper returns to the app',
     async (screen) => {
-      screen.pages.sendChangesAndRunLifecycleActions('onAppPaused');
-      await advanceTimeAndRender(1500);
+      screen.pages.handleAppEvent('onAppPaused');
+      await advanceTime(1500);
     },
     4,
   ],
@@ -366,20 +366,20 @@ test.each<
     });
     const tap = async (sign: string) => {
       screen.all(`[data-testid="cola_quantifier_${sign}"]`)[0]?.click();
-      await advanceTimeAndRender(1500);
+      await advanceTime(1500);
     };
-    await advanceTimeAndRender(1000);
+    await advanceTime(1000);
     screen.go('/cart');
-    await advanceTimeAndRender(1000);
+    await advanceTime(1000);
     isOnline = false;
     await tap('plus');
     await tap('plus');
     await meanwhile(screen, tap);
     for (const isBack of [false, true, true]) {
       isOnline = isBack;
-      if (isBack) screen.pages.sendChangesAndRunLifecycleActions('onAppResumed');
-      else screen.pages.resendFailedCallsAndReloadOutdatedPages();
-      await advanceTimeAndRender(1500);
+      if (isBack) screen.pages.handleAppEvent('onAppResumed');
+      else screen.pages.refresh();
+      await advanceTime(1500);
     }
     expect([screen.all<HTMLInputElement>('input')[0]?.value, cola]).toEqual([String(last), last]);
     screen.close();

@@ -100,7 +100,7 @@ function createConnectedBrowser(...paths: readonly string[]) {
   const phone = testBrowser();
   const navigation = new Navigation();
   for (const path of paths) open(navigation, path);
-  new BrowserHistory(navigation, phone.browser).startSyncingWithOpenPages();
+  new BrowserHistory(navigation, phone.browser).startSyncing();
   return { ...phone, navigation, paths: () => navigation.pagesInStack.map(({ path }) => path) };
 }
 
@@ -144,7 +144,7 @@ test('without the Navigation API, the browser goes back when the entries of a cl
   const { browser, addresses, goOnInFrame, closeFrame } = testBrowser();
   const navigation = new Navigation();
   for (const path of ['/home', '/payment']) open(navigation, path);
-  new BrowserHistory(navigation, { ...browser, navigation: undefined, length: 1 }).startSyncingWithOpenPages();
+  new BrowserHistory(navigation, { ...browser, navigation: undefined, length: 1 }).startSyncing();
   goOnInFrame();
   goOnInFrame();
   navigation.closeTopPageOrOverlayWithoutAskingGuards();
@@ -223,7 +223,7 @@ test('a reload opens the same pages with the same themes', () => {
   // The page's response names the theme.
   navigation.updatePage(navigation.current?.id ?? '', { theme });
   const later = new Navigation();
-  expect(new BrowserHistory(later, browser).restorePagesAfterReloadIfAny()).toBe(true);
+  expect(new BrowserHistory(later, browser).restorePages()).toBe(true);
   expect(later.pagesInStack).toMatchObject([{ path: '/home' }, { path: '/pay', parameters: { id: '7' }, theme }]);
 });
 
@@ -239,14 +239,14 @@ test.each([
     const browser = hasNavigationApi ? newest : { ...newest, navigation: undefined };
     const before = new Navigation();
     for (const path of ['/home', '/cart']) open(before, path);
-    new BrowserHistory(before, browser).startSyncingWithOpenPages();
+    new BrowserHistory(before, browser).startSyncing();
     if (!opensDuringReload) open(before, '/checkout');
     reload(() => opensDuringReload && open(before, '/checkout'));
 
     const navigation = new Navigation();
     const history = new BrowserHistory(navigation, browser);
-    history.restorePagesAfterReloadIfAny();
-    history.startSyncingWithOpenPages();
+    history.restorePages();
+    history.startSyncing();
     navigation.openPageUnlessJustOpened(thanks);
     navigation.closePagesBetweenFirstAndTop();
     vi.advanceTimersByTime(100);

@@ -72,8 +72,8 @@ export class BrowserHistory {
   ) {}
 
   /** Opens the pages that were open before a reload. Returns false if there were none. */
-  restorePagesAfterReloadIfAny(): boolean {
-    const pages = this.findOpenEntriesOrRecreatePages(this.readPagesOfHistoryEntryOrEmpty());
+  restorePages(): boolean {
+    const pages = this.findOrCreateEntries(this.readStoredPages());
     // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
     if (pages.length > 0) this.navigation.restoreEntriesUnlessGuarded([...pages, ...this.navigation.stack]);
     return pages.length > 0;
@@ -83,25 +83,25 @@ export class BrowserHistory {
    * Starts to keep the browser's history and the open pages in sync: the history changes when pages open or close, and
    * the pages change when the shopper uses the browser's back and forward buttons.
    */
-  startSyncingWithOpenPages(): void {
+  startSyncing(): void {
     this.browser.history.scrollRestoration = 'manual';
-    this.reuseStoredHistoryIdIfFirstPageIsReachable();
+    this.reuseEarlierEntries();
     this.browser.addEventListener('popstate', () => {
       // The browser sends the same event when the app has gone back and when the shopper has pressed a browser button.
       if (this.backNavigation) this.endBackNavigation(this.backNavigation);
-      else this.openOrClosePagesAfterBrowserButton();
-      this.updateHistoryToMatchOpenPages();
+      else this.handleBrowserButton();
+      this.updateHistory();
     });
-    this.navigation.subscribe(() => this.updateHistoryToMatchOpenPages());
-    this.updateHistoryToMatchOpenPages();
+    this.navigation.subscribe(() => this.updateHistory());
+    this.updateHistory();
   }
 
   /**
    * After a reload, reuses the earlier history entries if the browser still has all of them, back to the first page.
    */
-  private reuseStoredHistoryIdIfFirstPageIsReachable(): void {
-    const stepsToFirstPage = this.readPagesOfHistoryEntryOrEmpty().length - 1;
-    const firstEntry = this.findEntryIfInSameDocument(stepsToFirstPage);
+  private reuseEarlierEntries(): void {
+    const stepsToFirstPage = this.readStoredPages().length - 1;
+    const firstEntry = this.findEarlierEntry(stepsToFirstPage);
     if (firstEntry && this.historyIdOfCurrentEntry) this.historyId = this.historyIdOfCurrentEntry;
   }
 
@@ -109,21 +109,21 @@ export class BrowserHistory {
    * Opens or closes pages after the shopper has pressed the browser's back or forward button. The browser is already at
    * another history entry, which lists the pages to show.
    */
-  private openOrClosePagesAfterBrowserButton(): void {
-    const storedPages = this.readPagesOfHistoryEntryOrEmpty();
+  private handleBrowserButton(): void {
+    const storedPages = this.readStoredPages();
     // If there are no stored pages, this version of the app can't read the history entry. Keep the open pages;
-    // `updateHistoryToMatchOpenPages` then overwrites the entry with them.
+    // `updateHistory` then overwrites the entry with them.
     if (storedPages.length === 0) return;
     if (this.currentEntryBelongsToThisHistory)
-      this.navigation.restoreEntriesUnlessGuarded(this.findOpenEntriesOrRecreatePages(storedPages));
-    else this.leaveAppOrCloseTopPageIfAllowed();
+      this.navigation.restoreEntriesUnlessGuarded(this.findOrCreateEntries(storedPages));
+    else this.goBackOnePage();
   }
 
   /**
    * Handles a step back to a history entry that was created before a reload. Browsers can mix up such entries, so the
    * list of pages in the entry may be wrong. The list is ignored, and only the top page is closed.
    */
-  private leaveAppOrCloseTopPageIfAllowed(): void {
+  private goBackOnePage(): void {
     const remainingPages = this.pagesClosableByBackButton.slice(0, -1);
     if (remainingPages.length > 0) this.navigation.restoreEntriesUnlessGuarded(remainingPages);
     // The shopper wants to leave the app, but the browser has only gone back to another history entry of the app. So
@@ -141,21 +141,21 @@ export class BrowserHistory {
    * to the entry of the last page that is still open. The `popstate` listener then calls this function again, and the
    * second call adds the entries of new pages.
    */
-  private updateHistoryToMatchOpenPages(): void {
+  private updateHistory(): void {
     const isGoingBack = this.backNavigation !== undefined;
     if (isGoingBack) return;
     const openPages = this.pagesClosableByBackButton.map(toStoredPage);
     // After a reload, we don't know which pages the neighbouring browser history entries belong to. So we treat the
     // current history entry as empty and overwrite it.
-    const pagesWithEntry = this.currentEntryBelongsToThisHistory ? this.readPagesOfHistoryEntryOrEmpty() : [];
+    const pagesWithEntry = this.currentEntryBelongsToThisHistory ? this.readStoredPages() : [];
     if (deepEqual(pagesWithEntry, openPages)) return;
     const stepsBack = countStepsToGoBack(pagesWithEntry, openPages, this.hasFrames);
     if (stepsBack > 0) {
-      this.navigation.historyUpdate = this.goBackAllStepsOrOnlyOneInOldBrowsers(stepsBack);
+      this.navigation.historyUpdate = this.goBack(stepsBack);
       return;
     }
     // A browser tab always has a current entry, so there is at least one to overwrite.
-    this.replaceLastAndAddEntries(openPages, Math.max(pagesWithEntry.length, 1));
+    this.writeEntries(openPages, Math.max(pagesWithEntry.length, 1));
   }
 
   /** Whether the app shows web pages in frames. Such web pages can add their own entries to the browser's history. */
@@ -167,7 +167,7 @@ export class BrowserHistory {
    * Adds a history entry for each page after the first `existingEntryCount` pages, which already have an entry. Of the
    * existing entries, only the current one is overwritten.
    */
-  private replaceLastAndAddEntries(pages: readonly StoredPage[], existingEntryCount: number): void {
+  private writeEntries(pages: readonly StoredPage[], existingEntryCount: number): void {
     this.writeHistoryEntry('replaceState', pages.slice(0, existingEntryCount));
     for (let length = existingEntryCount + 1; length <= pages.length; length++)
       this.writeHistoryEntry('pushState', pages.slice(0, length));
@@ -177,25 +177,25 @@ export class BrowserHistory {
    * Makes the browser go back, and resolves when it has reached an earlier entry. Without the Navigation API, the
    * browser goes back only one step.
    */
-  private goBackAllStepsOrOnlyOneInOldBrowsers(stepsBack: number): Promise<void> {
+  private goBack(stepsBack: number): Promise<void> {
     const { navigation } = this.browser;
     return new Promise((onEnd) => {
       const backNavigation = { hasEnded: false, onEnd };
       this.backNavigation = backNavigation;
-      if (navigation) void this.goBackOrBeginNewHistory(navigation, stepsBack, backNavigation);
-      else void this.goBackAfterFramesAreRemovedUnlessEnded(backNavigation);
+      if (navigation) void this.traverseBack(navigation, stepsBack, backNavigation);
+      else void this.goBackOneStep(backNavigation);
     });
   }
 
   /** Goes back to an earlier entry. If the browser has dropped that entry, a new history begins at the current one. */
-  private async goBackOrBeginNewHistory(
+  private async traverseBack(
     navigation: NonNullable<Window['navigation']>,
     stepsBack: number,
     backNavigation: BackNavigation,
   ): Promise<void> {
     // Doesn't use `history.go`, which also counts the history entries of frames. If there is no earlier entry, `key` is
     // empty, `traverseTo` fails, and the `catch` block starts a new history.
-    const { key = '' } = this.findEntryIfInSameDocument(stepsBack) ?? {};
+    const { key = '' } = this.findEarlierEntry(stepsBack) ?? {};
     try {
       const { committed, finished } = navigation.traverseTo(key);
       await Promise.all([committed, finished]);
@@ -204,7 +204,7 @@ export class BrowserHistory {
       if (backNavigation.hasEnded) return;
       this.endBackNavigation(backNavigation);
       this.historyId = randomId();
-      this.updateHistoryToMatchOpenPages();
+      this.updateHistory();
     }
   }
 
@@ -212,7 +212,7 @@ export class BrowserHistory {
    * Goes back one step. `back()` also stops at the entries of frames in the closed page, so this waits until the
    * browser has removed these entries together with the frames.
    */
-  private async goBackAfterFramesAreRemovedUnlessEnded(backNavigation: BackNavigation): Promise<void> {
+  private async goBackOneStep(backNavigation: BackNavigation): Promise<void> {
     if (this.hasFrames) await delay(frameRemovalMs);
     if (!backNavigation.hasEnded) this.browser.history.back();
   }
@@ -227,7 +227,7 @@ export class BrowserHistory {
    * Returns the history entry `stepsBack` steps before the current one, if it belongs to the loaded document. Going to
    * any other entry would reload the app or leave it.
    */
-  private findEntryIfInSameDocument(stepsBack: number): NavigationHistoryEntry | undefined {
+  private findEarlierEntry(stepsBack: number): NavigationHistoryEntry | undefined {
     const { navigation } = this.browser;
     const currentIndex = navigation?.currentEntry?.index ?? 0;
     const entry = navigation?.entries()[currentIndex - stepsBack];
@@ -254,7 +254,7 @@ export class BrowserHistory {
    * Returns the pages and dialogs in the browser's current history entry, or an empty list if another version of the
    * app has written the entry in another format.
    */
-  private readPagesOfHistoryEntryOrEmpty(): readonly StoredPage[] {
+  private readStoredPages(): readonly StoredPage[] {
     try {
       return listOf(StoredPage).read(this.browser.history.state?.steps);
     } catch {
@@ -266,7 +266,7 @@ export class BrowserHistory {
    * Returns the pages and dialogs to show. Those that are still open are reused, and closed pages are created again.
    * Closed dialogs are left out.
    */
-  private findOpenEntriesOrRecreatePages(storedPages: readonly StoredPage[]): readonly PageOrOverlay[] {
+  private findOrCreateEntries(storedPages: readonly StoredPage[]): readonly PageOrOverlay[] {
     return storedPages.flatMap(({ id, path, ...rest }): PageOrOverlay[] => {
       const open = this.navigation.stack.find((entry) => entry.id === id);
       if (open) return [open];

@@ -4,7 +4,7 @@ import { type Control, controls } from '../../tests/rowControls';
 import { type ActionResult, emptyResult, failedResult } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
 import { delay } from '../platform/timeLimits';
-import { advanceTimeAndRender, loseResponse, openTestShop, type Screen, seeds } from './testShop';
+import { advanceTime, loseResponse, openTestShop, type Screen, seeds } from './testShop';
 
 /*
  * Plays random shoppers with a cart whose rows have no keys: only the requests of the controls name the product. Rows
@@ -111,7 +111,7 @@ async function act(screen: Screen, random: Random): Promise<string> {
     what = `${button?.textContent} ${buttons.indexOf(button as HTMLButtonElement)}`;
     button?.click();
   }
-  await advanceTimeAndRender(random.of([0, 90, 200, 600, 3000]));
+  await advanceTime(random.of([0, 90, 200, 600, 3000]));
   return what;
 }
 
@@ -119,17 +119,17 @@ test.each(seeds)('seed %i', async (seed) => {
   const random = new Random(seed);
   const backend = new Backend(random);
   const screen = await openTestShop(backend.request);
-  await advanceTimeAndRender(20_000);
+  await advanceTime(20_000);
   for (let round = 0; round < 6; round++) {
     backend.isReliable = false;
     const steps: string[] = [];
     for (let step = random.integerUpTo(12); step >= 0; step--) steps.push(await act(screen, random));
     backend.isReliable = true;
-    await advanceTimeAndRender(30_000);
-    screen.pages.resendFailedCallsAndReloadOutdatedPages();
-    await advanceTimeAndRender(30_000);
+    await advanceTime(30_000);
+    screen.pages.refresh();
+    await advanceTime(30_000);
     screen.all('[data-testid="again_button"]')[0]?.click();
-    await advanceTimeAndRender(30_000);
+    await advanceTime(30_000);
     const shown = sendingControls.map(([what, control]) => [
       what,
       ...elementsOf(screen, control).map((element) => control.read(element)),

@@ -12,9 +12,9 @@ import { CauseChain } from '../engine/state/causeChain';
 import { ContextDataStore } from '../engine/state/contextDataStore';
 import { Listeners } from '../engine/state/listeners';
 import { StateEngine } from '../engine/state/stateEngine';
-import { ChunkLoadError, retryWhileCodeFailsToLoad } from '../platform/loadChunk';
+import { ChunkLoadError, loadWithRetries } from '../platform/loadChunk';
 import { RetryTimer } from '../platform/retryTimer';
-import { readSessionShopperStoreAndCountry, readStoredLocale } from '../platform/settings';
+import { readSessionIdentity, readStoredLocale } from '../platform/settings';
 import { isLocalhost } from '../records/url';
 import { applyCallResult } from '../services/actions/applyCallResult';
 import { ActionDispatcher } from '../services/actions/dispatcher';
@@ -30,11 +30,11 @@ import { takeStoredFormOfSameShopperAndPage } from '../services/session/storedFo
 import { AppLifecycle } from '../services/start/appLifecycle';
 import { readStoredStartPageIfSameShopper } from '../services/start/storedFirstPage';
 import type { BaseServices } from './baseServices';
-import { getOfflineOrLoadingFailureText } from './errorPage';
-import { followSignInSignOutAndLocaleOfOtherTabs } from './followSignInSignOutAndLocaleOfOtherTabs';
+import { getLoadErrorText } from './errorPage';
 import { listenToAppWideEvents } from './listenToAppWideEvents';
 import { OpenPages } from './openPages';
-import { readScrollPositionIfStoredForPage } from './storedScrollPosition';
+import { readScrollPosition } from './storedScrollPosition';
+import { syncWithOtherTabs } from './syncWithOtherTabs';
 
 export interface App extends AppServices {
   readonly pages: OpenPages;
@@ -95,12 +95,7 @@ export function createApp(baseServices: BaseServices): App {
 
   const dispatcher = new ActionDispatcher(app, tools && createDeveloperActions(tools), tools?.events.record);
   const explainObstacle = isLocalhost(location) ? explainInConsole : undefined;
-  const queue = new CallQueue(
-    dispatcher.dispatch,
-    report,
-    () => readSessionShopperStoreAndCountry(store),
-    explainObstacle,
-  );
+  const queue = new CallQueue(dispatcher.dispatch, report, () => readSessionIdentity(store), explainObstacle);
   const pages = new OpenPages(navigation, (page) =>
     createPageController(page, {
       app,
@@ -112,8 +107,8 @@ export function createApp(baseServices: BaseServices): App {
       scheduleRetry: () => retryTimer.scheduleRetry(),
     }),
   );
-  const retryTimer = new RetryTimer(() => pages.resendFailedCallsAndReloadOutdatedPages());
-  followSignInSignOutAndLocaleOfOtherTabs(app, queue);
+  const retryTimer = new RetryTimer(() => pages.refresh());
+  syncWithOtherTabs(app, queue);
   listenToInputAndErrors(baseServices);
   listenToAppWideEvents(app, pages, queue);
   if (tools) {
@@ -156,7 +151,7 @@ function createPageController(
     id,
     path,
     parameters,
-    restoredScrollTop: readScrollPositionIfStoredForPage(id),
+    restoredScrollTop: readScrollPosition(id),
     restoredInput: takeStoredFormOfSameShopperAndPage(address, device),
     cachedCopy:
       navigation.latestReferrerPath === undefined ? readStoredStartPageIfSameShopper(address, store) : undefined,
@@ -170,7 +165,7 @@ function createPageController(
       report(new Error(`galvor:renderer: ${formatProblem(problem)}`, { cause: problem.error }));
       const { error } = problem;
       if (error instanceof ChunkLoadError)
-        messages.showOrPostpone({ type: 'banner', message: getOfflineOrLoadingFailureText(error.retry !== undefined) });
+        messages.showOrPostpone({ type: 'banner', message: getLoadErrorText(error.retry !== undefined) });
     },
     applyResultBeyondPage(result, call) {
       // The timer doesn't retry a page that the backend has refused. Such a page is requested again when the shopper
@@ -180,11 +175,11 @@ function createPageController(
       return applyCallResult({ result, call, page: id }, app);
     },
     // Reading the page from the cache marks it as recently used.
-    onCachedPageShownAgain: (cacheKey) => void device.fileCache.readUnlessExpired(cacheKey).catch(report),
+    onCachedPageShownAgain: (cacheKey) => void device.fileCache.read(cacheKey).catch(report),
     showAlert(alert, scope) {
       // If this page has been closed, the alert appears on the top page.
       const alertScope = (navigation.findPage(id) ? undefined : findTopPage()?.scope) ?? scope;
-      retryWhileCodeFailsToLoad(() => import('../services/messages/alertSheet'))
+      loadWithRetries(() => import('../services/messages/alertSheet'))
         .then(({ openAlertSheet }) => openAlertSheet(alert, alertScope))
         .catch(report);
     },

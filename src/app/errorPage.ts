@@ -1,18 +1,18 @@
-import { reloadAppNowOrOnceOnline } from '../platform/connectivity';
+import { reloadApp } from '../platform/connectivity';
 import { appText } from '../platform/texts/appText';
 
 /**
  * Creates the page that is shown when the app can't start, or when a page can't be drawn. It uses neither React nor
  * components, because their code may be what is missing.
  */
-export function createErrorPageWithRetryButton(): HTMLElement {
+export function createErrorPage(): HTMLElement {
   const page = document.createElement('main');
   page.className = 'failed-start';
   const text = document.createElement('p');
-  text.textContent = getOfflineOrLoadingFailureText(false);
+  text.textContent = getLoadErrorText(false);
   const button = document.createElement('button');
   button.textContent = appText('offlineRetryButton');
-  button.onclick = reloadAppNowOrOnceOnline;
+  button.onclick = reloadApp;
   page.append(text, button);
   return page;
 }
@@ -21,7 +21,7 @@ export function createErrorPageWithRetryButton(): HTMLElement {
  * Returns a text which explains that a part of the app is missing. `isRetrying` is true if the app is trying again to
  * download that part.
  */
-export function getOfflineOrLoadingFailureText(isRetrying: boolean): string {
+export function getLoadErrorText(isRetrying: boolean): string {
   if (!navigator.onLine) return appText('offlineMessageTitle');
   return appText(isRetrying ? 'offlineMessageDescription' : 'refusedMessage');
 }

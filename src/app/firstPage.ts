@@ -11,22 +11,22 @@ import { chooseFirstPathAndCorrectItAfterRefresh } from '../services/start/choos
 import { readStoredFirstTheme } from '../services/start/storedFirstPage';
 import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
-import { resendStoredChangesAndShowStoredMessages } from './unconfirmedChanges';
+import { restoreUnconfirmedState } from './unconfirmedChanges';
 
 /**
  * Opens the app's pages. If the shopper comes back from the sign-in server, finishes the sign-in first. `resources`
  * resolves when the routes and texts have loaded. It is undefined if nobody is loading them yet.
  */
-export async function finishAnySignInAndOpenPages(app: App, resources?: Promise<unknown>): Promise<void> {
+export async function openFirstPage(app: App, resources?: Promise<unknown>): Promise<void> {
   const { store } = app.device;
   allowConsentBannerAfterSignOut(store);
-  if (location.pathname === returnPath) await storeSignInResponseFromUrlAndGoBack(app);
-  const openPages = () => restoreOrOpenPagesAndResendChanges(app, resources);
+  if (location.pathname === returnPath) await storeSignInResponse(app);
+  const openPages = () => restoreOrOpenPages(app, resources);
   // The response was stored either by the line above, or before a reload that interrupted the sign-in.
   const hasSignInResponse = store.read(journeyAnswerKey) !== undefined;
   if (!hasSignInResponse) return openPages();
-  const { finishSignInOrTimeOutAndOpenPages } = await import('./finishSignInOrTimeOutAndOpenPages');
-  await finishSignInOrTimeOutAndOpenPages(app, openPages);
+  const { finishSignIn } = await import('./finishSignIn');
+  await finishSignIn(app, openPages);
 }
 
 /** Ends the pause after a sign-out, during which the entrance page doesn't ask for consent. */
@@ -38,20 +38,20 @@ function allowConsentBannerAfterSignOut(store: KeyValueStore): void {
  * Opens the pages that were open before a reload. If there were none, opens the first page, and above it the page that
  * the browser's URL names.
  */
-async function restoreOrOpenPagesAndResendChanges(app: App, resources: Promise<unknown> | undefined): Promise<void> {
+async function restoreOrOpenPages(app: App, resources: Promise<unknown> | undefined): Promise<void> {
   loadStoredTemplates(app).catch(app.report);
   const firstPath = await chooseFirstPathAndCorrectItAfterRefresh(app, resources);
-  resendStoredChangesAndShowStoredMessages(app, app.queues, () => app.pages.topPage?.reload('quietly'));
+  restoreUnconfirmedState(app, app.queues, () => app.pages.topPage?.reload('quietly'));
   const history = new BrowserHistory(app.navigation, window);
-  if (!history.restorePagesAfterReloadIfAny()) await openFirstAndLinkedPage(firstPath, app);
-  history.startSyncingWithOpenPages();
+  if (!history.restorePages()) await openPagesOfUrl(firstPath, app);
+  history.startSyncing();
 }
 
 /**
  * Opens the first page. If the browser's URL points to a different page, opens that page on top of it, so that the back
  * button leads from a linked product to the home page.
  */
-async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void> {
+async function openPagesOfUrl(firstPath: string, app: App): Promise<void> {
   const { href, pathname, search } = location;
   const isLinkToFirstPage = pathname === '/' || pathname === firstPath;
   const linkedPage = isLinkToFirstPage ? undefined : await resolveOrPostponeLink(href, app);
@@ -82,7 +82,7 @@ function parseFirstPath(firstPath: string, query = ''): AppAddress {
 }
 
 /** Stores the response of the sign-in server, which is part of the browser's URL. */
-async function storeSignInResponseFromUrlAndGoBack(app: App): Promise<void> {
+async function storeSignInResponse(app: App): Promise<void> {
   const { storeMatchingResponseAndGoBack } = await import('../services/session/storedJourney');
   const address = new URL(location.href);
   // Removes the authorization code from the URL, so that it doesn't stay in the address bar or the browser's history,

@@ -1,6 +1,6 @@
 import type { CallQueue } from '../engine/actions/callQueue';
-import { onLinkWhileAppIsOpen } from '../platform/incomingLinks';
-import { retryWhileCodeFailsToLoad } from '../platform/loadChunk';
+import { onIncomingLink } from '../platform/incomingLinks';
+import { loadWithRetries } from '../platform/loadChunk';
 import { onPushMessageFromServiceWorker } from '../platform/pushMessages';
 import { runWhenVisible } from '../platform/runWhenVisible';
 import { journeyAnswerKey } from '../platform/settings';
@@ -16,8 +16,8 @@ import {
 import { replaceOnlyPageIfWrong } from '../services/start/startRoute';
 import { createNewVersionReloader } from './appUpdates';
 import type { OpenPages } from './openPages';
-import { storeScrollPositionOfTopPage } from './storedScrollPosition';
-import { storeUnconfirmedChangesAndMessagesWhileHidden } from './unconfirmedChanges';
+import { storeScrollPosition } from './storedScrollPosition';
+import { storeUnconfirmedState } from './unconfirmedChanges';
 
 /**
  * Handles events that concern the whole app: the app goes to the background or comes back, the network returns, the
@@ -30,12 +30,12 @@ export function listenToAppWideEvents(app: AppServices, pages: OpenPages, queue:
   startOrStopServicesWhenConsentChanges(app);
   addEventListener('online', () => {
     messages.hideOfflineNoticesUnlessUnread();
-    pages.resendFailedCallsAndReloadOutdatedPages();
+    pages.refresh();
     sendUnsentContactChoicesIfAny(app).catch(report);
   });
-  onLinkWhileAppIsOpen((link) => void openLinkInAppOrBrowserOrPostpone(link, app).catch(report));
+  onIncomingLink((link) => void openLinkInAppOrBrowserOrPostpone(link, app).catch(report));
   onPushMessageFromServiceWorker((event) => {
-    retryWhileCodeFailsToLoad(() => import('../services/messages/pushMessages'))
+    loadWithRetries(() => import('../services/messages/pushMessages'))
       .then(({ openPushLinkOrShowBanner }) => openPushLinkOrShowBanner(event, app))
       .catch(report);
   });
@@ -55,10 +55,10 @@ function pauseAppWhenHiddenAndResumeWhenShown(app: AppServices, pages: OpenPages
 /** Saves the app's state when the app goes to the background, because the phone may close it there without notice. */
 function pauseApp(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { current: topPage } = app.navigation;
-  if (topPage) storeScrollPositionOfTopPage(topPage.id);
+  if (topPage) storeScrollPosition(topPage.id);
   // Queue the typed texts before `setAppInBackground` sends the queue, so that they replace older texts of the same
   // fields. All changes are sent at the same time, so an older text could otherwise arrive last.
-  pages.sendChangesAndRunLifecycleActions('onAppPaused');
+  pages.handleAppEvent('onAppPaused');
   queue.setAppInBackground(true);
   storeUnconfirmedChangesUntilVisible(app, queue);
   sendAppLeftEventUnlessOfflineOrRecent(app);
@@ -83,7 +83,7 @@ function resumeApp(
 
 /** Stores the changes that the backend hasn't confirmed, so that the next start of the app can send them again. */
 function storeUnconfirmedChangesUntilVisible(app: AppServices, queue: CallQueue): void {
-  const deleteStoredChanges = storeUnconfirmedChangesAndMessagesWhileHidden(app, queue);
+  const deleteStoredChanges = storeUnconfirmedState(app, queue);
   // If the shopper comes back, the app hasn't been closed. The queue still has the changes, so the stored copy is
   // deleted.
   runWhenVisible(deleteStoredChanges);
@@ -132,5 +132,5 @@ function startOrStopServicesWhenConsentChanges(app: AppServices): void {
 }
 
 async function resumePagesOrReplaceOnlyPageIfWrong(app: AppServices, pages: OpenPages): Promise<void> {
-  if (!(await replaceOnlyPageIfWrong(app))) pages.sendChangesAndRunLifecycleActions('onAppResumed');
+  if (!(await replaceOnlyPageIfWrong(app))) pages.handleAppEvent('onAppResumed');
 }

@@ -6,8 +6,8 @@ import { loadRoutesAndTexts } from '../services/actions/resources';
 import { returnPath } from '../services/session/dependencies';
 import { type BaseServices, createBaseServices } from './baseServices';
 import type { App } from './createApp';
-import { createErrorPageWithRetryButton } from './errorPage';
-import { registerServiceWorkerAndPrepareNextStart, unregisterServiceWorkers } from './registerServiceWorker';
+import { createErrorPage } from './errorPage';
+import { registerServiceWorker, unregisterServiceWorkers } from './registerServiceWorker';
 
 /**
  * How long to wait after the first page before registering the service worker, which then downloads the whole app. An
@@ -48,19 +48,19 @@ async function startApp(): Promise<void> {
   const resources = loadRoutesAndTextsUnlessStoredOrSigningIn(baseServices);
 
   const app = (await appCode).createApp(baseServices);
-  const { finishAnySignInAndOpenPages } = await firstPageCode;
+  const { openFirstPage } = await firstPageCode;
   // The pages open and request their content while `screenCode`, which draws them, is still loading.
-  const [screen] = await Promise.all([screenCode, finishAnySignInAndOpenPages(app, resources)]);
+  const [screen] = await Promise.all([screenCode, openFirstPage(app, resources)]);
   screen.addLoadedComponents(app);
-  screen.adaptToTapsKeyboardAndRotation();
-  await screen.renderAppWhenFirstPageOrPlaceholderReady(app, reportErrorAndShowErrorPage);
+  screen.listenToScreenEvents();
+  await screen.renderApp(app, reportErrorAndShowErrorPage);
   removeSplash();
   await startServicesThatWaitForFirstPage(app);
 }
 
 /** Starts the services that would slow down the first page if they were started earlier. */
 async function startServicesThatWaitForFirstPage(app: App): Promise<void> {
-  const setUpServiceWorker = import.meta.env.DEV ? unregisterServiceWorkers : registerServiceWorkerAndPrepareNextStart;
+  const setUpServiceWorker = import.meta.env.DEV ? unregisterServiceWorkers : registerServiceWorker;
   if ('serviceWorker' in navigator) setTimeout(() => setUpServiceWorker().catch(report), serviceWorkerDelayMs);
   const { markFirstPageShownAndStartServices } = await import('../services/start/afterFirstPage');
   markFirstPageShownAndStartServices(app);
@@ -94,7 +94,7 @@ function loadRoutesAndTextsUnlessStoredOrSigningIn(baseServices: BaseServices): 
  */
 function reportErrorAndShowErrorPage(error: unknown): void {
   reportError(error);
-  document.getElementById('app')?.replaceChildren(createErrorPageWithRetryButton());
+  document.getElementById('app')?.replaceChildren(createErrorPage());
   removeSplash();
 }
 

@@ -3,7 +3,7 @@ import { emptyResult } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
 import { delay } from '../platform/timeLimits';
 import type { JsonMap } from '../records/codecs';
-import { advanceTimeAndRender, openTestShop, textNode } from './testShop';
+import { advanceTime, openTestShop, textNode } from './testShop';
 
 /** Helpers for tests that press a few buttons in a shop with one page. */
 
@@ -40,21 +40,21 @@ export async function openOnePageShop(
     visits++;
     return { ...emptyResult, render: { type: 'page', body: [textNode('visits', `Visit ${visits}`), ...body(visits)] } };
   });
-  await advanceTimeAndRender(1000);
+  await advanceTime(1000);
   // Closes the dialog that asks for consent to tracking.
   screen.navigation.closeOverlaysUnlessNewer();
-  await advanceTimeAndRender(0);
+  await advanceTime(0);
   const find = <E extends HTMLElement>(selector: string) => screen.all<E>(selector)[0];
   const press = async (selector: string, time = 1000) => {
     expect(find(selector)).toBeDefined();
     find(selector)?.click();
-    await advanceTimeAndRender(time);
+    await advanceTime(time);
   };
   /** Returns the chosen day. */
   const day = () => days[screen.all<HTMLInputElement>('[type=radio]').findIndex(({ checked }) => checked)];
   const choose = async (value: (typeof days)[number]) => {
     screen.all('[type=radio]')[days.indexOf(value)]?.click();
-    await advanceTimeAndRender(300);
+    await advanceTime(300);
     expect(day()).toBe(value);
   };
   return { ...screen, find, press, day, choose, visits: () => visits };

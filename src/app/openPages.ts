@@ -35,7 +35,7 @@ export class OpenPages {
     private readonly navigation: Navigation,
     private readonly create: (page: OpenPage) => PageController,
   ) {
-    navigation.subscribe(() => this.closePauseAndResumePagesAfterNavigation());
+    navigation.subscribe(() => this.handleNavigation());
   }
 
   get topPage(): PageController | undefined {
@@ -48,7 +48,7 @@ export class OpenPages {
   }
 
   /** Runs the actions that the open pages define for the moment when the app goes to the background or comes back. */
-  sendChangesAndRunLifecycleActions(event: 'onAppPaused' | 'onAppResumed'): void {
+  handleAppEvent(event: 'onAppPaused' | 'onAppResumed'): void {
     for (const controller of this.controllers.values()) controller.handleAppEvent(event);
   }
 
@@ -56,7 +56,7 @@ export class OpenPages {
    * Sends lost changes again, and reloads pages that are outdated or couldn't be loaded. Call this when the network may
    * be back. Pages below the top one reload when they are shown again.
    */
-  resendFailedCallsAndReloadOutdatedPages(): void {
+  refresh(): void {
     this.topPage?.scope.outbox.sendPendingChanges();
     for (const { id } of this.openPagesOfAllTabs) {
       const controller = this.controllers.get(id);
@@ -93,12 +93,12 @@ export class OpenPages {
    * Called when the shopper or the app has opened or closed pages. Closed pages send their changes and end, the covered
    * page pauses, and the new top page loads or resumes.
    */
-  private closePauseAndResumePagesAfterNavigation(): void {
+  private handleNavigation(): void {
     const previousPages = this.pages;
     this.pages = this.navigation.pagesInStack;
     const [previousTop, top] = [previousPages.at(-1), this.pages.at(-1)];
     const isGoingBack = top !== undefined && includesPage(previousPages, top);
-    const closedControllers = this.removeAndReturnClosedControllers();
+    const closedControllers = this.removeClosedControllers();
     this.markInvalidPagesForReload();
 
     // Closed and covered pages send their changes before the new top page is requested, so that its response contains
@@ -131,11 +131,11 @@ export class OpenPages {
       // If the previous page was closed, it has no controller here any more.
       this.controllers.get(previousTop.id)?.pause();
     }
-    this.resumeOrStartPage(top, !isGoingBack);
+    this.showPage(top, !isGoingBack);
   }
 
   /** Removes the controllers of the pages that are no longer open, and returns them by the ids of their pages. */
-  private removeAndReturnClosedControllers(): ReadonlyMap<string, PageController> {
+  private removeClosedControllers(): ReadonlyMap<string, PageController> {
     const openPages = this.openPagesOfAllTabs;
     const closed = [...this.controllers].filter(([id]) => !openPages.some((page) => page.id === id));
     for (const [id] of closed) this.controllers.delete(id);
@@ -146,7 +146,7 @@ export class OpenPages {
    * Loads the page if it is on top for the first time, and otherwise resumes it. `reloadsIfResumed` is true if the
    * shopper has switched to the page from another tab, and false if the shopper has gone back to it.
    */
-  private resumeOrStartPage(page: OpenPage, reloadsIfResumed: boolean): void {
+  private showPage(page: OpenPage, reloadsIfResumed: boolean): void {
     const existing = this.controllers.get(page.id);
     if (existing) {
       if (reloadsIfResumed) existing.markForLaterReload('quietly');

@@ -3,7 +3,7 @@ import { ExpressionBinding } from '../engine/actions/records';
 import { failedResult } from '../engine/actions/response';
 import { delay } from '../platform/timeLimits';
 import { type days, openOnePageShop, post, radios, set, state } from './onePageShop';
-import { advanceTimeAndRender, buttonNode } from './testShop';
+import { advanceTime, buttonNode } from './testShop';
 
 /*
  * Checks that an order contains what the shopper saw and chose when they pressed the button, however slow the shop is.
@@ -110,7 +110,7 @@ test.each<[name: string, options: Options, steps: (cart: Cart) => Promise<void>]
     async (cart) => {
       cart.back();
       cart.go('/cart');
-      await advanceTimeAndRender(1500);
+      await advanceTime(1500);
       expect(cart.day()).toBe('Saturday');
       await cart.press('[data-testid=order_button]', 100);
     },
@@ -118,10 +118,10 @@ test.each<[name: string, options: Options, steps: (cart: Cart) => Promise<void>]
 ])('the chosen day is ordered exactly once when %s', async (_, options, steps) => {
   const cart = await openCart(options);
   cart.go('/cart');
-  await advanceTimeAndRender(1000);
+  await advanceTime(1000);
   await cart.choose('Saturday');
   await steps(cart);
-  await advanceTimeAndRender(15_000);
+  await advanceTime(15_000);
   expect([cart.ordered, cart.messages, cart.day()]).toEqual([['Saturday'], [], 'Saturday']);
   cart.close();
 });
@@ -133,7 +133,7 @@ test('an order contains the day on the page, and not an older choice in a closed
     .all<HTMLInputElement>('[type=radio]')
     .find((radio) => !radio.closest('[inert]') && !radio.checked);
   saturday?.click();
-  await advanceTimeAndRender(1000);
+  await advanceTime(1000);
   cart.navigation.closeOverlaysUnlessNewer();
   await expect.poll(() => cart.find('[data-overlay]')).toBe(undefined);
   cart.changeDay('Sunday');
@@ -188,14 +188,14 @@ test.each<[button: string, orders: number, textAfterReload: string, tap: Tap]>([
     },
   );
   shop.go('/cart');
-  await advanceTimeAndRender(1000);
+  await advanceTime(1000);
   await shop.press('[data-testid=plus_button]');
   expect(shop.find('[data-testid=order]')?.textContent).toBe('Order for $8');
   text = textAfterReload;
   shop.pages.topPage?.reload();
   await shop.press('[data-testid=order_button]', 10);
   if (leavesPage) shop.back();
-  await advanceTimeAndRender(5000);
+  await advanceTime(5000);
   expect(orders).toBe(expectedOrders);
   shop.close();
 });

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { themeMode } from '../design/enumerations';
-import { getBuiltInThemeOrDefaultInMode, isBuiltInTheme, type Theme } from '../design/theme';
-import { retryWhileCodeFailsToLoad } from '../platform/loadChunk';
+import { getBuiltInTheme, isBuiltInTheme, type Theme } from '../design/theme';
+import { loadWithRetries } from '../platform/loadChunk';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
 import type { JsonMap } from '../records/codecs';
 import { deepEqual } from '../records/values';
@@ -20,7 +20,7 @@ export function usePageTheme(
 ): Theme {
   const isDark = useSyncExternalStore(subscribeToDarkMode, () => darkModeQuery.matches);
   const wantedMode = themeMode.names.find((known) => known === mode) ?? (isDark ? 'dark' : 'light');
-  const builtIn = useMemo(() => getBuiltInThemeOrDefaultInMode(name, wantedMode), [name, wantedMode]);
+  const builtIn = useMemo(() => getBuiltInTheme(name, wantedMode), [name, wantedMode]);
   const isBuiltIn = name === '' || isBuiltInTheme(name);
   const stored = useStoredOrPreviousTheme(isBuiltIn ? undefined : name, app, currentTheme);
   return stored ?? builtIn;
@@ -83,7 +83,7 @@ async function loadStoredThemeOrReloadConfiguration(name: string, app: AppServic
 async function loadStoredTheme(name: string, { device }: AppServices): Promise<Theme | undefined> {
   const document = await device.documents.themes.get(name);
   if (!document) return undefined;
-  const { ThemeDocument } = await retryWhileCodeFailsToLoad(() => import('../design/themeDocument'));
+  const { ThemeDocument } = await loadWithRetries(() => import('../design/themeDocument'));
   const last = parsedThemes.get(name);
   if (last && deepEqual(last.document, document)) return last.theme;
   const theme = ThemeDocument.read(document);

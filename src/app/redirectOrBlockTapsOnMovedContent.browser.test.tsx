@@ -8,12 +8,9 @@ import { Listeners } from '../engine/state/listeners';
 import { Messages } from '../services/messages/messages';
 import { Notices } from '../services/messages/Notices';
 import { Navigation } from '../services/navigation/navigation';
-import {
-  redirectOrBlockTapsOnMovedContent,
-  rememberControlPositionsWhenCachedPageIsReplaced,
-} from './redirectOrBlockTapsOnMovedContent';
+import { correctMisplacedTaps, rememberCachedControls } from './correctMisplacedTaps';
 
-redirectOrBlockTapsOnMovedContent();
+correctMisplacedTaps();
 
 /**
  * Taps the button at a time in milliseconds. `meanwhile` runs while the finger is on the screen. Returns the label of
@@ -114,7 +111,7 @@ test('a tap that was meant for the cached first page presses no other button on 
   const open = () => {
     shown = { cachedCopy: {} } as Content;
     show('Add cola', 'data-cached-copy inert');
-    rememberControlPositionsWhenCachedPageIsReplaced({
+    rememberCachedControls({
       current: () => shown,
       subscribe: (listener) => listeners.add(listener),
     });

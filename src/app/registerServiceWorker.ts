@@ -14,13 +14,13 @@ export async function unregisterServiceWorkers(): Promise<void> {
  * Registers the service worker, so that the app can start without a network and updates itself. When a new service
  * worker has taken over, the scripts for the next start are compiled in advance.
  */
-export async function registerServiceWorkerAndPrepareNextStart(): Promise<void> {
+export async function registerServiceWorker(): Promise<void> {
   const { serviceWorker } = navigator;
   // If the scripts can't be compiled in advance, the next start is only slower, so the error is ignored.
   serviceWorker.addEventListener('controllerchange', () => compileStartScriptsInWorker().catch(() => {}), {
     once: true,
   });
-  keepServiceWorkerAwakeInOlderBrowsers();
+  keepServiceWorkerAwake();
   await serviceWorker.register('/service-worker.js');
   // Without a network, the check for a new version fails. It is repeated at the next start.
   updateServiceWorker().catch(() => {});
@@ -49,7 +49,7 @@ const wakeIntervalMs = 20_000;
  * Keeps the service worker running in older browsers, which send every request through it. If the service worker had to
  * start first, a request just before the page closes would be lost. Newer browsers send these requests directly.
  */
-function keepServiceWorkerAwakeInOlderBrowsers(): void {
+function keepServiceWorkerAwake(): void {
   if ('workerRouterEvaluationStart' in PerformanceResourceTiming.prototype) return;
   const sendMessage = () => {
     if (!document.hidden) navigator.serviceWorker.controller?.postMessage(undefined);

@@ -4,15 +4,15 @@ import { components } from '../components/firstPage';
 import '../design/fonts.css';
 import type { PageContent } from '../engine/pages/PageContent';
 import type { Content } from '../engine/pages/pageScaffold';
-import { setTypingAttributeWhileKeyboardIsOpen } from '../platform/browserWindow';
+import { observeKeyboard } from '../platform/browserWindow';
 import { keepMiddleOfScreenOnRotation } from '../platform/keepMiddleOfScreenOnRotation';
 import { withTimeout } from '../platform/timeLimits';
 import { waitForChange } from '../services/navigation/navigation';
 import { AppView } from './AppView';
+import { correctMisplacedTaps } from './correctMisplacedTaps';
 import type { App } from './createApp';
 import type { OpenPages } from './openPages';
 import { loadStoredThemeOfTopPage } from './pageTheme';
-import { redirectOrBlockTapsOnMovedContent } from './redirectOrBlockTapsOnMovedContent';
 
 /**
  * How long the app shows the logo while it waits for the first page. After that, it shows the cached copy from the last
@@ -33,9 +33,9 @@ export function addLoadedComponents(app: App): void {
   app.components.add(components);
 }
 
-export function adaptToTapsKeyboardAndRotation(): void {
-  redirectOrBlockTapsOnMovedContent();
-  setTypingAttributeWhileKeyboardIsOpen();
+export function listenToScreenEvents(): void {
+  correctMisplacedTaps();
+  observeKeyboard();
   keepMiddleOfScreenOnRotation();
 }
 
@@ -43,12 +43,9 @@ export function adaptToTapsKeyboardAndRotation(): void {
  * Draws the app as soon as its first page, the cached copy of this page or a placeholder can be drawn. Resolves when
  * the logo, which covers the app during the start, can be removed.
  */
-export async function renderAppWhenFirstPageOrPlaceholderReady(
-  app: App,
-  onError: (error: unknown) => void,
-): Promise<void> {
+export async function renderApp(app: App, onError: (error: unknown) => void): Promise<void> {
   const stopPreloading = preloadThemeOfTopPage(app);
-  const content = await waitForFirstPageCopyOrPlaceholder(app.pages);
+  const content = await waitForFirstContent(app.pages);
   stopPreloading();
   // The fonts are loaded only now, because loading them earlier would have delayed the request for the page.
   for (const font of fonts) document.fonts.load(font).catch(() => {});
@@ -77,11 +74,11 @@ function preloadThemeOfTopPage(app: App): () => void {
 }
 
 /** Waits until the first page, its cached copy or a placeholder can be drawn. Returns the content of the page. */
-async function waitForFirstPageCopyOrPlaceholder(pages: OpenPages): Promise<PageContent | undefined> {
+async function waitForFirstContent(pages: OpenPages): Promise<PageContent | undefined> {
   const hasPageOrCopy = ({ page, cachedCopy }: Content) => page !== undefined || cachedCopy !== undefined;
-  await withTimeout(waitUntilTopPageCanBeDrawn(pages, hasPageOrCopy), cachedPageDelayMs);
+  await withTimeout(waitForContent(pages, hasPageOrCopy), cachedPageDelayMs);
   // The time for waiting for the page or its cached copy is over. From now on, a placeholder is enough to continue.
-  await waitUntilTopPageCanBeDrawn(pages, (content) => hasPageOrCopy(content) || content.placeholder !== undefined);
+  await waitForContent(pages, (content) => hasPageOrCopy(content) || content.placeholder !== undefined);
   const content = pages.topPage?.content;
   if (content?.isShowingCachedCopy) await waitForNewPageOrIdle(content);
   return content;
@@ -97,7 +94,7 @@ async function waitForNewPageOrIdle(content: PageContent): Promise<void> {
 }
 
 /** Waits until `canDraw` returns true for the content of the page on top. */
-async function waitUntilTopPageCanBeDrawn(pages: OpenPages, canDraw: (content: Content) => boolean): Promise<void> {
+async function waitForContent(pages: OpenPages, canDraw: (content: Content) => boolean): Promise<void> {
   for (;;) {
     const content = pages.topPage?.content;
     if (content && canDraw(content.current())) return;

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Random } from '../../tests/random';
 import { delay } from '../platform/timeLimits';
 import {
-  advanceTimeAndRender,
+  advanceTime,
   openTestShopBehindNetwork,
   type Screen,
   seeds,
@@ -196,7 +196,7 @@ test.each(seeds)('seed %i', async (seed) => {
   const screen = await openTestShopBehindNetwork(shop.serve);
   // Otherwise the app would ask for consent to tracking in a dialog over the page.
   screen.device.store.write('persistent:track_permission', 'disabled');
-  await advanceTimeAndRender(10_000);
+  await advanceTime(10_000);
   for (let round = 0; round < 4; round++) {
     for (let step = random.integerUpTo(6); step >= 0; step--) {
       const name = random.of(names);
@@ -206,13 +206,13 @@ test.each(seeds)('seed %i', async (seed) => {
       note(likes ? `likes ${hearts[place]} or not` : `${name} "${value}"`);
       if (likes) screen.all('[role=switch]')[place]?.click();
       else set(screen, name, value);
-      await advanceTimeAndRender(random.of([0, 90, 300, 700, 1500, 4000]));
+      await advanceTime(random.of([0, 90, 300, 700, 1500, 4000]));
     }
-    await advanceTimeAndRender(10_000);
+    await advanceTime(10_000);
     shop.isReliable = true;
     for (let tries = 0; tries < 3; tries++) {
-      screen.pages.resendFailedCallsAndReloadOutdatedPages();
-      await advanceTimeAndRender(10_000);
+      screen.pages.refresh();
+      await advanceTime(10_000);
     }
     await vi.advanceTimersByTimeAsync(30_000);
     const { visits } = shop;

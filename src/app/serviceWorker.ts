@@ -1,9 +1,9 @@
 /// <reference lib="webworker" />
 import { renewalUrlSuffix } from '../services/session/dependencies';
 import { hasFileExtension, isGalleryOrSignIn } from './serviceWorkerPages';
-import { getPictureFromRecentCacheOrNetwork } from './serviceWorkerPictures';
-import { openAppFromNotification, showPushInVisibleAppOrAsNotification } from './serviceWorkerPush';
-import { answerTokenRenewalAndKeepResponseForNextPage } from './serviceWorkerRenewals';
+import { getPicture } from './serviceWorkerPictures';
+import { openAppFromNotification, showPushMessage } from './serviceWorkerPush';
+import { answerTokenRenewal } from './serviceWorkerRenewals';
 
 /*
  * The service worker:
@@ -66,7 +66,7 @@ self.addEventListener('install', (event: InstallEvent) => {
     { condition: { requestDestination: '' }, source: 'network' },
   ]);
   event.waitUntil(cacheWholeBuild().then(() => self.skipWaiting()));
-  event.waitUntil(getPictureFromRecentCacheOrNetwork(new Request(offlinePicture), event));
+  event.waitUntil(getPicture(new Request(offlinePicture), event));
 });
 
 self.addEventListener('activate', (event) => {
@@ -75,27 +75,26 @@ self.addEventListener('activate', (event) => {
 
 self.addEventListener('fetch', (event) => {
   const { request } = event;
-  if (request.url.endsWith(renewalUrlSuffix)) return answerTokenRenewalAndKeepResponseForNextPage(event);
+  if (request.url.endsWith(renewalUrlSuffix)) return answerTokenRenewal(event);
   if (request.method !== 'GET' || isGalleryOrSignIn(request.url)) return;
   // Web pages in a frame are not pages of the app. Their destination is "iframe".
   const isPage = request.destination === 'document';
   // If the shopper opens a file that isn't a page of the app, such as "/terms.pdf", the browser loads it as usual.
   if (isPage && hasFileExtension(request.url)) return;
-  if (isPage) event.respondWith(getCachedAppPageOrFetch(request));
-  else if (/^(image|font)$/.test(request.destination))
-    event.respondWith(getPictureFromRecentCacheOrNetwork(request, event));
-  else if (request.url.startsWith(`${self.location.origin}/assets/`)) event.respondWith(getCachedCodeOrFetch(request));
+  if (isPage) event.respondWith(getAppPage(request));
+  else if (/^(image|font)$/.test(request.destination)) event.respondWith(getPicture(request, event));
+  else if (request.url.startsWith(`${self.location.origin}/assets/`)) event.respondWith(getCode(request));
 });
 
 self.addEventListener('message', (event) => {
   // An empty message has no other purpose than to keep the service worker running.
   if (!event.data) return;
   const { script, seen }: StartMessage = event.data;
-  const pictures = seen.map((url) => getPictureFromRecentCacheOrNetwork(new Request(url, { mode: 'no-cors' }), event));
+  const pictures = seen.map((url) => getPicture(new Request(url, { mode: 'no-cors' }), event));
   event.waitUntil(Promise.allSettled([rememberStartedBuild(script), ...pictures]));
 });
 
-self.addEventListener('push', (event) => event.waitUntil(showPushInVisibleAppOrAsNotification(event.data?.text())));
+self.addEventListener('push', (event) => event.waitUntil(showPushMessage(event.data?.text())));
 
 self.addEventListener('notificationclick', (event) => {
   event.notification.close();
@@ -181,7 +180,7 @@ async function findBuildCachesWithFile(file: string): Promise<readonly string[]>
 }
 
 /** Returns the app's HTML file from the cache, so that the app starts without waiting for the network. */
-async function getCachedAppPageOrFetch(request: Request): Promise<Response> {
+async function getAppPage(request: Request): Promise<Response> {
   return (await caches.match(appPagePath, { cacheName: buildCacheName })) ?? fetch(request);
 }
 
@@ -189,6 +188,6 @@ async function getCachedAppPageOrFetch(request: Request): Promise<Response> {
  * Returns a script or style sheet from the cache of any build. File names contain a hash of the content, so a file with
  * the same name always has the same content.
  */
-async function getCachedCodeOrFetch(request: Request): Promise<Response> {
+async function getCode(request: Request): Promise<Response> {
   return (await caches.match(request, { ignoreVary: true })) ?? fetch(request);
 }

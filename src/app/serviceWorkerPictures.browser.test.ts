@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { clearPictureAndTileCaches, pictureCacheName } from '../platform/pictureCache';
-import { getPictureFromRecentCacheOrNetwork } from './serviceWorkerPictures';
+import { clearPictureCaches, pictureCacheName } from '../platform/pictureCache';
+import { getPicture } from './serviceWorkerPictures';
 
 const day = 24 * 60 * 60 * 1000;
 const image = (body = 'lime', status = 200) => new Response(body, { status, headers: { 'content-type': 'image/png' } });
@@ -19,7 +19,7 @@ async function show(address: string, { read, show = read }: Host, days = 0) {
     return (request as Request).mode === 'cors' ? read() : show();
   });
   const work: Promise<unknown>[] = [];
-  const answer = await getPictureFromRecentCacheOrNetwork(new Request(address, { mode: 'no-cors' }), {
+  const answer = await getPicture(new Request(address, { mode: 'no-cors' }), {
     waitUntil: (end) => void work.push(end),
   });
   for (const end of work) await end;
@@ -70,7 +70,7 @@ test('clearing the caches at a sign-out removes what the shopper has seen, but n
   const seen = ['https://a.example/lime.png?customer=alex', 'https://a.example/18/3/7.png#tile'];
   const own = `${location.origin}/icons/FeatherIcons/home.svg`;
   for (const address of [...seen, own]) await show(address, { read: () => image() });
-  await clearPictureAndTileCaches();
+  await clearPictureCaches();
   const stay = await Promise.all([...seen, own].map(async (address) => (await caches.match(address)) !== undefined));
   expect(stay).toEqual([false, false, true]);
 });

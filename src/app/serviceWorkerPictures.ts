@@ -17,10 +17,7 @@ const closedHosts = new Set<string>();
  * again, and returns the old one only if that fails. The app's own icons are returned from the cache whatever their
  * age.
  */
-export async function getPictureFromRecentCacheOrNetwork(
-  request: Request,
-  event: Pick<ExtendableEvent, 'waitUntil'>,
-): Promise<Response> {
+export async function getPicture(request: Request, event: Pick<ExtendableEvent, 'waitUntil'>): Promise<Response> {
   const cacheName = cacheNameFor(request.url);
   const pictures = await caches.open(cacheName);
   const cached = await pictures.match(request, { ignoreVary: true });

@@ -7,7 +7,7 @@ import { isGalleryOrSignIn } from './serviceWorkerPages';
 declare const self: ServiceWorkerGlobalScope;
 
 /** Shows a push message in the app if the app is visible, and otherwise as a notification. */
-export async function showPushInVisibleAppOrAsNotification(content = ''): Promise<void> {
+export async function showPushMessage(content = ''): Promise<void> {
   const message = parsePushMessage(content);
   if (!message) return;
   const inFront = (await findOpenAppWindows()).find(({ visibilityState }) => visibilityState === 'visible');
@@ -25,7 +25,7 @@ export async function openAppFromNotification(message: PushMessage): Promise<voi
     await openWindow.focus();
     return;
   }
-  const linkedPage = link && createUrlWithSourceIfInsideApp(link);
+  const linkedPage = link && createAppUrl(link);
   const newWindow = await self.clients.openWindow(linkedPage || '/');
   // Links to other hosts are opened by the app, because it knows which hosts belong to the shop.
   if (newWindow && link && !linkedPage) sendToWindow(newWindow, { message, isTapped: true });
@@ -72,7 +72,7 @@ function sendToWindow(window: Client, event: PushEvent): void {
 }
 
 /** Returns the URL to open in a new window for this link, or undefined if the link leads out of the app. */
-function createUrlWithSourceIfInsideApp(link: string): string | undefined {
+function createAppUrl(link: string): string | undefined {
   const { origin } = self.location;
   const address = /^\/(?!\/)/.test(link) ? origin + link : link;
   if (!address.startsWith(`${origin}/`) || isGalleryOrSignIn(address)) return undefined;

@@ -3,7 +3,7 @@ import { Random } from '../../tests/random';
 import { type ActionResult, emptyResult } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
 import { delay } from '../platform/timeLimits';
-import { advanceTimeAndRender, openTestShop, type Screen, seeds } from './testShop';
+import { advanceTime, openTestShop, type Screen, seeds } from './testShop';
 
 /*
  * Plays random shoppers who count products, like them, type, move to another city and reload the page, faster than a
@@ -187,7 +187,7 @@ async function act({ all }: Screen, random: Random): Promise<number> {
     if (button?.textContent?.endsWith('plus')) plus++;
     button?.click();
   }
-  await advanceTimeAndRender(random.of([0, 90, 200, 600, 3000]));
+  await advanceTime(random.of([0, 90, 200, 600, 3000]));
   return plus;
 }
 
@@ -195,18 +195,18 @@ test.each(seeds)('seed %i', async (seed) => {
   const random = new Random(seed);
   const backend = new Backend(random);
   const screen = await openTestShop(backend.request);
-  await advanceTimeAndRender(20_000);
+  await advanceTime(20_000);
   let taps = 0;
   for (let round = 0; round < 6; round++) {
     backend.isReliable = false;
     for (let step = random.integerUpTo(12); step >= 0; step--) taps += await act(screen, random);
     backend.isReliable = true;
-    await advanceTimeAndRender(30_000);
-    screen.pages.resendFailedCallsAndReloadOutdatedPages();
-    await advanceTimeAndRender(30_000);
+    await advanceTime(30_000);
+    screen.pages.refresh();
+    await advanceTime(30_000);
     // Sends the typed text.
     screen.all('[data-testid="save_button"]')[0]?.click();
-    await advanceTimeAndRender(30_000);
+    await advanceTime(30_000);
     expect(shown(screen), `in round ${round}`).toEqual(backend.shown());
     const counted = [...backend.counts.values()].reduce((sum, count) => sum + count, backend.refusedTaps);
     const endedTaps = screen.endedCalls.filter((url) => url === 'plus').length;

@@ -7,13 +7,13 @@ const scrollPositionKey = 'place';
  * Stores how far the page on top is scrolled, in pixels. When a phone runs out of memory, the browser closes pages in
  * the background, and loads them again when the shopper comes back. Only the position of one page is stored.
  */
-export function storeScrollPositionOfTopPage(pageId: string): void {
+export function storeScrollPosition(pageId: string): void {
   const body = document.querySelector('[data-state=shown] main');
   if (body) tabKeyValueStore().write(scrollPositionKey, `${pageId} ${Math.round(findPageScroller(body).scrollTop)}`);
 }
 
 /** Returns the stored scroll position in pixels, or undefined if the position of another page is stored. */
-export function readScrollPositionIfStoredForPage(pageId: string): number | undefined {
+export function readScrollPosition(pageId: string): number | undefined {
   const [last, top] = (tabKeyValueStore().read(scrollPositionKey) ?? '').split(' ');
   return last === pageId ? Number(top) : undefined;
 }

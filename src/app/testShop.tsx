@@ -14,7 +14,7 @@ import { PageHost } from '../engine/pages/PageHost';
 import { CauseChain } from '../engine/state/causeChain';
 import { createNetwork, type Network } from '../network/network';
 import { appInfo } from '../platform/appInfo';
-import { readSessionShopperStoreAndCountry } from '../platform/settings';
+import { readSessionIdentity } from '../platform/settings';
 import { delay, timeLimits } from '../platform/timeLimits';
 import { applyCallResult } from '../services/actions/applyCallResult';
 import { testApp } from '../services/testing';
@@ -113,9 +113,7 @@ export async function openTestShop(request: Network['request']) {
 
 async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Network['request']) {
   app.network.request.mockImplementation(request);
-  const queue = new CallQueue(app.dispatcher.dispatch, app.report, () =>
-    readSessionShopperStoreAndCountry(app.device.store),
-  );
+  const queue = new CallQueue(app.dispatcher.dispatch, app.report, () => readSessionIdentity(app.device.store));
   const endedCalls: string[] = [];
   const pages = new OpenPages(
     app.navigation,
@@ -184,7 +182,7 @@ export type Screen = Awaited<ReturnType<typeof openTestShop>>;
  * Advances the fake timers, and waits until React has rendered. The time advances in steps of half the time limit for
  * loading code, so that the code arrives before that limit.
  */
-export async function advanceTimeAndRender(milliseconds: number): Promise<void> {
+export async function advanceTime(milliseconds: number): Promise<void> {
   for (let left = milliseconds; left >= 0; left -= timeLimits.code / 2) {
     await vi.advanceTimersByTimeAsync(Math.min(left, timeLimits.code / 2));
     await vi.dynamicImportSettled();

@@ -4,7 +4,7 @@ import { isClosedByBackButton } from '../services/navigation/navigation';
 import { AppView } from './AppView';
 import { createBaseServices } from './baseServices';
 import { createApp } from './createApp';
-import { finishAnySignInAndOpenPages } from './firstPage';
+import { openFirstPage } from './firstPage';
 
 /** The requests that the app sends at every start, whichever page it opens. */
 export const startRequests = ['/daz-uvuzudiz/config/core', '/flags'];
@@ -58,7 +58,7 @@ export async function startApp(link: string, responses: Readonly<Record<string, 
   const baseServices = createBaseServices(reported);
   const app = createApp(baseServices);
   root.render(<AppView app={app} />);
-  await finishAnySignInAndOpenPages(app);
+  await openFirstPage(app);
   return {
     ...app,
     element,

@@ -3,14 +3,11 @@ import { createActionCallFromItem } from '../engine/actions/actionCall';
 import { CallQueue, type Execute } from '../engine/actions/callQueue';
 import { emptyResult, failedResult } from '../engine/actions/response';
 import type { Origin } from '../engine/actions/roles';
-import { readSessionShopperStoreAndCountry, shopperKey } from '../platform/settings';
+import { readSessionIdentity, shopperKey } from '../platform/settings';
 import { withLock } from '../platform/withLock';
 import { Messages } from '../services/messages/messages';
 import { testApp } from '../services/testing';
-import {
-  resendStoredChangesAndShowStoredMessages,
-  storeUnconfirmedChangesAndMessagesWhileHidden,
-} from './unconfirmedChanges';
+import { restoreUnconfirmedState, storeUnconfirmedState } from './unconfirmedChanges';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -32,8 +29,7 @@ async function leave(prepare = (_: App) => {}) {
   const { store } = app.device;
   prepare(app);
   store.write(shopperKey, 'ana');
-  const start = (execute: Execute) =>
-    new CallQueue(execute, app.report, () => readSessionShopperStoreAndCountry(store));
+  const start = (execute: Execute) => new CallQueue(execute, app.report, () => readSessionIdentity(store));
   const before = start(() => new Promise(() => {}));
   const page = {
     applyAnswer: async () => {},
@@ -54,7 +50,7 @@ async function leave(prepare = (_: App) => {}) {
   set('/note', 'typing');
   set('/pin', 'typing', { secretKeys: ['to'] });
   const messages = new Messages({ navigation: app.navigation, run: () => {} });
-  const comeBack = storeUnconfirmedChangesAndMessagesWhileHidden({ ...app, messages }, before);
+  const comeBack = storeUnconfirmedState({ ...app, messages }, before);
   const sentChanges: string[] = [];
   const queue = start(async (calls) => {
     for (const { url, parameters } of calls) sentChanges.push(`${url} ${parameters.to}`);
@@ -77,7 +73,7 @@ async function leave(prepare = (_: App) => {}) {
     readMessages,
     comeBack,
     showMessage: messages.showOrPostpone.bind(messages),
-    restart: () => resendStoredChangesAndShowStoredMessages(app, queue, () => {}),
+    restart: () => restoreUnconfirmedState(app, queue, () => {}),
   };
 }
 

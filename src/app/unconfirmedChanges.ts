@@ -6,7 +6,7 @@ import type { Device } from '../platform/device';
 import { isRecent } from '../platform/isRecent';
 import { randomId } from '../platform/randomId';
 import { runWhenVisible } from '../platform/runWhenVisible';
-import { readSessionShopperStoreAndCountry } from '../platform/settings';
+import { readSessionIdentity } from '../platform/settings';
 import { applyCallResult, createMessageAboutUnansweredOrder } from '../services/actions/applyCallResult';
 import type { AppServices } from '../services/appServices';
 import type { MessageContent } from '../services/messages/messages';
@@ -47,16 +47,13 @@ interface UnconfirmedState {
  * Stores unconfirmed changes and unread messages when the app goes to the background. Call the returned function when
  * the shopper comes back. It deletes the stored copy, because the app still has everything in memory.
  */
-export function storeUnconfirmedChangesAndMessagesWhileHidden(
-  { device, messages }: AppServices,
-  queue: CallQueue,
-): () => void {
+export function storeUnconfirmedState({ device, messages }: AppServices, queue: CallQueue): () => void {
   const { store, withLock } = device;
   const key = storageKeyPrefix + randomId();
   const storeState = () => {
     const state: UnconfirmedState = {
       leftAt: Date.now(),
-      shopper: serializeShopperStoreAndCountry(store),
+      shopper: serializeIdentity(store),
       settings: findChangesToResend(queue),
       news: findMessagesForNextStart(messages, queue),
     };
@@ -108,42 +105,32 @@ function findMessagesForNextStart(messages: AppServices['messages'], queue: Call
 }
 
 /**
- * Restores what `storeUnconfirmedChangesAndMessagesWhileHidden` has stored before a restart: sends the changes again,
- * and shows the messages. Skips the data of tabs that are still open. `reloadPage` reloads the open page, which doesn't
- * contain the changes yet.
+ * Restores what `storeUnconfirmedState` has stored before a restart: sends the changes again, and shows the messages.
+ * Skips the data of tabs that are still open. `reloadPage` reloads the open page, which doesn't contain the changes
+ * yet.
  */
-export function resendStoredChangesAndShowStoredMessages(
-  app: AppServices,
-  queue: CallQueue,
-  reloadPage: () => void,
-): void {
+export function restoreUnconfirmedState(app: AppServices, queue: CallQueue, reloadPage: () => void): void {
   const { store, withLock } = app.device;
   const keys = store.keys().filter((key) => key.startsWith(storageKeyPrefix));
-  for (const key of keys)
-    withLock(key, () => restoreStoredStateIfSameShopper(key, app, queue, reloadPage)).catch(app.report);
+  for (const key of keys) withLock(key, () => restoreState(key, app, queue, reloadPage)).catch(app.report);
 }
 
 /** Restores what was stored under this key, unless another shopper has signed in since. */
-async function restoreStoredStateIfSameShopper(
-  key: string,
-  app: AppServices,
-  queue: CallQueue,
-  reloadPage: () => void,
-): Promise<void> {
+async function restoreState(key: string, app: AppServices, queue: CallQueue, reloadPage: () => void): Promise<void> {
   const { store } = app.device;
   // The state is missing if another tab has already restored it.
   const state: UnconfirmedState | null = JSON.parse(store.read(key) ?? 'null');
-  if (state?.shopper === serializeShopperStoreAndCountry(store)) {
+  if (state?.shopper === serializeIdentity(store)) {
     // The messages stay stored until the shopper has seen them, because the app may close again before that. The
     // changes are removed now, because the queue sends them, and they must not be sent a second time.
     store.write(key, JSON.stringify({ ...state, settings: [] }));
-    resendRecentChangesAndReloadPage(state, app, queue, reloadPage);
-    await showMissedMessagesWhenVisible(state.news, app, reloadPage);
+    resendChanges(state, app, queue, reloadPage);
+    await showMissedMessages(state.news, app, reloadPage);
   }
   store.remove(key);
 }
 
-function resendRecentChangesAndReloadPage(
+function resendChanges(
   { leftAt, settings: changes }: UnconfirmedState,
   app: AppServices,
   queue: CallQueue,
@@ -152,14 +139,14 @@ function resendRecentChangesAndReloadPage(
   // If the first page is already shown, the shopper may have set newer values on that page.
   const mayResend = isRecent(leftAt, maxResendAgeMs) && !app.lifecycle.isFirstPageShown;
   if (!mayResend || changes.length === 0) return;
-  for (const change of changes) resendChangeAndShowRefusal(change, app, queue).catch(app.report);
+  for (const change of changes) resendChange(change, app, queue).catch(app.report);
   // The changes have just been sent again, but the open page still shows the old state, so reload it. Orders wait until
   // the reload is finished.
   reloadPage();
 }
 
 /** Shows the messages from before a restart, as soon as the shopper can read them. */
-async function showMissedMessagesWhenVisible(
+async function showMissedMessages(
   missedMessages: readonly MessageContent[],
   { lifecycle, messages }: AppServices,
   reloadPage: () => void,
@@ -176,7 +163,7 @@ async function showMissedMessagesWhenVisible(
  * Sends a change again. The page on which the shopper made the change is closed, so everything in the response that
  * concerns a page is ignored. If the change is refused, the shopper still gets a message.
  */
-async function resendChangeAndShowRefusal(
+async function resendChange(
   { url, type, parameters, ...otherProperties }: UnconfirmedState['settings'][number],
   app: AppServices,
   queue: CallQueue,
@@ -196,6 +183,6 @@ async function resendChangeAndShowRefusal(
   await applyCallResult({ result, call: { ...call, parameters: {} }, page: '' }, app);
 }
 
-function serializeShopperStoreAndCountry(store: Device['store']): string {
-  return JSON.stringify(readSessionShopperStoreAndCountry(store));
+function serializeIdentity(store: Device['store']): string {
+  return JSON.stringify(readSessionIdentity(store));
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { emptyResult, failedResult, unansweredResult } from '../engine/actions/response';
 import { delay } from '../platform/timeLimits';
 import { days, openOnePageShop as open, post, radios, set, state } from './onePageShop';
-import { advanceTimeAndRender, buttonNode, openTestShopBehindNetwork } from './testShop';
+import { advanceTime, buttonNode, openTestShopBehindNetwork } from './testShop';
 
 /*
  * Checks that a value has only one version, whatever happens: in its control, in the page's state, in the shop, and in
@@ -46,7 +46,7 @@ test.each([
   await shop.press('input[type=checkbox]');
   await shop.press('[data-testid="add_button"]');
   shop.pages.topPage?.reload();
-  await advanceTimeAndRender(1000);
+  await advanceTime(1000);
   expect(shop.visits()).toBeGreaterThan(1);
   await shop.press('[data-testid="add_button"]');
   const wanted = { amount: '2', price: '10.5', cheese: 'true' };
@@ -137,7 +137,7 @@ test('a slow request for an earlier choice neither reaches the shop last nor cha
   await shop.choose('Sunday');
   await shop.press('[data-testid="order_button"]', 7000);
   expect(shop.shown()).toEqual(['Sunday', 'On Friday']);
-  await advanceTimeAndRender(3000);
+  await advanceTime(3000);
   expect([shop.shown(), shop.ordered]).toEqual([['Sunday', 'On Sunday'], ['Sunday']]);
   shop.close();
 });
@@ -146,10 +146,10 @@ test('a choice without a network is sent later, even if its page is closed; an o
   let isOnline = false;
   const shop = await openWithDays(() => (isOnline ? 100 : undefined));
   shop.go('/cart');
-  await advanceTimeAndRender(1000);
+  await advanceTime(1000);
   await shop.choose('Saturday');
   shop.back();
-  await advanceTimeAndRender(1000);
+  await advanceTime(1000);
   expect(shop.shown()).toEqual(['Friday', 'On Friday']);
   isOnline = true;
   await shop.press('[data-testid="order_button"]', 2000);
@@ -162,11 +162,11 @@ test('a choice without a network is sent later, even if its page is closed; an o
 test('an order contains a choice that is still on its way when the page is opened again', async () => {
   const shop = await openWithDays(() => 7000);
   shop.go('/cart');
-  await advanceTimeAndRender(1000);
+  await advanceTime(1000);
   await shop.choose('Saturday');
   shop.back();
   shop.go('/cart');
-  await advanceTimeAndRender(5500);
+  await advanceTime(5500);
   await shop.press('[data-testid="order_button"]', 9000);
   expect([shop.shown(), shop.ordered]).toEqual([['Saturday', 'On Saturday'], ['Saturday']]);
   shop.close();
@@ -193,9 +193,9 @@ test('the state that a tap has changed is rolled back when its request fails, an
   await shop.press('[data-testid="write_button"]');
   await shop.press('[data-testid="send_button"]', 50);
   expect(shown()).toEqual(['', '2']);
-  await advanceTimeAndRender(1000);
+  await advanceTime(1000);
   shop.pages.topPage?.reload();
-  await advanceTimeAndRender(1000);
+  await advanceTime(1000);
   expect([shown(), shop.visits()]).toEqual([['Hello', '1'], 2]);
   shop.close();
 });
@@ -216,7 +216,7 @@ test.each([
     const text = () => shop.find('[data-testid=hours]')?.textContent;
     expect(text()).toBe('On Saturday');
     shop.pages.topPage?.reload();
-    await advanceTimeAndRender(1000);
+    await advanceTime(1000);
     expect([text(), shop.day(), shop.visits()]).toEqual([shown, chosen ?? 'Friday', 2]);
     shop.close();
   },
@@ -239,10 +239,10 @@ test.each([
   field.setSelectionRange(0, 0);
   document.execCommand('insertText', false, '8 ');
   if (what === 'refused') field.blur();
-  await advanceTimeAndRender(1000);
+  await advanceTime(1000);
   expect(heard).toBe('8 Mill Lane');
   shop.pages.topPage?.reload();
-  await advanceTimeAndRender(1000);
+  await advanceTime(1000);
   expect([field.value, field.isConnected, shop.visits()]).toEqual(['8 Mill Lane', true, 2]);
   field.blur();
   shop.close();
@@ -258,7 +258,7 @@ test.each([
   }, {});
   await shop.choose('Sunday');
   shop.pages.topPage?.reload();
-  await advanceTimeAndRender(1000);
+  await advanceTime(1000);
   expect([shop.day(), shop.visits()]).toEqual([left, 2]);
   shop.close();
 });
@@ -298,17 +298,17 @@ async function openWithSheet(takes: Readonly<Record<string, number>>, around = '
   const chooseInSheet = async (value: (typeof days)[number]) => {
     await shop.press('[data-testid="more_gesture_detector"]', 300);
     shop.all('[data-overlay] [type=radio]')[days.indexOf(value)]?.click();
-    await advanceTimeAndRender(300);
+    await advanceTime(300);
     shop.navigation.closeOverlaysUnlessNewer();
     await expect.poll(() => shop.find('[data-overlay]')).toBe(undefined);
   };
   const openAgain = async () => {
     shop.back();
     shop.go('/cart');
-    await advanceTimeAndRender(3000);
+    await advanceTime(3000);
   };
   shop.go('/cart');
-  await advanceTimeAndRender(1000);
+  await advanceTime(1000);
   return { ...shop, chooseInSheet, openAgain, ordered, storedDay: () => day };
 }
 
@@ -379,12 +379,12 @@ test('a product is added, although the same button has just added another one on
   for (const id of ['tea', 'rice']) {
     name = id;
     shop.go('/product', { id });
-    await advanceTimeAndRender(3000);
+    await advanceTime(3000);
     await shop.press('[data-testid="add_button"]');
     shop.back();
-    await advanceTimeAndRender(1000);
+    await advanceTime(1000);
   }
-  await advanceTimeAndRender(10_000);
+  await advanceTime(10_000);
   expect(added).toEqual(['tea', 'rice']);
   shop.close();
 });
@@ -408,12 +408,12 @@ test('a lost text is sent again before an order as it was then, and not as the s
     field.select();
     document.execCommand('insertText', false, words);
     field.blur();
-    await advanceTimeAndRender(300);
+    await advanceTime(300);
   };
   await write('Elm');
   await shop.press('[data-testid="order_button"]');
   await write('Oak');
-  await advanceTimeAndRender(10_000);
+  await advanceTime(10_000);
   expect(receivedTexts).toEqual(['Elm', 'Elm', 'order to Elm', 'Oak']);
   shop.close();
 });
@@ -434,14 +434,14 @@ test('a lost text isn’t sent again after a newer one from the same field in a 
     shop.find(`${place} input[name=street]`)?.focus();
     document.execCommand('insertText', false, words);
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    await advanceTimeAndRender(300);
+    await advanceTime(300);
   };
   await write('', 'Elm');
   await shop.press('[data-testid="more_gesture_detector"]');
   await write('[data-overlay]', 'Oak');
-  await advanceTimeAndRender(10_000);
-  shop.pages.resendFailedCallsAndReloadOutdatedPages();
-  await advanceTimeAndRender(10_000);
+  await advanceTime(10_000);
+  shop.pages.refresh();
+  await advanceTime(10_000);
   expect([receivedTexts.includes('Elm'), receivedTexts.at(-1)]).toEqual([true, 'Oak']);
   shop.close();
 });
@@ -461,10 +461,10 @@ test.each([
     return { render: [{ type: 'page', body: chips }] };
   });
   shop.device.store.write('persistent:track_permission', 'disabled');
-  await advanceTimeAndRender(5000);
+  await advanceTime(5000);
   for (const time of [pause, 5000]) {
     shop.all('[aria-pressed]')[1]?.click();
-    await advanceTimeAndRender(time);
+    await advanceTime(time);
   }
   expect(shop.all('[aria-pressed]').map(({ ariaPressed }) => ariaPressed)).toEqual(['false', 'true']);
   shop.close();
@@ -484,9 +484,9 @@ test('a chosen segment stays selected, although each response contains the contr
     if (path !== '/sales') return { render: [{ type: 'page', body: [box()] }] };
     return { action: { partialUpdates: [{ targetNodeId: 'sales', widget: box(selectedItem) }] } };
   });
-  await advanceTimeAndRender(5000);
+  await advanceTime(5000);
   shop.all('input')[1]?.click();
-  await advanceTimeAndRender(5000);
+  await advanceTime(5000);
   const isChosen = shop.all('input').map((input) => (input as HTMLInputElement).checked);
   expect([shop.all('[data-testid=list]')[0]?.textContent, ...isChosen]).toEqual(['Sales of the Week', false, true]);
   shop.close();
@@ -519,22 +519,22 @@ test.each([
     return { render: [{ type: 'page', body: [field(words), filter, found(words)] }] };
   });
   shop.device.store.write('persistent:track_permission', 'disabled');
-  await advanceTimeAndRender(5000);
+  await advanceTime(5000);
   const [input] = shop.all<HTMLInputElement>('input');
   const type = async (words: string) => {
     input?.select();
     document.execCommand('insertText', false, words);
     input?.blur();
-    await advanceTimeAndRender(1000);
+    await advanceTime(1000);
   };
   await type('fern');
   shop.all('[aria-pressed]')[0]?.click();
   await type('rose');
   if (answer === 'late') shop.pages.topPage?.reload('quietly');
-  await advanceTimeAndRender(60_000);
+  await advanceTime(60_000);
   isBad = false;
-  shop.pages.resendFailedCallsAndReloadOutdatedPages();
-  await advanceTimeAndRender(5000);
+  shop.pages.refresh();
+  await advanceTime(5000);
   const [words, filter, list] = ['input', '[aria-pressed]', '[data-testid=found]'].map((part) => shop.all(part)[0]);
   expect([(words as HTMLInputElement).value, filter?.ariaPressed, list?.textContent]).toEqual([
     'rose',
@@ -558,13 +558,13 @@ test.each([
     return { render: [{ type: 'page', body: [{ type: 'radioGroup', key: 'day', parameters: parts }, found, like] }] };
   });
   shop.device.store.write('persistent:track_permission', 'disabled');
-  await advanceTimeAndRender(5000);
+  await advanceTime(5000);
   const choose = (place: number) => shop.all('[type=radio]')[place]?.click();
   choose(1);
-  await advanceTimeAndRender(pause);
+  await advanceTime(pause);
   shop.all('button')[0]?.click();
   choose(2);
-  await advanceTimeAndRender(10_000);
+  await advanceTime(10_000);
   const chosen = shop.all<HTMLInputElement>('[type=radio]').findIndex(({ checked }) => checked);
   expect([days[chosen], shop.all('[data-testid=found]')[0]?.textContent]).toEqual([left, left]);
   shop.close();

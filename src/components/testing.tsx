@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import { ThemeScope } from '../design/ThemeScope';
-import { getBuiltInThemeOrDefaultInMode } from '../design/theme';
+import { getBuiltInTheme } from '../design/theme';
 import type { ActionEvent } from '../engine/actions/actionEvent';
 import { ActionDefinition } from '../engine/actions/records';
 import type { RequestValues } from '../engine/actions/requestValues';
@@ -82,7 +82,7 @@ function draw<C>(
   const redraw = (content: C) =>
     flushSync(() =>
       root.render(
-        <ThemeScope theme={getBuiltInThemeOrDefaultInMode('pavov1', mode)}>
+        <ThemeScope theme={getBuiltInTheme('pavov1', mode)}>
           <NodeScopeContext value={scope}>
             <PageWithOverlays>{view(content, scope)}</PageWithOverlays>
           </NodeScopeContext>
@@ -118,7 +118,7 @@ export function openOnScreen(options: Partial<Pick<PageOptions, 'components' | '
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   root.render(
-    <ThemeScope theme={getBuiltInThemeOrDefaultInMode()}>
+    <ThemeScope theme={getBuiltInTheme()}>
       <PageWithOverlays>
         <PageHost controller={host.page} />
       </PageWithOverlays>

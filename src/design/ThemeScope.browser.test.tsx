@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { cssClass } from './cssClass';
 import { ButtonStyle } from './styles/buttons';
 import { readCssTokenValue, ThemeOverride, ThemeScope, useStyle, useThemeClassForOverlays } from './ThemeScope';
-import { getBuiltInThemeOrDefaultInMode } from './theme';
+import { getBuiltInTheme } from './theme';
 import { ThemeDocument } from './themeDocument';
 
 let element: HTMLElement;
@@ -51,10 +51,10 @@ test('a change of the mode or tokens changes colours and sizes without rendering
   draws = 0;
   const page = <Box id="box" />;
 
-  draw(<ThemeScope theme={getBuiltInThemeOrDefaultInMode('pavov1')}>{page}</ThemeScope>);
+  draw(<ThemeScope theme={getBuiltInTheme('pavov1')}>{page}</ThemeScope>);
   expect(styleOf('box')).toMatchObject({ color: 'rgb(0, 0, 0)', width: '32px' });
 
-  draw(<ThemeScope theme={getBuiltInThemeOrDefaultInMode('pavov1', 'dark')}>{page}</ThemeScope>);
+  draw(<ThemeScope theme={getBuiltInTheme('pavov1', 'dark')}>{page}</ThemeScope>);
   expect(styleOf('box').color).toBe('rgb(255, 255, 255)');
 
   expect(draws).toBe(1);

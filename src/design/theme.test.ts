@@ -6,7 +6,7 @@ import { FileUploaderStyle } from './styles/inputs';
 import { MapsStyle } from './styles/maps';
 import { LoadingSpinnerStyle, PageEmptyStatesStyle } from './styles/pages';
 import { BrandStyle, NoImagePlaceHolderStyle } from './styles/pictures';
-import { getBuiltInThemeOrDefaultInMode, getStyleOfBuiltInTheme, isBuiltInTheme } from './theme';
+import { getBuiltInTheme, getStyleOfBuiltInTheme, isBuiltInTheme } from './theme';
 import { ThemeDocument } from './themeDocument';
 import { ThemeStyles } from './themeStyles';
 import { wantedOrFirstMode } from './tokenSet';
@@ -62,8 +62,8 @@ test('a written theme can be read again, with the styles of all components', () 
 });
 
 test('an unknown name stands for the built-in theme', () => {
-  expect(getBuiltInThemeOrDefaultInMode()).toMatchObject({ name: 'Pavo V1', mode: 'light', brightness: false });
-  expect(getBuiltInThemeOrDefaultInMode('other', 'dark')).toMatchObject({ name: 'Pavo V1', mode: 'dark' });
+  expect(getBuiltInTheme()).toMatchObject({ name: 'Pavo V1', mode: 'light', brightness: false });
+  expect(getBuiltInTheme('other', 'dark')).toMatchObject({ name: 'Pavo V1', mode: 'dark' });
   expect(['pavov1', 'Pavo V1', ''].map(isBuiltInTheme)).toEqual([true, false, false]);
 });
 

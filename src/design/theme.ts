@@ -28,7 +28,7 @@ export function isBuiltInTheme(name: string): boolean {
  * Returns the built-in theme with this name, or the default theme if there is none. `mode` replaces the mode of the
  * theme.
  */
-export function getBuiltInThemeOrDefaultInMode(name?: string | undefined, mode?: ThemeMode | undefined): Theme {
+export function getBuiltInTheme(name?: string | undefined, mode?: ThemeMode | undefined): Theme {
   return copyWith(builtInThemes.get(name ?? '') ?? builtInTheme, { mode });
 }
 

@@ -5,7 +5,7 @@ import {
   mapOf,
   oneOf,
   type Report,
-  readNestedAndReportOrThrow,
+  readNested,
   real,
   text,
   withFieldFactory,
@@ -26,9 +26,9 @@ type PalettesByMode = Readonly<Partial<Record<ThemeMode, Palette>>>;
 export type Palette = Readonly<Partial<Record<TokenOf<'color'>, string>>>;
 
 const palettes = mapOf(tokenMapCodec('color', argb));
-const palettesByMode = withFieldFactory<PalettesByMode>({ ...palettes, read: readPalettesOrThrowForUnknownMode });
+const palettesByMode = withFieldFactory<PalettesByMode>({ ...palettes, read: readPalettes });
 
-function readPalettesOrThrowForUnknownMode(document: unknown, report: Report): PalettesByMode {
+function readPalettes(document: unknown, report: Report): PalettesByMode {
   const palettesByName = palettes.read(document, report);
   for (const name of Object.keys(palettesByName)) themeMode.read(name);
   return palettesByName;
@@ -77,7 +77,7 @@ function tokenMapCodec<F extends TokenFamily, T>(
       const entries = Object.entries(document).flatMap(([member, value]) => {
         const token = camelCaseToKebabCase(member);
         if (value === null || !token || !Object.hasOwn(tokenValues[family], token)) return [];
-        const read = readNestedAndReportOrThrow(item, value, member, report);
+        const read = readNested(item, value, member, report);
         return read === undefined ? [] : [[token, read]];
       });
       return Object.fromEntries(entries);

@@ -18,7 +18,7 @@ import { ReadError } from '../records/errors';
 import { type Fields, type RecordType, recordTypeOf } from '../records/record';
 import { deepEqual, parseJsonOrThrow } from '../records/values';
 import { findActionMistakes } from './adviceOnActions';
-import { describeUnknownTextThatCountsAsFalse, type StateEntries } from './adviceOnBooleans';
+import { describeInvalidBoolean, type StateEntries } from './adviceOnBooleans';
 import {
   describeDuplicateFormIds,
   describeNode,
@@ -108,19 +108,19 @@ export class ResponseChecker {
     const updates = mapsInList(otherActions.partialUpdates);
     // The parts of a response can refer to each other in any order. So all nodes, states and routes are remembered
     // before the checks begin.
-    this.rememberNodesAndStates(response);
+    this.rememberContent(response);
     this.rememberRoutes([...knownRoutes, ...mapsInList(isMap(save) && save.routes)]);
     if (render) this.rememberSharedStateIds(reactions);
     const actionsForThisPage = {
       ...otherActions,
-      reactions: this.omitChangesProbablyForOtherPages(reactions, Boolean(render)),
-      partialUpdates: this.pickUpdatesOfThisPageOrAll(updates),
+      reactions: this.pickRelevantChanges(reactions, Boolean(render)),
+      partialUpdates: this.pickRelevantUpdates(updates),
     };
     const responseWithoutParts = { ...response, action: otherActions, render: null };
     const mistakes = [
-      ...this.findPropertyMistakesNotReportedByApp(ActionResponse, responseWithoutParts, 'the response'),
+      ...this.checkProperties(ActionResponse, responseWithoutParts, 'the response'),
       ...(isMap(save) ? this.checkConfiguration(save) : []),
-      ...this.findPageMistakes(render),
+      ...this.checkDocuments(render),
       ...(hasPageBelow ? mapsInList(render).flatMap(findHiddenBackButton) : []),
       ...(await this.checkRecursively({ action: actionsForThisPage, save, render })),
     ];
@@ -128,7 +128,7 @@ export class ResponseChecker {
     return [...new Set(mistakes)];
   }
 
-  private rememberNodesAndStates(response: JsonMap): void {
+  private rememberContent(response: JsonMap): void {
     for (const nodeId of findNodeIds(response)) this.nodeIds.add(nodeId);
     for (const object of objectsIn(response)) {
       this.rememberState(object);
@@ -148,11 +148,11 @@ export class ResponseChecker {
   private checkConfiguration(configuration: JsonMap): readonly string[] {
     const themeMistakes = mapsInList(configuration.themes).flatMap((theme) => [
       ...findThemeMistakes(theme),
-      ...this.findPropertyMistakesNotReportedByApp(ThemeDocument, theme, `theme "${theme.name}"`),
+      ...this.checkProperties(ThemeDocument, theme, `theme "${theme.name}"`),
     ]);
     return [
-      ...this.findPropertyMistakesNotReportedByApp(AppConfiguration, configuration, '"save"'),
-      ...requiredRouteKeys.flatMap((key) => this.explainIfRouteIsUnknown(configuration[key])),
+      ...this.checkProperties(AppConfiguration, configuration, '"save"'),
+      ...requiredRouteKeys.flatMap((key) => this.describeMissingRoute(configuration[key])),
       ...themeMistakes,
     ];
   }
@@ -161,7 +161,7 @@ export class ResponseChecker {
    * Drops changes to a state that no page has had yet, if a later page will probably bring that state, such as the
    * cart. We assume so if the state was ever changed by a response that also contained a page.
    */
-  private omitChangesProbablyForOtherPages(changes: readonly JsonMap[], isSentWithPage: boolean): readonly JsonMap[] {
+  private pickRelevantChanges(changes: readonly JsonMap[], isSentWithPage: boolean): readonly JsonMap[] {
     return changes.filter(({ targetId, path }) => {
       const state = this.findRememberedState({ id: targetId });
       if (!state) return !this.sharedStateIds.has(numberToText(targetId));
@@ -175,7 +175,7 @@ export class ResponseChecker {
    * Returns the updates for nodes on this page. The rest are dropped, because a response can also update other pages.
    * If no update is for this page, returns all of them, so that they are reported as mistakes.
    */
-  private pickUpdatesOfThisPageOrAll(updates: readonly JsonMap[]): readonly JsonMap[] {
+  private pickRelevantUpdates(updates: readonly JsonMap[]): readonly JsonMap[] {
     const hasNode = (update: JsonMap) => this.nodeIds.has(targetNodeIdOf(update));
     if (!updates.some(hasNode)) return updates;
     return updates.filter((update) => hasNode(update) || !targetNodeIdOf(update));
@@ -190,20 +190,20 @@ export class ResponseChecker {
     this.states.set(stateId, entries);
   }
 
-  private findPageMistakes(render: unknown): readonly string[] {
+  private checkDocuments(render: unknown): readonly string[] {
     const documents = mapsInList(render);
     const pages = documents.filter(({ type }) => type === 'page');
     // The app only draws the first document, so it doesn't matter whether the others are empty.
     const [drawnDocument] = documents;
     return [
       ...(drawnDocument ? this.explainEmptyPage(drawnDocument) : []),
-      ...pages.flatMap((page) => this.findPageLevelMistakes(page)),
+      ...pages.flatMap((page) => this.checkPage(page)),
     ];
   }
 
-  private findPageLevelMistakes(page: JsonMap): readonly string[] {
+  private checkPage(page: JsonMap): readonly string[] {
     return [
-      ...this.findPropertyMistakesNotReportedByApp(PageScaffold, page, 'the page'),
+      ...this.checkProperties(PageScaffold, page, 'the page'),
       ...(page.body === null ? ['The "body" is null, so the page is empty. Send an array of nodes.'] : []),
       ...groupNodesShownTogether(page).flatMap(describeDuplicateFormIds),
     ];
@@ -223,10 +223,8 @@ export class ResponseChecker {
   }
 
   /** Checks the page that an "openContainer" node opens. The parameters of the node are the properties of that page. */
-  private checkPageOpenedByContainer(node: unknown, place: string): readonly string[] {
-    return isMap(node) && isMap(node.parameters)
-      ? this.findPropertyMistakesNotReportedByApp(PageScaffold, node.parameters, place)
-      : [];
+  private checkOpenedPage(node: unknown, place: string): readonly string[] {
+    return isMap(node) && isMap(node.parameters) ? this.checkProperties(PageScaffold, node.parameters, place) : [];
   }
 
   /** Forgets the id of a replaced node, unless the new node has the same id. */
@@ -249,7 +247,7 @@ export class ResponseChecker {
     object: JsonMap,
     place: Place = { isHeightLimited: false, isInNode: false },
   ): Promise<readonly string[]> {
-    const mistakes = await this.checkObjectItself(object, place);
+    const mistakes = await this.checkObject(object, place);
     const isHeightLimited = place.isHeightLimited || heightLimitingKeys.some((key) => isGiven(object[key]));
     const isNode = this.isNodeOfKnownType(object);
     const mistakesInParts = Object.entries(object).map(async ([key, part]) => {
@@ -263,14 +261,14 @@ export class ResponseChecker {
   }
 
   /** Checks a node, an action, a reaction or an update, but not the objects inside it. */
-  private async checkObjectItself(object: JsonMap, { isHeightLimited, isInNode }: Place): Promise<readonly string[]> {
+  private async checkObject(object: JsonMap, { isHeightLimited, isInNode }: Place): Promise<readonly string[]> {
     return [
-      ...(this.isNodeOfKnownType(object) ? await this.checkNodeWithoutChildren(object) : []),
+      ...(this.isNodeOfKnownType(object) ? await this.checkNode(object) : []),
       ...(isHeightLimited ? [] : findBoxWithoutHeight(object)),
       ...(await findActionMistakes(object)),
       // In the parameters of a node, such as a "webView", the "url" is not a route.
       ...this.describeMissingRoutes(isInNode ? { ...object, url: undefined } : object),
-      ...this.findMistakesInNodeUpdateOrStateUse(object),
+      ...this.checkReferences(object),
       ...findMissingIcon(object),
       ...findTooFrequentPolling(object),
       ...findUnnamedCalculationResults(object),
@@ -287,7 +285,7 @@ export class ResponseChecker {
   }
 
   /** Checks a node and its parameters, but not the nodes inside it. Each message begins with the name of the node. */
-  private async checkNodeWithoutChildren(node: JsonMap): Promise<readonly string[]> {
+  private async checkNode(node: JsonMap): Promise<readonly string[]> {
     const type = String(node.type);
     const parameters = isMap(node.parameters) ? node.parameters : {};
     await this.components.load(type)?.loaded;
@@ -296,7 +294,7 @@ export class ResponseChecker {
     const name = describeNode(node);
     const mistakes = [
       ...findMisplacedProperties(node, component),
-      ...this.describeReactivePathsMissingInState(parameters),
+      ...this.checkReactivePaths(parameters),
       ...findImpossibleAmounts(component.definition, parameters, this.findRememberedState(parameters.context)),
       ...describeRadioGroupWithoutSelection(parameters),
     ];
@@ -304,8 +302,8 @@ export class ResponseChecker {
       ...mistakes.map((mistake) => `${name}: ${mistake}`),
       // No prefix is added here: the following checks already start their messages with `name` and the nested object
       // that has the mistake, such as `styleOverrides`.
-      ...(await this.findParameterMistakesOfDrawnComponent(component, parameters, name)),
-      ...this.checkPageOpenedByContainer(parameters.openChild, `${name}, the page`),
+      ...(await this.checkDrawnComponent(component, parameters, name)),
+      ...this.checkOpenedPage(parameters.openChild, `${name}, the page`),
     ];
   }
 
@@ -313,14 +311,14 @@ export class ResponseChecker {
    * Checks the parameters of a component that may be drawn as another one. For example, an "inputText" with several
    * lines is drawn as an "inputTextArea", which has other properties.
    */
-  private async findParameterMistakesOfDrawnComponent(
+  private async checkDrawnComponent(
     component: ComponentType,
     parameters: JsonMap,
     name: string,
   ): Promise<readonly string[]> {
     const chooseOther = (given: JsonMap) => component.chooseOtherComponent?.(given, () => {});
     const other = chooseOther(parameters);
-    if (!other) return this.findParameterMistakesNotReportedByApp(component, parameters, name);
+    if (!other) return this.checkParameters(component, parameters, name);
     await this.components.load(other.type)?.loaded;
     const drawnComponent = this.components.findLoaded(other.type);
     if (!drawnComponent) return [];
@@ -329,18 +327,10 @@ export class ResponseChecker {
       other.parameters,
       (key, value) => parameters[key] === value && !chooseOther({ [key]: value }),
     );
-    return this.findParameterMistakesNotReportedByApp(
-      drawnComponent,
-      otherParameters,
-      `${name}, drawn as "${other.type}"`,
-    );
+    return this.checkParameters(drawnComponent, otherParameters, `${name}, drawn as "${other.type}"`);
   }
 
-  private findParameterMistakesNotReportedByApp(
-    { definition, older }: ComponentType,
-    parameters: JsonMap,
-    name: string,
-  ): readonly string[] {
+  private checkParameters({ definition, older }: ComponentType, parameters: JsonMap, name: string): readonly string[] {
     const isOlder = (key: string) => older !== undefined && isOlderParameter(key, parameters, definition, older);
     const ownParameters = pickEntries(parameters, (key) => !keysOfAllComponents.includes(key) && !isOlder(key));
     const paddings = pickEntries(
@@ -349,13 +339,13 @@ export class ResponseChecker {
     );
     const state = this.findRememberedState(parameters.context);
     return [
-      ...this.findPropertyMistakesNotReportedByApp(definition, ownParameters, name, state),
-      ...this.findPropertyMistakesNotReportedByApp(PaddingDefinition, paddings, name),
+      ...this.checkProperties(definition, ownParameters, name, state),
+      ...this.checkProperties(PaddingDefinition, paddings, name),
     ];
   }
 
   /** Finds properties that the record type doesn't have, and properties with an invalid value. */
-  private findPropertyMistakesNotReportedByApp(
+  private checkProperties(
     record: RecordType<Fields>,
     document: JsonMap,
     place: string,
@@ -371,25 +361,25 @@ export class ResponseChecker {
       if (!record.fields[key]) return [];
       const mistake = findPropertyMistake(record, key, value, values[key], state);
       if (mistake !== undefined) return [`${place}: ${mistake}`];
-      return this.findPropertyMistakesInRecordOrList(values[key], value, `${place}, ${key}`);
+      return this.checkNestedValue(values[key], value, `${place}, ${key}`);
     });
   }
 
-  private findPropertyMistakesInRecordOrList(parsed: unknown, value: unknown, place: string): readonly string[] {
+  private checkNestedValue(parsed: unknown, value: unknown, place: string): readonly string[] {
     // If the lists differ in length, some items couldn't be read. The indexes of the other items then don't match.
     if (Array.isArray(parsed) && Array.isArray(value) && parsed.length === value.length)
-      return parsed.flatMap((item, index) => this.rememberAndCheckIfRecord(item, value[index], `${place} ${index}`));
-    return this.rememberAndCheckIfRecord(parsed, value, place);
+      return parsed.flatMap((item, index) => this.checkNestedRecord(item, value[index], `${place} ${index}`));
+    return this.checkNestedRecord(parsed, value, place);
   }
 
-  private rememberAndCheckIfRecord(parsed: unknown, value: unknown, place: string): readonly string[] {
+  private checkNestedRecord(parsed: unknown, value: unknown, place: string): readonly string[] {
     const record = recordTypeOf(parsed);
     if (!record || !isMap(value) || record.name === 'NodeDefinition') return [];
     this.nestedRecords.add(value);
     // Some nested objects are nodes that only their parent can draw. Like all nodes, they have their properties in
     // "parameters".
     const isNode = isMap(value.parameters) && !record.fields.parameters;
-    return this.findPropertyMistakesNotReportedByApp(record, isNode ? (value.parameters as JsonMap) : value, place);
+    return this.checkProperties(record, isNode ? (value.parameters as JsonMap) : value, place);
   }
 
   /**
@@ -404,7 +394,7 @@ export class ResponseChecker {
    * Finds properties that can't get a value from the state: either the node has no state, or its state lacks the entry
    * that the property names.
    */
-  private describeReactivePathsMissingInState({ context, ...properties }: JsonMap): readonly string[] {
+  private checkReactivePaths({ context, ...properties }: JsonMap): readonly string[] {
     const entries = this.findRememberedState(context);
     return Object.entries(properties).flatMap(([key, value]) => {
       if (!isMap(value) || !('reactivePath' in value)) return [];
@@ -419,10 +409,10 @@ export class ResponseChecker {
   private describeMissingRoutes(action: JsonMap): readonly string[] {
     const { type = 'navigation', url } = action;
     const openedPages = [type === 'navigation' ? url : undefined, ...keysWithRoutes.map((key) => action[key])];
-    return openedPages.flatMap((page) => this.explainIfRouteIsUnknown(page));
+    return openedPages.flatMap((page) => this.describeMissingRoute(page));
   }
 
-  private explainIfRouteIsUnknown(page: unknown): readonly string[] {
+  private describeMissingRoute(page: unknown): readonly string[] {
     if (typeof page !== 'string') return [];
     const [path = ''] = page.split(/[?#]/);
     if (/^[\w-]+$/.test(path)) return [`There is no route "${path}". Routes begin with "/".`];
@@ -430,17 +420,15 @@ export class ResponseChecker {
     return isLost ? [`There is no route "${path}". Add it to the "routes" of the configuration.`] : [];
   }
 
-  private findMistakesInNodeUpdateOrStateUse(value: JsonMap): readonly string[] {
+  private checkReferences(value: JsonMap): readonly string[] {
     const { fromContext, widget } = value;
     if (typeof fromContext === 'string')
-      return fromContext.split(',').flatMap((id) => this.explainIfNoPageHadState(id.trim()));
-    const updateMistakes = isMap(widget)
-      ? this.describeMissingOrDuplicateUpdateTarget(widget, targetNodeIdOf(value))
-      : [];
-    return updateMistakes.length > 0 ? updateMistakes : this.findMistakesInStateUse(value);
+      return fromContext.split(',').flatMap((id) => this.describeMissingState(id.trim()));
+    const updateMistakes = isMap(widget) ? this.checkUpdateTarget(widget, targetNodeIdOf(value)) : [];
+    return updateMistakes.length > 0 ? updateMistakes : this.checkStateUse(value);
   }
 
-  private describeMissingOrDuplicateUpdateTarget(newNode: JsonMap, nodeId: unknown): readonly string[] {
+  private checkUpdateTarget(newNode: JsonMap, nodeId: unknown): readonly string[] {
     if (nodeId === undefined)
       return [`${describeNode(newNode)}: The update has no "targetNodeId". Add the "nodeId" of the node to replace.`];
     // An id that is not a text is skipped, because the app itself reports it.
@@ -450,7 +438,7 @@ export class ResponseChecker {
     return duplicates ? [`${duplicates} have the same "nodeId" "${nodeId}". Only the last one is replaced.`] : [];
   }
 
-  private explainIfNoPageHadState(stateId: string): readonly string[] {
+  private describeMissingState(stateId: string): readonly string[] {
     return this.states.has(stateId) ? [] : [`No page has had a state with the id "${stateId}".`];
   }
 
@@ -459,27 +447,23 @@ export class ResponseChecker {
    * entry of that state by its name ("path"). Only a change also has an "expression". Objects without a "targetId" are
    * skipped.
    */
-  private findMistakesInStateUse(use: JsonMap): readonly string[] {
+  private checkStateUse(use: JsonMap): readonly string[] {
     const [stateId, path] = [numberToText(use.targetId), numberToText(use.path)];
     // Objects without a `targetId` don't use a state. If the path isn't a text, the app itself reports that.
     if (typeof stateId !== 'string' || typeof path !== 'string') return [];
     const entries = this.states.get(stateId);
-    if (!entries) return this.explainIfNoPageHadState(stateId);
+    if (!entries) return this.describeMissingState(stateId);
     const unknownEntry = listEntriesUsedIn(use).find((entry) => !entries.has(entry));
     if (unknownEntry !== undefined) return [`The state "${stateId}" has no entry "${unknownEntry}".`];
     if (isCalculation(use)) return findNonNumericOperands(use, entries);
-    return isMap(use.expression) ? this.describeIneffectiveChangeOrNonNumericValue(use, use.expression, entries) : [];
+    return isMap(use.expression) ? this.checkChange(use, use.expression, entries) : [];
   }
 
   /**
    * Finds a change that has no effect, or that stores something other than a number in an entry that pages use in
    * calculations.
    */
-  private describeIneffectiveChangeOrNonNumericValue(
-    change: JsonMap,
-    expression: JsonMap,
-    entries: StateEntries,
-  ): readonly string[] {
+  private checkChange(change: JsonMap, expression: JsonMap, entries: StateEntries): readonly string[] {
     const { path } = change;
     const mistakes = findIneffectiveExpression(expression, path, entries.get(numberToText(path)));
     const isUsedInCalculation = this.calculatedEntries.has(nameOfEntry(change));
@@ -563,7 +547,7 @@ function findPropertyMistake(
     return `"${key}" can't have a "reactivePath". Only its "value" counts.`;
   if (Array.isArray(value) && value.length > 1 && recordTypeOf(parsed))
     return `"${key}" takes a single node, but has ${value.length}. Only the first is drawn. Put all of them into a "column".`;
-  return describeUnknownTextThatCountsAsFalse(record, key, value, state);
+  return describeInvalidBoolean(record, key, value, state);
 }
 
 /** Returns the id of the node that an update replaces. Responses call it "targetNodeId" or "nodeId". */

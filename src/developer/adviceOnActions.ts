@@ -9,7 +9,7 @@ import { isAppActionUrl } from '../engine/actions/roles';
 import { isMap, type JsonMap } from '../records/codecs';
 import type { Fields, RecordType } from '../records/record';
 import { findAction } from '../services/actions/actionHandlers';
-import { describeUnknownTextThatCountsAsFalse } from './adviceOnBooleans';
+import { describeInvalidBoolean } from './adviceOnBooleans';
 
 /** The parameters that every action accepts. */
 const commonParameterRecords = [CallParameters, CompanionParameters, RequestParameters, OpeningParameters];
@@ -34,9 +34,7 @@ export async function findActionMistakes({ type, url, parameters = {} }: JsonMap
 }
 
 function findInvalidBooleans(url: string, parameters: JsonMap, record: RecordType<Fields>): readonly string[] {
-  const warnings = Object.entries(parameters).map(([key, value]) =>
-    describeUnknownTextThatCountsAsFalse(record, key, value),
-  );
+  const warnings = Object.entries(parameters).map(([key, value]) => describeInvalidBoolean(record, key, value));
   return warnings.filter((warning) => warning !== undefined).map((warning) => `${url}: ${warning}`);
 }
 

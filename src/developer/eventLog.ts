@@ -1,6 +1,6 @@
 import type { ActionCall } from '../engine/actions/actionCall';
 import { maskSecrets } from '../records/maskSecrets';
-import { maskSecretFieldsAndKnownSecrets, RecentEntriesLog } from './recentEntriesLog';
+import { maskForm, RecentEntriesLog } from './recentEntriesLog';
 
 /** An action that the app has run, as the developer tools show it. */
 export interface AnsweredAction {
@@ -15,13 +15,13 @@ export interface AnsweredAction {
 export class EventLog extends RecentEntriesLog<AnsweredAction> {
   readonly record = (call: ActionCall, startedAt: Date): void => {
     const { type, url, parameters, secretKeys } = call;
-    this.addAndDropOldest({
+    this.add({
       type,
       name: actionNameOf(call),
       url: maskSecrets(url),
       elapsed: `${Date.now() - startedAt.getTime()} ms`,
       time: startedAt.toISOString(),
-      detail: JSON.stringify(maskSecretFieldsAndKnownSecrets(parameters, secretKeys), null, 2),
+      detail: JSON.stringify(maskForm(parameters, secretKeys), null, 2),
     });
   };
 }

@@ -4,7 +4,7 @@ import { Button } from '../components/buttons/Button';
 import { UnstyledButton } from '../components/buttons/UnstyledButton';
 import { cssClass } from '../design/cssClass';
 import { ThemeScope } from '../design/ThemeScope';
-import { getBuiltInThemeOrDefaultInMode } from '../design/theme';
+import { getBuiltInTheme } from '../design/theme';
 import type { NodeScope } from '../engine/nodes/nodeScope';
 import { loadComponents } from '../engine/pages/loadComponents';
 import { PageHost } from '../engine/pages/PageHost';
@@ -54,7 +54,7 @@ function Overlay({ parts }: { parts: OverlayDependencies }): ReactNode {
   const show = async (createPage: PageCreator) => openDeveloperPage(await createPage(), scope);
   const surface = cssClass({ background: 'qx-custom-component-surface' });
   return (
-    <ThemeScope theme={getBuiltInThemeOrDefaultInMode(undefined, 'light')}>
+    <ThemeScope theme={getBuiltInTheme(undefined, 'light')}>
       <aside className={`${css.overlay} ${surface}`} aria-label="Developer tools" hidden={!isPageOnTop}>
         {event && (
           <UnstyledButton className={css.event} onPress={() => void show(() => createEventPage(event)).catch(report)}>

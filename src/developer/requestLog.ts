@@ -1,6 +1,6 @@
 import type { Exchange } from '../network/dependencies';
 import { maskSecrets } from '../records/maskSecrets';
-import { maskSecretFieldsAndKnownSecrets, RecentEntriesLog } from './recentEntriesLog';
+import { maskForm, RecentEntriesLog } from './recentEntriesLog';
 
 /** A request and its response, as the developer tools show them. */
 export interface NetworkLogEntry {
@@ -21,7 +21,7 @@ export interface NetworkLogEntry {
 export class RequestLog extends RecentEntriesLog<NetworkLogEntry> {
   readonly record = ({ request, headers, response, text, startedAt }: Exchange): void => {
     const { method, url, form = {}, secretKeys = [] } = request;
-    this.addAndDropOldest({
+    this.add({
       statusCode: response?.status ?? -1,
       milliseconds: Date.now() - startedAt,
       url: maskSecrets(url.href),
@@ -29,7 +29,7 @@ export class RequestLog extends RecentEntriesLog<NetworkLogEntry> {
       requestHeaders: JSON.stringify(maskSecrets(Object.fromEntries(headers))),
       responseHeaders: JSON.stringify(maskSecrets(Object.fromEntries(response?.headers ?? []))),
       responseBody: maskSecrets(text),
-      requestBody: method === 'GET' ? '' : JSON.stringify(maskSecretFieldsAndKnownSecrets(form, secretKeys)),
+      requestBody: method === 'GET' ? '' : JSON.stringify(maskForm(form, secretKeys)),
       requestTime: new Date(startedAt).toISOString(),
       contentLength: new TextEncoder().encode(text).length,
     });

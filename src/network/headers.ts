@@ -1,5 +1,5 @@
 import { randomId } from '../platform/randomId';
-import { getOrCreateInstallationId } from '../platform/settings';
+import { getInstallationId } from '../platform/settings';
 import type { NetworkDependencies, OutgoingRequest } from './dependencies';
 import { mayReceiveSecrets } from './ownBackend';
 
@@ -44,7 +44,7 @@ async function collectHeaders(
     'x-app-version': app.version,
     'x-previous-page': previous,
     'x-current-page': current,
-    'x-device-id': getOrCreateInstallationId(store),
+    'x-device-id': getInstallationId(store),
     accept: 'application/json',
     'x-get-keys': 'false',
     'x-media-source-attribution': mediaSource,

@@ -3,7 +3,7 @@ import { StoredTemplate } from '../engine/nodes/templates';
 import { isMap, type JsonMap } from '../records/codecs';
 import { AppConfiguration, StoredTheme } from './configuration';
 import type { NetworkDependencies } from './dependencies';
-import { addOrReplaceRoutes, Route, replaceRoutes } from './routes';
+import { putRoutes, Route, replaceRoutes } from './routes';
 import { requiredRouteKeys, storeSpecialRoutes } from './specialRoutes';
 
 /** A response that comes from the backend, and not from the cache. */
@@ -81,13 +81,12 @@ async function clearCacheOnNewVersion({
   const isNew = knownVersions.size > 0 && !knownVersions.has(version);
   knownVersions.add(version);
   if (!isNew) return;
-  await device.fileCache.deleteAndRefuseResponsesOlderThan(cacheValidSince ?? Date.now());
+  await device.fileCache.deleteOlderThan(cacheValidSince ?? Date.now());
   onNewVersion();
 }
 
 async function clearCacheIfRequested({ response, cacheValidSince, device }: Interception): Promise<void> {
-  if (response.action?.cleanAllCache)
-    await device.fileCache.deleteAndRefuseResponsesOlderThan(cacheValidSince ?? Date.now());
+  if (response.action?.cleanAllCache) await device.fileCache.deleteOlderThan(cacheValidSince ?? Date.now());
 }
 
 function cacheResponse({ document, response, cacheKey, cacheValidSince, device, report }: Interception): void {
@@ -114,7 +113,7 @@ async function saveRoutes({ configuration, device, report }: Interception): Prom
   const isComplete = routes.length > 0 && routes.length === configuration.routes.length;
   if (isComplete) await replaceRoutes(device.documents.routes, routes, [initialPrivate, initialPublic]);
   // If a new route is invalid, the stored route for its path stays, because it may still work.
-  else await addOrReplaceRoutes(device.documents.routes, routes);
+  else await putRoutes(device.documents.routes, routes);
   await storeSpecialRoutes(device, configuration, report);
 }
 

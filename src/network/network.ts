@@ -16,23 +16,16 @@ import {
 import { sessionKey } from '../platform/settings';
 import { appText } from '../platform/texts/appText';
 import { withTimeout } from '../platform/timeLimits';
-import {
-  createReportWithParentKey,
-  integer,
-  isMap,
-  type JsonMap,
-  map,
-  readNestedAndReportOrThrow,
-} from '../records/codecs';
+import { createReportWithParentKey, integer, isMap, type JsonMap, map, readNested } from '../records/codecs';
 import { ReadError } from '../records/errors';
 import { formatWithoutQuotes, parseJsonOrThrow } from '../records/values';
 import type { NetworkDependencies, OutgoingRequest, Texts } from './dependencies';
 import { runResponseInterceptors } from './interceptors';
-import { normalizeNodesAndLimitDepth } from './normalizeNodesAndLimitDepth';
+import { normalizeNodes } from './normalizeNodes';
 import { isOwnBackend, mayReceiveSecrets, removeInstructionsForApp } from './ownBackend';
 import { fillInSettingsAndPosition, omitSecrets } from './parameters';
 import { findRoute } from './routes';
-import { type ServerResponse, sendWithRetriesUntilTimeout, startDownloadWithProgressTimeout } from './send';
+import { type ServerResponse, sendWithRetries, startDownload } from './send';
 import { fillLocaleInUrl, fillUrlTemplate } from './urlTemplates';
 
 export interface BackendCall {
@@ -101,7 +94,7 @@ export function createNetwork(dependencies: NetworkDependencies): Network {
   return {
     request: (call) => requestWithoutErrors(call, dependencies, state),
     download: async (call) =>
-      startDownloadWithProgressTimeout(
+      startDownload(
         { url: new URL(await resolveUrlAgainstPage(call, dependencies)), fromPath: call.fromPath },
         dependencies,
       ),
@@ -125,7 +118,7 @@ async function requestWithoutErrors(
   };
   // Error reports contain the URL without its query, because a query can contain what the shopper has entered.
   const report = createReportWithParentKey(call.url.replace(/[?#].*/s, ''), dependencies.report);
-  const result = await loadResultAndRunInterceptors(call, { ...dependencies, fetch, report }, state).catch((error) => {
+  const result = await loadResult(call, { ...dependencies, fetch, report }, state).catch((error) => {
     report(error);
     // After a `ReadError`, the result must not say that the backend was unreachable: the backend has responded, but the
     // app couldn't read the response.
@@ -150,7 +143,7 @@ function withLostOutcomeIfUnanswered(result: ActionResult): ActionResult {
  * Loads the response from the backend or the cache, and converts it to a result for the page. A response from the
  * backend can also change the app, for example its settings.
  */
-async function loadResultAndRunInterceptors(
+async function loadResult(
   given: BackendCall,
   dependencies: NetworkDependencies,
   { freshCacheKeys, knownVersions }: NetworkState,
@@ -161,11 +154,7 @@ async function loadResultAndRunInterceptors(
   const mayBeOutdated = freshCacheKeys?.has(cacheKey) === false;
   const preferFresh = call.preferFresh || mayBeOutdated;
   const wasSignedIn = isSignedIn(dependencies);
-  const { document, cacheState } = await loadDocumentFromCacheOrBackend(
-    { ...call, preferFresh },
-    cacheKey,
-    dependencies,
-  );
+  const { document, cacheState } = await loadDocument({ ...call, preferFresh }, cacheKey, dependencies);
   if (hasFailed(document)) return createResultOfFailure(call, document, wasSignedIn, dependencies);
 
   const response = ActionResponse.read(document, dependencies.report);
@@ -173,7 +162,7 @@ async function loadResultAndRunInterceptors(
   // If the shopper has signed out since the request was sent, keep only the page or message in the response. Everything
   // else belongs to the old session, so it must not be stored or reach the next page.
   const hasSignedOut = wasSignedIn && !isSignedIn(dependencies);
-  if (hasSignedOut) return keepOnlyPageOrMessageAfterSignOut(result, call);
+  if (hasSignedOut) return limitResultAfterSignOut(result, call);
   // Reactions are changes to the state of a page. They ran when the response arrived, and must not run again when the
   // response comes from the cache.
   if (cacheState) return { ...result, outdated: cacheState === 'outdated', reactions: [] };
@@ -203,16 +192,14 @@ interface LoadedDocument {
 }
 
 /** Loads a document from the cache, or else from the backend. With `preferFresh`, the backend comes first. */
-async function loadDocumentFromCacheOrBackend(
+async function loadDocument(
   call: BackendCall,
   cacheKey: string,
   dependencies: NetworkDependencies,
 ): Promise<LoadedDocument> {
   if (call.preferFresh) return loadFreshOrOutdatedDocument(call, cacheKey, dependencies);
   const cached = await findCachedDocument(call, cacheKey, dependencies);
-  return cached
-    ? { document: cached, cacheState: 'valid' }
-    : { document: await fetchDocumentOrCreateFailure(call, dependencies) };
+  return cached ? { document: cached, cacheState: 'valid' } : { document: await fetchDocument(call, dependencies) };
 }
 
 /** Loads a document from the backend. If the backend is slow or fails, uses the cache. */
@@ -221,7 +208,7 @@ async function loadFreshOrOutdatedDocument(
   cacheKey: string,
   dependencies: NetworkDependencies,
 ): Promise<LoadedDocument> {
-  const request = fetchDocumentOrCreateFailure(call, dependencies);
+  const request = fetchDocument(call, dependencies);
   const usefulDocument = await waitForUsefulDocument(request);
   if (usefulDocument) return { document: usefulDocument };
   const cached = await findCachedDocument(call, cacheKey, dependencies);
@@ -258,7 +245,7 @@ async function findCachedDocument(
 ): Promise<JsonMap | undefined> {
   if (method !== 'get' || skipCache) return undefined;
   try {
-    const text = await device.fileCache.readUnlessExpired(cacheKey);
+    const text = await device.fileCache.read(cacheKey);
     return text ? map.read(parseJsonOrThrow(text)) : undefined;
   } catch (error) {
     report(error);
@@ -304,7 +291,7 @@ function createResultForGuest({ opensPage }: BackendCall, wasSignedIn: boolean):
  * Reduces a result to what is still safe to use after the shopper has signed out. For a request that loads a page, that
  * is the page. For a request that changes data, such as placing an order, it is the message.
  */
-function keepOnlyPageOrMessageAfterSignOut(result: ActionResult, { method }: BackendCall): ActionResult {
+function limitResultAfterSignOut(result: ActionResult, { method }: BackendCall): ActionResult {
   const { outcome, message, overlayMessage, goTo, render } = result;
   const resultWithoutEffects = outcome === 'done' ? emptyResult : failedResult;
   const isChange = methodHasBody(method);
@@ -319,10 +306,10 @@ function keepOnlyPageOrMessageAfterSignOut(result: ActionResult, { method }: Bac
 }
 
 /** Sends a request and returns the document in the response. If the request fails, returns a document that says so. */
-async function fetchDocumentOrCreateFailure(call: BackendCall, dependencies: NetworkDependencies): Promise<JsonMap> {
+async function fetchDocument(call: BackendCall, dependencies: NetworkDependencies): Promise<JsonMap> {
   if (!dependencies.device.isOnline()) return createFailureDocument();
   const outgoing = await createOutgoingRequest(call, dependencies);
-  const response = await sendWithRetriesUntilTimeout(outgoing, 'internalClientWithRetry', dependencies);
+  const response = await sendWithRetries(outgoing, 'internalClientWithRetry', dependencies);
   // If nobody is signed in, the response itself is used. It may contain a page that explains how to sign in.
   if (response.isSessionLost && isSignedIn(dependencies)) return createFailureDocument(401);
   return readDocumentOrCreateFailure(response, call, dependencies);
@@ -364,9 +351,8 @@ function parseDocument(
   { method }: BackendCall,
   { report }: NetworkDependencies,
 ): JsonMap {
-  const document = text === '' ? {} : normalizeNodesAndLimitDepth(map.read(parseJsonOrThrow(text)));
-  const responseCode =
-    readNestedAndReportOrThrow(integer, document.responseCode ?? status, 'responseCode', report) ?? status;
+  const document = text === '' ? {} : normalizeNodes(map.read(parseJsonOrThrow(text)));
+  const responseCode = readNested(integer, document.responseCode ?? status, 'responseCode', report) ?? status;
   // If a gateway reports a failure, the backend may still have made the change. The status is only reliable if the
   // document has one of the backend's own keys.
   const isFromBackend = backendKeys.some((key) => Object.hasOwn(document, key));

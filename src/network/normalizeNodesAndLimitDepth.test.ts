@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { normalizeNodesAndLimitDepth } from './normalizeNodesAndLimitDepth';
+import { normalizeNodes } from './normalizeNodes';
 
 function freeze<T>(value: T): T {
   if (typeof value === 'object' && value !== null) Object.values(Object.freeze(value)).forEach(freeze);
@@ -8,7 +8,7 @@ function freeze<T>(value: T): T {
 
 /** Returns the root of the normalized response. The original is frozen, so the test fails if it is changed. */
 function normalized(root: object): unknown {
-  const { render } = normalizeNodesAndLimitDepth(freeze({ render: [root, { type: 'second' }] }));
+  const { render } = normalizeNodes(freeze({ render: [root, { type: 'second' }] }));
   expect(render).toHaveLength(1);
   return (render as unknown[])[0];
 }
@@ -69,7 +69,7 @@ test('normalizes 20,000 equal keys in less than two seconds of CPU time', () => 
   }));
   // CPU time doesn't depend on what else runs on the computer.
   const start = process.cpuUsage();
-  normalizeNodesAndLimitDepth({ render: [column(...many)] });
+  normalizeNodes({ render: [column(...many)] });
   expect(process.cpuUsage(start).user).toBeLessThan(2_000_000);
 });
 
@@ -85,6 +85,6 @@ test('cuts off nodes below the maximum depth', () => {
 test.each([[{}], [{ render: [] }], [{ render: null, lifeTime: 3 }]])(
   'doesn’t change a response without a page: %j',
   (response) => {
-    expect(normalizeNodesAndLimitDepth(response)).toEqual(response);
+    expect(normalizeNodes(response)).toEqual(response);
   },
 );

@@ -91,11 +91,11 @@ function readSettingsNamedInParameters(parameters: Texts, { device }: Sources, d
 async function readCoordinatesNamedInParameters(parameters: Texts, sources: Sources): Promise<Texts> {
   const keys = Object.keys(parameters).filter((key) => key.startsWith('geo:'));
   if (keys.length === 0) return {};
-  const { findPositionUnlessDenied } = await sources.device.loadPhone();
+  const { findPosition } = await sources.device.loadPhone();
   // Parameters such as "geo:silent_lat" never ask for permission. They are only filled in if the shopper has already
   // allowed the app to use the position.
   const isSilent = keys.every((key) => key.startsWith('geo:silent_'));
-  const position = await findPositionUnlessDenied(isSilent).catch(sources.report);
+  const position = await findPosition(isSilent).catch(sources.report);
   const values = new Map<string, string>();
   for (const key of keys) {
     const name = key.replaceAll('geo:', '');

@@ -34,14 +34,14 @@ export const licensesPath = '/licenses';
  * Returns the time at which the backend last sent a complete list of routes, in milliseconds since 1970. The time is 0
  * if it has sent none since the app was opened.
  */
-export function getLastRoutesReplacementTimeInThisRun(store: DocumentStore): number {
+export function getRoutesReplacementTime(store: DocumentStore): number {
   return replacementTimes.get(store) ?? 0;
 }
 
 const replacementTimes = new WeakMap<DocumentStore, number>();
 
 /** Adds routes to those that are stored. A new route replaces the stored one with the same path. */
-export async function addOrReplaceRoutes(store: DocumentStore, routes: readonly Route[]): Promise<void> {
+export async function putRoutes(store: DocumentStore, routes: readonly Route[]): Promise<void> {
   await store.put(createDocuments(routes));
 }
 

@@ -28,7 +28,7 @@ export type ClientName = keyof typeof clients;
  * session has had no effect, so it is sent again once the session is renewed. Only the shop's own backend can cause
  * such a renewal.
  */
-export async function sendWithRetriesUntilTimeout(
+export async function sendWithRetries(
   request: OutgoingRequest,
   client: ClientName,
   dependencies: NetworkDependencies,
@@ -40,7 +40,7 @@ export async function sendWithRetriesUntilTimeout(
   try {
     const { isInternal, maxRetries } = clients[client];
     const firstAttempt = { request, isInternal, retriesLeft: maxRetries, canRenewSession: true };
-    return await sendAndRetryUntilAborted(controller.signal, firstAttempt, dependencies);
+    return await sendAttempt(controller.signal, firstAttempt, dependencies);
   } finally {
     clearTimeout(timer);
   }
@@ -55,14 +55,14 @@ interface Attempt {
   readonly canRenewSession: boolean;
 }
 
-async function sendAndRetryUntilAborted(
+async function sendAttempt(
   signal: AbortSignal,
   attempt: Attempt,
   dependencies: NetworkDependencies,
 ): Promise<ServerResponse> {
   const { request, isInternal, retriesLeft, canRenewSession } = attempt;
   const retry = (changes: Partial<Attempt> = {}) =>
-    sendAndRetryUntilAborted(signal, { ...attempt, retriesLeft: retriesLeft - 1, ...changes }, dependencies);
+    sendAttempt(signal, { ...attempt, retriesLeft: retriesLeft - 1, ...changes }, dependencies);
 
   const headers = isInternal ? await createRequestHeaders(request, dependencies) : anonymousHeaders;
   const response = await sendOnce(request, headers, dependencies, signal).catch((error) => {
@@ -119,7 +119,7 @@ async function sendOnce(
   signal: AbortSignal,
 ): Promise<ServerResponse> {
   const startedAt = Date.now();
-  const response = await fetchAndFollowRedirectAnonymously(request, headers, fetch, signal).catch((error) => {
+  const response = await fetchWithAnonymousRedirect(request, headers, fetch, signal).catch((error) => {
     onExchange?.({ request, headers, response: undefined, text: String(error), startedAt });
     throw error;
   });
@@ -154,13 +154,13 @@ function createDecoderForCharset({ headers }: Response): TextDecoder {
  * Downloads a file without retries, because the shopper can tap again. There is no time limit for the whole download,
  * but it fails when data stops arriving.
  */
-export async function startDownloadWithProgressTimeout(
+export async function startDownload(
   request: Pick<OutgoingRequest, 'url' | 'fromPath'>,
   dependencies: NetworkDependencies,
 ): Promise<Response> {
   const headers = await createRequestHeaders(request, dependencies);
   const timeout = startRestartableTimeout(dependencies.settings().timeoutMs);
-  const response = await fetchAndFollowRedirectAnonymously(
+  const response = await fetchWithAnonymousRedirect(
     { method: 'GET', ...request },
     headers,
     dependencies.fetch,
@@ -190,7 +190,7 @@ function startRestartableTimeout(timeoutMs: number) {
   return { signal: controller.signal, restart, clear };
 }
 
-async function fetchAndFollowRedirectAnonymously(
+async function fetchWithAnonymousRedirect(
   request: OutgoingRequest,
   headers: Headers,
   fetch: NetworkDependencies['fetch'],
@@ -199,11 +199,11 @@ async function fetchAndFollowRedirectAnonymously(
   // With "follow", the browser would send the shopper's headers to any host that the redirect names. So a redirect is
   // followed by a second request, without these headers.
   const redirect = headers === anonymousHeaders ? 'follow' : 'manual';
-  const response = await fetchWithKeepaliveIfSmall(request, { headers, redirect, signal }, fetch);
+  const response = await fetchWithKeepalive(request, { headers, redirect, signal }, fetch);
   if (response.type !== 'opaqueredirect') return response;
   if (request.method !== 'GET') throw new Error(`A ${request.method} can't be redirected.`);
   const anonymous = { headers: anonymousHeaders, redirect: 'follow', signal } as const;
-  return fetchWithKeepaliveIfSmall(request, anonymous, fetch).catch(() => {
+  return fetchWithKeepalive(request, anonymous, fetch).catch(() => {
     throw new FailedRedirectError('The target of a redirect did not respond.');
   });
 }
@@ -212,7 +212,7 @@ async function fetchAndFollowRedirectAnonymously(
  * Sends a request, with `keepalive` if its body is small enough. A change then reaches the backend even if the shopper
  * closes or reloads the page.
  */
-async function fetchWithKeepaliveIfSmall(
+async function fetchWithKeepalive(
   { method, url, form, file }: OutgoingRequest,
   options: RequestInit,
   fetch: NetworkDependencies['fetch'],

@@ -55,7 +55,7 @@ export function hasStoredAllStartRoutes(store: KeyValueStore): boolean {
 }
 
 /** Returns the paths of the special pages, with defaults for those that the stored configuration doesn't name. */
-export function readSpecialRoutesOrDefaults(store: KeyValueStore) {
+export function readSpecialRoutes(store: KeyValueStore) {
   const path = (name: keyof typeof specialRouteKeys) => store.read(specialRouteKeys[name][0]);
   const offline = store.read(offlineSetting) ?? offlinePath;
   return {
@@ -80,12 +80,12 @@ export function readSpecialRoutesOrDefaults(store: KeyValueStore) {
  * Whether this is one of the two start pages: the one for signed-in shoppers, or the one for everybody else. Without a
  * configuration, there is no start page.
  */
-export function isHomeOrEntrancePage(path: string, store: KeyValueStore): boolean {
-  const { home, entrance, offline } = readSpecialRoutesOrDefaults(store);
+export function isStartPage(path: string, store: KeyValueStore): boolean {
+  const { home, entrance, offline } = readSpecialRoutes(store);
   return [home, entrance].includes(path) && path !== offline;
 }
 
 /** Whether this is the page for shoppers who have deleted their account. Opening it ends the session. */
-export function isPageShownAfterUserDeletion(path: string, store: KeyValueStore): boolean {
-  return path === readSpecialRoutesOrDefaults(store).userDeleted;
+export function isAccountDeletedPage(path: string, store: KeyValueStore): boolean {
+  return path === readSpecialRoutes(store).userDeleted;
 }

@@ -8,7 +8,7 @@ export function setStatusBarColor(color: string): void {
 /**
  * Sets the title in the phone's list of apps and in the browser history. If `name` is empty, uses the app's own name.
  */
-export function setWindowTitleOrAppName(name: string): void {
+export function setWindowTitle(name: string): void {
   appName ??= document.title;
   const title = name || appName;
   if (document.title !== title) document.title = title;
@@ -17,7 +17,7 @@ export function setWindowTitleOrAppName(name: string): void {
 let appName: string | undefined;
 
 /** Sets the page's `lang` and its writing direction. */
-export function setDocumentLanguageAndDirection(language: string): void {
+export function setDocumentLanguage(language: string): void {
   const page = document.documentElement;
   page.lang = language.replaceAll('_', '-');
   page.dir = /^(ar|fa|he|iw|ur)\b/.test(page.lang) ? 'rtl' : 'ltr';
@@ -70,7 +70,7 @@ function setContentIfChanged(tag: HTMLMetaElement, content: string): void {
  * Sets `data-typing` on the document while the keyboard is open. A focused field doesn't mean that the keyboard is
  * open: the phone's back button closes the keyboard, but the field keeps the focus.
  */
-export function setTypingAttributeWhileKeyboardIsOpen(): void {
+export function observeKeyboard(): void {
   const root = document.documentElement;
   let width = 0;
   /** The height of the window without a keyboard: the largest one since the phone was rotated. */
@@ -96,7 +96,7 @@ export function setTypingAttributeWhileKeyboardIsOpen(): void {
 const minKeyboardHeight = 100;
 
 /** Closes the keyboard when the user starts to drag `target`, unless `target` is the text field itself. */
-export function blurFocusedFieldUnlessItIs(target: EventTarget): void {
+export function closeKeyboardOnDrag(target: EventTarget): void {
   const field = document.activeElement;
   if (field !== target && field instanceof HTMLElement && field.matches('input, textarea')) field.blur();
 }

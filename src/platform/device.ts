@@ -1,13 +1,13 @@
 import { systemVersion } from './appInfo';
-import { closeWindowOrThrow, setDocumentLanguageAndDirection } from './browserWindow';
+import { closeWindowOrThrow, setDocumentLanguage } from './browserWindow';
 import { isOnline } from './connectivity';
 import { type DocumentStores, openDocumentDatabase } from './documentStores';
 import { browserFileCache, type FileCache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, type KeyValueStore, tabKeyValueStore } from './keyValueStore';
-import { openAppStore, openExternallyOrThrowIfAddressRefused } from './openExternally';
+import { onHidden } from './onHidden';
+import { openAppStore, openExternally } from './openExternally';
 import type { Phone } from './phone/phone';
-import { runNowIfHiddenAndWheneverHidden } from './runNowIfHiddenAndWheneverHidden';
-import { createEncryptedOrMemorySecretStore, type SecretStore } from './secretStore';
+import { createSecretStore, type SecretStore } from './secretStore';
 import { fetchTranslations } from './texts/fetchTranslations';
 import { withLock } from './withLock';
 
@@ -29,19 +29,16 @@ export interface Device {
    * Runs a function that must finish before the phone closes the app. The phone can close an app in the background at
    * any moment, so the function must be synchronous.
    */
-  readonly runNowIfHiddenAndWheneverHidden: typeof runNowIfHiddenAndWheneverHidden;
+  readonly onHidden: typeof onHidden;
   /** Runs a task while no other tab runs one with the same name. */
   readonly withLock: typeof withLock;
   readonly systemVersion: typeof systemVersion;
-  readonly openExternallyOrThrowIfAddressRefused: typeof openExternallyOrThrowIfAddressRefused;
+  readonly openExternally: typeof openExternally;
   readonly openAppStore: typeof openAppStore;
-  /**
-   * Opens another site in the same tab, for example to sign in. `restoreAddressAndGoBackPastVisitedSite` returns to the
-   * app's page.
-   */
-  readonly visitSiteAndWaitForReturnOrLoadTimeout: (address: string) => Promise<boolean>;
-  readonly restoreAddressAndGoBackPastVisitedSite: () => Promise<void>;
-  readonly setDocumentLanguageAndDirection: typeof setDocumentLanguageAndDirection;
+  /** Opens another site in the same tab, for example to sign in. `goBackToApp` returns to the app's page. */
+  readonly visitSite: (address: string) => Promise<boolean>;
+  readonly goBackToApp: () => Promise<void>;
+  readonly setDocumentLanguage: typeof setDocumentLanguage;
   readonly fetchTranslations: typeof fetchTranslations;
   readonly closeWindowOrThrow: typeof closeWindowOrThrow;
   /** Loads the functions that only some pages need, such as the camera. */
@@ -53,23 +50,22 @@ export function createDeviceServices(): Device {
   return {
     store: browserKeyValueStore(),
     tabStore: tabKeyValueStore(),
-    secrets: createEncryptedOrMemorySecretStore(),
+    secrets: createSecretStore(),
     documents: openDocumentDatabase(),
     // Browsers have no Cache API over plain http, as when a developer opens the app on a phone.
     fileCache: isSecureContext ? browserFileCache : memoryFileCache(),
     isOnline,
-    runNowIfHiddenAndWheneverHidden,
+    onHidden,
     withLock,
     systemVersion,
-    openExternallyOrThrowIfAddressRefused,
+    openExternally,
     openAppStore,
-    async visitSiteAndWaitForReturnOrLoadTimeout(address) {
+    async visitSite(address) {
       const { href } = location;
-      return (await import('./visitSite')).visitSiteAndWaitForReturnOrLoadTimeout(address, href);
+      return (await import('./visitSite')).visitSite(address, href);
     },
-    restoreAddressAndGoBackPastVisitedSite: async () =>
-      (await import('./visitSite')).restoreAddressAndGoBackPastVisitedSite(),
-    setDocumentLanguageAndDirection,
+    goBackToApp: async () => (await import('./visitSite')).goBackToApp(),
+    setDocumentLanguage,
     fetchTranslations,
     closeWindowOrThrow,
     loadPhone: async () => (await import('./phone/phone')).phone,

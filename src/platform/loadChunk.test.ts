@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { loadChunkOrThrowWithRetryIfPossible, retryWhileCodeFailsToLoad, runAndReportChunkLoading } from './loadChunk';
+import { loadChunk, loadWithRetries, runWithLoadingState } from './loadChunk';
 
 type Answer = () => Response | Promise<Response>;
 
@@ -58,7 +58,7 @@ test.each<[string, Answer]>([
   ['is a cached login page of another network', page],
 ])('a file whose response %s is requested again before the chunk runs', async (_, firstResponse) => {
   responses[`/${file('shared')}`] = [firstResponse];
-  const loading = loadChunkOrThrowWithRetryIfPossible(run, [file('map'), file('shared')]);
+  const loading = loadChunk(run, [file('map'), file('shared')]);
   await vi.advanceTimersByTimeAsync(0);
   expect(run).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(15_000);
@@ -69,41 +69,37 @@ test.each<[string, Answer]>([
 test('chunks that share a file request it together, and a tap after a failure requests only the missing file', async () => {
   const shared = file('shared');
   responses[`/${shared}`] = [refused, refused];
-  const taps = [file('a'), file('b'), file('b')].map((own) =>
-    loadChunkOrThrowWithRetryIfPossible(run, [own, shared]).catch(String),
-  );
+  const taps = [file('a'), file('b'), file('b')].map((own) => loadChunk(run, [own, shared]).catch(String));
   await vi.advanceTimersByTimeAsync(1000);
   expect(await Promise.all(taps)).toEqual(taps.map(() => expect.stringContaining('missing')));
   expect(requests.filter((file) => file.includes('shared'))).toHaveLength(2);
   expect(run).not.toHaveBeenCalled();
-  expect(await loadChunkOrThrowWithRetryIfPossible(run, [file('b'), shared])).toBe('part');
+  expect(await loadChunk(run, [file('b'), shared])).toBe('part');
   expect(requests).toHaveLength(5);
 });
 
 test('loads a chunk again until that succeeds, unless a new release has removed its file', async () => {
   responses[`/${file('words')}`] = [refused, refused, busy, refused];
-  const words = retryWhileCodeFailsToLoad(() => loadChunkOrThrowWithRetryIfPossible(run, [file('words')]));
+  const words = loadWithRetries(() => loadChunk(run, [file('words')]));
   await vi.advanceTimersByTimeAsync(60_000);
   expect(await words).toBe('part');
   responses[`/${file('old')}`] = [missing, missing];
-  const old = retryWhileCodeFailsToLoad(() => loadChunkOrThrowWithRetryIfPossible(run, [file('old')])).catch(
-    (error) => error.again,
-  );
+  const old = loadWithRetries(() => loadChunk(run, [file('old')])).catch((error) => error.again);
   await vi.advanceTimersByTimeAsync(1000);
   expect(await old).toBeUndefined();
   expect(run).toHaveBeenCalledOnce();
 });
 
-test('runAndReportChunkLoading reports a slow chunk, but no quick one and none of another caller', async () => {
+test('runWithLoadingState reports a slow chunk, but no quick one and none of another caller', async () => {
   const changes: boolean[] = [];
   const onChange = (isLate: boolean) => void changes.push(isLate);
   responses[`/${file('other')}`] = [never];
-  const other = loadChunkOrThrowWithRetryIfPossible(run, [file('other')]).catch(() => {});
-  runAndReportChunkLoading(() => loadChunkOrThrowWithRetryIfPossible(run, [file('quick')]), onChange);
+  const other = loadChunk(run, [file('other')]).catch(() => {});
+  runWithLoadingState(() => loadChunk(run, [file('quick')]), onChange);
   await vi.advanceTimersByTimeAsync(1000);
   expect(changes).toEqual([false]);
   responses[`/${file('slow')}`] = [refused];
-  runAndReportChunkLoading(() => loadChunkOrThrowWithRetryIfPossible(run, [file('slow')]), onChange);
+  runWithLoadingState(() => loadChunk(run, [file('slow')]), onChange);
   await vi.advanceTimersByTimeAsync(900);
   expect(changes).toEqual([false, true]);
   await vi.advanceTimersByTimeAsync(20_000);

@@ -44,12 +44,9 @@ const styleRequests = new Map<string, Promise<void>>();
  * `scripts/builtPage.ts` inserts a call. In Chrome up to version 150, an `import()` that has failed can't be repeated.
  * So all needed files are fetched first, and the `import()` finds them in the browser's cache.
  */
-export async function loadChunkOrThrowWithRetryIfPossible<T>(
-  importChunk: () => Promise<T>,
-  neededFiles: readonly string[] = [],
-): Promise<T> {
+export async function loadChunk<T>(importChunk: () => Promise<T>, neededFiles: readonly string[] = []): Promise<T> {
   try {
-    await preloadStartFilesAndFetchOthers(neededFiles);
+    await fetchFiles(neededFiles);
     const importing = importChunk().catch((error) => {
       throw new ReloadNeededError(error);
     });
@@ -59,10 +56,7 @@ export async function loadChunkOrThrowWithRetryIfPossible<T>(
     return chunk;
   } catch (error) {
     const canRetry = !(error instanceof ReloadNeededError);
-    throw new ChunkLoadError(
-      error,
-      canRetry ? () => loadChunkOrThrowWithRetryIfPossible(importChunk, neededFiles) : undefined,
-    );
+    throw new ChunkLoadError(error, canRetry ? () => loadChunk(importChunk, neededFiles) : undefined);
   }
 }
 
@@ -71,13 +65,11 @@ export async function loadChunkOrThrowWithRetryIfPossible<T>(
  * doesn't wait for them, so that the first page appears sooner. Waiting wouldn't help if one of them failed, because
  * the app can't offer a retry before the first page is shown.
  */
-async function preloadStartFilesAndFetchOthers(files: readonly string[]): Promise<void> {
+async function fetchFiles(files: readonly string[]): Promise<void> {
   for (const file of files) if (startFilePattern.test(file) && !isStyleSheet(file)) preloadScript(file);
   if (await isCachedByServiceWorker) return;
   const laterFiles = files.filter((file) => !startFilePattern.test(file));
-  await addToLoadingChunksUntilLoaded(
-    Promise.all(laterFiles.map((file) => findOrStartRequest(fileRequests, file, fetchWithRetry))),
-  );
+  await addLoadingChunk(Promise.all(laterFiles.map((file) => findOrStartRequest(fileRequests, file, fetchWithRetry))));
 }
 
 /** The first retry waits for `firstRetryPauseMs`. Each further pause is twice as long, up to `maxRetryPauseMs`. */
@@ -89,7 +81,7 @@ const maxRetryPauseMs = 60_000;
  * for code that isn't loaded by a tap: after a failed tap, the shopper can simply tap again. If the first attempt is
  * already running, pass it as `firstAttempt`.
  */
-export async function retryWhileCodeFailsToLoad<T>(load: () => Promise<T>, firstAttempt = load()): Promise<T> {
+export async function loadWithRetries<T>(load: () => Promise<T>, firstAttempt = load()): Promise<T> {
   let attempt = firstAttempt;
   for (let pauseMs = firstRetryPauseMs; ; pauseMs = Math.min(2 * pauseMs, maxRetryPauseMs)) {
     try {
@@ -117,7 +109,7 @@ let reportTimer: ReturnType<typeof setTimeout> | undefined;
  * as its own. If another part of the app loads code at the same time, the indicator may turn a little longer, but never
  * longer than the function runs.
  */
-export function runAndReportChunkLoading(run: () => unknown, onChange: (isLoading: boolean) => void): void {
+export function runWithLoadingState(run: () => unknown, onChange: (isLoading: boolean) => void): void {
   const earlierChunks = new Set(loadingChunks);
   const result = run();
   if (!(result instanceof Promise)) return;
@@ -131,7 +123,7 @@ export function runAndReportChunkLoading(run: () => unknown, onChange: (isLoadin
 }
 
 /** Lists the chunk in `loadingChunks` until it has loaded. */
-async function addToLoadingChunksUntilLoaded(chunk: Promise<unknown>): Promise<void> {
+async function addLoadingChunk(chunk: Promise<unknown>): Promise<void> {
   loadingChunks.add(chunk);
   notifyListenersLater();
   try {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { openExternallyOrThrowIfAddressRefused, parseExternalUrlOrThrow } from './openExternally';
+import { openExternally, parseExternalUrlOrThrow } from './openExternally';
 
 test.each([
   ['tel:08001234', 'tel:08001234'],
@@ -24,10 +24,10 @@ test('a site opens in a new window without access to the app, or in the same win
   const location = { assign: vi.fn() };
   vi.stubGlobal('open', open);
   vi.stubGlobal('location', location);
-  openExternallyOrThrowIfAddressRefused('shop.example/terms');
+  openExternally('shop.example/terms');
   expect([site.opener, location.assign.mock.calls]).toEqual([null, []]);
   open.mockReturnValue(null);
-  openExternallyOrThrowIfAddressRefused('shop.example/terms');
+  openExternally('shop.example/terms');
   expect(location.assign).toHaveBeenCalledExactlyOnceWith(new URL('https://shop.example/terms'));
   vi.unstubAllGlobals();
 });

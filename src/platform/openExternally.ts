@@ -4,7 +4,7 @@ import { readBuildSettings } from './buildSettings';
 const schemes = /^(https?|mailto|tel):/i;
 
 /** Opens a URL outside the app: in the browser, the mail app or the phone app. */
-export function openExternallyOrThrowIfAddressRefused(address: string): void {
+export function openExternally(address: string): void {
   const url = parseExternalUrlOrThrow(address.trim());
   const window = url.protocol.startsWith('http') ? open(url, '_blank') : undefined;
   // Browsers block new windows if the last tap was too long ago. The URL then opens in the app's own window.

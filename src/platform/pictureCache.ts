@@ -13,7 +13,7 @@ export const assetCacheName = 'looks';
  * Deletes pictures and map tiles. Call this when the shopper signs out, because these files reveal the shopper's
  * address and taste.
  */
-export async function clearPictureAndTileCaches(): Promise<void> {
+export async function clearPictureCaches(): Promise<void> {
   if (!('caches' in globalThis)) return;
   await Promise.all([pictureCacheName, tileCacheName].map((name) => caches.delete(name)));
 }

@@ -10,7 +10,7 @@ import { randomId } from './randomId';
 const installationKey = 'persistent:installation_id';
 
 /** Returns the random ID of this installation. */
-export function getOrCreateInstallationId(store: KeyValueStore): string {
+export function getInstallationId(store: KeyValueStore): string {
   const stored = store.read(installationKey);
   if (stored) return stored;
   const id = randomId();
@@ -36,7 +36,7 @@ export function storeLocale(store: KeyValueStore, { language, country }: StoredL
   store.write(localeKeys.country, country);
 }
 
-export function isLanguageOrCountryKey(key: string | null): boolean {
+export function isLocaleKey(key: string | null): boolean {
   return key === localeKeys.language || key === localeKeys.country;
 }
 
@@ -59,7 +59,7 @@ const chosenStoreKey = 'poc_id';
  * Returns the values that identify the session, the shopper, the store and the country. If a later call returns other
  * values, somebody has signed in or out, or another store or country was chosen.
  */
-export function readSessionShopperStoreAndCountry(store: KeyValueStore): readonly (string | undefined)[] {
+export function readSessionIdentity(store: KeyValueStore): readonly (string | undefined)[] {
   const session = store.read(sessionKey) === undefined ? undefined : 'signed in';
   return [
     session,
@@ -103,7 +103,7 @@ export function isTrueIgnoringCase(text: string | undefined): boolean {
 }
 
 /** Parses a JSON array. Returns an empty array for anything else. */
-export function parseJsonArrayOrEmpty(text = ''): readonly unknown[] {
+export function parseJsonArray(text = ''): readonly unknown[] {
   try {
     const list = parseJsonOrThrow(text);
     return Array.isArray(list) ? list : [];

@@ -3,12 +3,12 @@ import type { JsonMap } from '../records/codecs';
 import { openDocumentDatabase } from './documentStores';
 import { browserFileCache as cache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, tabKeyValueStore } from './keyValueStore';
-import { createEncryptedOrMemorySecretStore } from './secretStore';
+import { createSecretStore } from './secretStore';
 
 beforeEach(async () => {
   localStorage.clear();
   sessionStorage.clear();
-  await cache.deleteAllAndRefuseEarlierResponses();
+  await cache.clear();
 });
 afterEach(() => void vi.restoreAllMocks());
 
@@ -99,9 +99,9 @@ test('when the storage is full, new documents stay in memory, together with the 
 });
 
 test('secrets are stored encrypted for the next start, and shared by two tabs', async () => {
-  const [one, other] = [createEncryptedOrMemorySecretStore(), createEncryptedOrMemorySecretStore()];
+  const [one, other] = [createSecretStore(), createSecretStore()];
   await Promise.all([one.write({ token: 'abc-secret', token_type: 'jwt' }), other.write({ token_id: 'id-secret' })]);
-  const next = createEncryptedOrMemorySecretStore();
+  const next = createSecretStore();
   const keys = ['token', 'token_type', 'token_id', 'refresh_token'];
   expect(await next.read(keys)).toEqual({ token: 'abc-secret', token_type: 'jwt', token_id: 'id-secret' });
 
@@ -118,14 +118,14 @@ test('secrets are stored encrypted for the next start, and shared by two tabs', 
 
 test('without encryption, secrets stay in memory and are not stored', async () => {
   vi.spyOn(crypto, 'subtle', 'get').mockReturnValue(undefined as unknown as SubtleCrypto);
-  const store = createEncryptedOrMemorySecretStore();
+  const store = createSecretStore();
   await store.write({ token: 'abc-secret' });
   expect(await store.read(['token'])).toEqual({ token: 'abc-secret' });
-  expect(await createEncryptedOrMemorySecretStore().read(['token'])).toEqual({});
+  expect(await createSecretStore().read(['token'])).toEqual({});
 });
 
 test('when the storage is full, new secrets stay in memory', async () => {
-  const store = createEncryptedOrMemorySecretStore();
+  const store = createSecretStore();
   await store.write({ token: 'old', token_type: 'jwt' });
   const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('Full', 'QuotaExceededError');
@@ -141,32 +141,32 @@ test('when the storage is full, new secrets stay in memory', async () => {
 
 test('cached texts expire, and those that were not used for the longest time are removed when there are too many', async () => {
   await cache.write('a{b: 🛒}', 'first', 60);
-  expect(await cache.readUnlessExpired('a{b: 🛒}')).toBe('first');
+  expect(await cache.read('a{b: 🛒}')).toBe('first');
   const now = Date.now();
   vi.spyOn(Date, 'now').mockReturnValue(now + 61_000);
-  expect(await cache.readUnlessExpired('a{b: 🛒}')).toBeUndefined();
+  expect(await cache.read('a{b: 🛒}')).toBeUndefined();
 
   for (let file = 0; file < 151; file++) {
     await cache.write(`file ${file}`, 'text', 60);
     if (file === 100) await cache.write('file 0', 'again', 60);
-    if (file === 120) await cache.readUnlessExpired('file 1');
+    if (file === 120) await cache.read('file 1');
   }
-  const left = await Promise.all(['file 0', 'file 1', 'file 2', 'file 3'].map(cache.readUnlessExpired));
+  const left = await Promise.all(['file 0', 'file 1', 'file 2', 'file 3'].map(cache.read));
   expect(left).toEqual(['again', 'text', undefined, 'text']);
   vi.spyOn(Date, 'now').mockReturnValue(now + 61_001);
   await cache.write('new', 'text', 60);
-  await cache.deleteAndRefuseResponsesOlderThan(now + 61_000);
-  expect([await cache.readUnlessExpired('file 0'), await cache.readUnlessExpired('new')]).toEqual([undefined, 'text']);
-  await cache.deleteAllAndRefuseEarlierResponses();
+  await cache.deleteOlderThan(now + 61_000);
+  expect([await cache.read('file 0'), await cache.read('new')]).toEqual([undefined, 'text']);
+  await cache.clear();
   await cache.write('late', 'text', 60, now);
-  expect([await cache.readUnlessExpired('new'), await cache.readUnlessExpired('late')]).toEqual([undefined, undefined]);
+  expect([await cache.read('new'), await cache.read('late')]).toEqual([undefined, undefined]);
 });
 
 test('a text isn’t cached if all texts are deleted while it is being written', async () => {
   const writing = cache.write('cart', 'Ana’s cart', 60, Date.now() - 1);
-  await cache.deleteAllAndRefuseEarlierResponses();
+  await cache.clear();
   await writing;
-  expect(await cache.readUnlessExpired('cart')).toBeUndefined();
+  expect(await cache.read('cart')).toBeUndefined();
 });
 
 test.each([
@@ -175,12 +175,12 @@ test.each([
 ])('texts that were cached %s with a date in the future are ignored', async (_, files) => {
   const now = Date.now();
   const clock = vi.spyOn(Date, 'now').mockReturnValue(now + 86_400_000);
-  await files.deleteAllAndRefuseEarlierResponses();
+  await files.clear();
   await files.write('prices', 'old', 60);
   clock.mockReturnValue(now);
-  expect(await files.readUnlessExpired('prices')).toBeUndefined();
+  expect(await files.read('prices')).toBeUndefined();
   await files.write('prices', 'new', 60);
-  expect(await files.readUnlessExpired('prices')).toBe('new');
+  expect(await files.read('prices')).toBe('new');
 });
 
 /** Fills the storage until only a few characters fit. */

@@ -16,15 +16,15 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     documents: memoryDocumentStores(),
     fileCache: memoryFileCache(),
     isOnline: vi.fn(() => true),
-    runNowIfHiddenAndWheneverHidden: vi.fn((_: () => void) => () => {}),
+    onHidden: vi.fn((_: () => void) => () => {}),
     // Tests have no other tabs.
     withLock: <T>(_: string, task: () => Promise<T>) => task(),
     systemVersion: vi.fn(async () => '14.0.0'),
-    openExternallyOrThrowIfAddressRefused: vi.fn(),
+    openExternally: vi.fn(),
     openAppStore: vi.fn(),
-    visitSiteAndWaitForReturnOrLoadTimeout: vi.fn(async (_: string) => true),
-    restoreAddressAndGoBackPastVisitedSite: vi.fn(async () => {}),
-    setDocumentLanguageAndDirection: vi.fn(),
+    visitSite: vi.fn(async (_: string) => true),
+    goBackToApp: vi.fn(async () => {}),
+    setDocumentLanguage: vi.fn(),
     fetchTranslations: vi.fn(async (_: string) => translations),
     closeWindowOrThrow: vi.fn(),
     loadPhone: vi.fn(async () => mockedPhone),
@@ -39,9 +39,9 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
 function testPhone() {
   const mocked = vi.mockObject(phone);
   const { files, push } = mocked;
-  mocked.findPositionUnlessDenied.mockResolvedValue({ latitude: 4, longitude: -74.1 });
-  mocked.hasOrNeedsNoPermission.mockResolvedValue(true);
-  mocked.requestPermissionIfNeeded.mockResolvedValue(true);
+  mocked.findPosition.mockResolvedValue({ latitude: 4, longitude: -74.1 });
+  mocked.hasPermission.mockResolvedValue(true);
+  mocked.requestPermission.mockResolvedValue(true);
   mocked.showProgressBarDuring.mockImplementation((transfer) => transfer((content) => content));
   push.isPushAvailable.mockResolvedValue(true);
   push.subscribeToPush.mockResolvedValue('address');

@@ -22,7 +22,7 @@ interface Departure {
  * Opens an external site in the same tab. Resolves to true when the shopper comes back to the app, and to false if the
  * site didn't load in time. `currentUrl` is the app's URL when the shopper tapped the link.
  */
-export async function visitSiteAndWaitForReturnOrLoadTimeout(url: string, currentUrl: string): Promise<boolean> {
+export async function visitSite(url: string, currentUrl: string): Promise<boolean> {
   const place = await findHistoryPosition();
   const hasLeftPage = location.href !== currentUrl;
   // The shopper has gone back before the site could open, and so no longer wants to visit it.
@@ -38,7 +38,7 @@ export async function visitSiteAndWaitForReturnOrLoadTimeout(url: string, curren
 
 /**
  * Stores the page from which the shopper goes to an external site. If that site links back to the app, the app
- * restarts, and `restoreAddressAndGoBackPastVisitedSite` reads the stored values.
+ * restarts, and `goBackToApp` reads the stored values.
  */
 function storeDeparture(departure: Departure): void {
   tabKeyValueStore().write(departureKey, JSON.stringify(departure));
@@ -69,7 +69,7 @@ function waitForReturnOrTimeout(): Promise<boolean> {
  * browser then leaves this page, so the promise never resolves. If going back isn't possible, gives the current entry
  * the URL and state that the app had when the shopper left, and resolves.
  */
-export async function restoreAddressAndGoBackPastVisitedSite(): Promise<void> {
+export async function goBackToApp(): Promise<void> {
   const { place, state, address }: Departure = JSON.parse(tabKeyValueStore().read(departureKey) ?? '{}');
   history.replaceState(state, '', address);
   if (place === undefined || history.length >= maxHistoryLength) return;

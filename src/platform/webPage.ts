@@ -37,7 +37,7 @@ export class WebPage {
     private readonly options: WebPageOptions,
   ) {
     this.pageFrame = document.createElement('iframe');
-    outerFrame.addEventListener('load', () => this.addPageFrameAndStartLoading(), { once: true });
+    outerFrame.addEventListener('load', () => this.addPageFrame(), { once: true });
     const sources = options.allowedHosts.flatMap((host) =>
       /^[\w.-]+$/.test(host) ? [`http://${host}:*`, `https://${host}:*`] : [],
     );
@@ -46,7 +46,7 @@ export class WebPage {
   }
 
   /** Goes back one step within the frame. Does nothing on the first page. */
-  goBackWithinFrame(): void {
+  goBack(): void {
     if (this.sameOriginWindow?.navigation?.canGoBack || this.backSteps > 0) history.back();
     // Some browsers have no history entry for the page before the blocked one.
     else if (isBlockedPage(this.sameOriginWindow)) this.loadInitialUrl();
@@ -56,7 +56,7 @@ export class WebPage {
    * Reloads the page. If the page is from another origin, its current URL is unknown, so the first page is loaded
    * instead.
    */
-  readonly reloadOrLoadInitialUrlIfOtherOrigin = (): void => {
+  readonly reload = (): void => {
     this.isFirstLoadOrReload = true;
     if (this.sameOriginUrl) this.pageFrame.contentWindow?.location.reload();
     else this.loadInitialUrl();
@@ -81,19 +81,19 @@ export class WebPage {
   }
 
   /** Adds the frame of the page to the outer frame, and starts to load the page. */
-  private addPageFrameAndStartLoading(): void {
+  private addPageFrame(): void {
     const { pageFrame, outerFrame, options } = this;
     const { contentWindow: outerWindow, contentDocument: outerDocument } = outerFrame;
     if (!outerWindow || !outerDocument) return;
     pageFrame.title = outerFrame.title;
     pageFrame.sandbox.value = 'allow-scripts allow-forms allow-same-origin';
     pageFrame.src = options.url.href;
-    pageFrame.addEventListener('load', () => this.showAndRestrictLoadedPageOrReportProblem());
+    pageFrame.addEventListener('load', () => this.handleLoad());
     outerWindow.addEventListener('message', ({ source, data, origin }) => {
       if (source === pageFrame.contentWindow) options.onMessage(data, origin);
     });
     // The browser reports here that the page has tried to open a host that isn't allowed.
-    outerDocument.addEventListener('securitypolicyviolation', () => this.replaceBlockedPageWithLastOrEmptyPage());
+    outerDocument.addEventListener('securitypolicyviolation', () => this.replaceBlockedPage());
     outerDocument.body.append(pageFrame);
   }
 
@@ -101,7 +101,7 @@ export class WebPage {
    * Replaces a blocked page, for which the browser shows an error, with the last page of the app's own origin. If there
    * is no such page, or if it has just redirected to the blocked host again, the frame stays empty.
    */
-  private replaceBlockedPageWithLastOrEmptyPage(): void {
+  private replaceBlockedPage(): void {
     const isRepeated = isRecent(this.blockedAt, 3000);
     this.blockedAt = Date.now();
     const lastPage = isRepeated ? undefined : this.sameOriginUrl;
@@ -117,7 +117,7 @@ export class WebPage {
    * Called when the frame has loaded something: the browser's error page, the empty page in place of a blocked one, or
    * a page of an allowed host. The shopper sees only a page of an allowed host.
    */
-  private showAndRestrictLoadedPageOrReportProblem(): void {
+  private handleLoad(): void {
     const content = identifyContent(this.sameOriginWindow);
     this.pageFrame.hidden = content !== 'page';
     if (content === 'error page') {
@@ -125,14 +125,14 @@ export class WebPage {
       return;
     }
     // The shopper may have loaded the page again before the phone reported that it is online.
-    removeEventListener('online', this.reloadOrLoadInitialUrlIfOtherOrigin);
-    this.countBackStepsAfterLoad();
+    removeEventListener('online', this.reload);
+    this.updateBackSteps();
     if (content === 'empty page') this.reportBlockedPage();
     else this.restrictAndReportLoadedPage();
   }
 
   private reportOfflineAndReloadWhenOnline(): void {
-    addEventListener('online', this.reloadOrLoadInitialUrlIfOtherOrigin, { once: true });
+    addEventListener('online', this.reload, { once: true });
     this.options.onOffline();
   }
 
@@ -144,7 +144,7 @@ export class WebPage {
   private restrictAndReportLoadedPage(): void {
     const page = this.sameOriginWindow;
     this.sameOriginUrl = page?.location.href;
-    if (page) this.keepNavigationInFrameAndAllowedUrls(page);
+    if (page) this.restrictNavigation(page);
     this.options.onLoad(this.sameOriginUrl);
   }
 
@@ -152,7 +152,7 @@ export class WebPage {
    * Adds a step if the history has become longer: the shopper has opened another page in the frame. Otherwise the
    * shopper has gone back, and a step is removed.
    */
-  private countBackStepsAfterLoad(): void {
+  private updateBackSteps(): void {
     const hasNewEntry = history.length > this.historyLength;
     this.historyLength = history.length;
     if (!this.isFirstLoadOrReload) this.backSteps = Math.max(0, this.backSteps + (hasNewEntry ? 1 : -1));
@@ -163,7 +163,7 @@ export class WebPage {
    * Opens links and forms of the page in its frame, and only if `mayNavigateTo` allows their URL. This only works for
    * pages of the app's own origin, because browsers give no access to other pages.
    */
-  private keepNavigationInFrameAndAllowedUrls({ document, navigation }: Window): void {
+  private restrictNavigation({ document, navigation }: Window): void {
     for (const event of ['click', 'submit']) document.addEventListener(event, openInSameFrame, true);
     navigation?.addEventListener('navigate', (event) => {
       const { url } = event.destination;

@@ -3,13 +3,13 @@ import {
   anyValue,
   boolean,
   type Codec,
+  essential,
   integer,
   listOf,
   listWithGapsOf,
   mapOf,
   oneOf,
   real,
-  rejectRecordIfInvalid,
   required,
   requiredOrNull,
   text,
@@ -143,8 +143,8 @@ test('the stack of a ReadError contains its message, also in Firefox', () => {
 
 test('a wrong value also removes its record if the field is essential', () => {
   const Step = record('Step', {
-    by: rejectRecordIfInvalid(real(1)),
-    next: rejectRecordIfInvalid(listOf(real)([])),
+    by: essential(real(1)),
+    next: essential(listOf(real)([])),
     note: text(),
   });
   const Sum = record('Sum', { steps: listOf(Step)([]), places: listWithGapsOf(text)([]), factor: required(real(2)) });

@@ -126,9 +126,9 @@ class SimulatedShopper {
   async retryFailedRequests(): Promise<void> {
     // One attempt isn't always enough. After the first attempt, a change may still wait, or a page may show the results
     // of an earlier search.
-    this.app.pages.resendFailedCallsAndReloadOutdatedPages();
+    this.app.pages.refresh();
     await advanceTime(60_000);
-    this.app.pages.resendFailedCallsAndReloadOutdatedPages();
+    this.app.pages.refresh();
     await advanceTime(30_000);
   }
 
@@ -402,7 +402,7 @@ class SimulatedShopper {
     const { shop, log, app } = this;
     shop.isOnline = !shop.isOnline;
     log.add('shopper', shop.isOnline ? 'is online again' : 'is offline');
-    if (shop.isOnline) app.pages.resendFailedCallsAndReloadOutdatedPages();
+    if (shop.isOnline) app.pages.refresh();
   };
 
   private readonly putPhoneAway = (): void => {

@@ -23,10 +23,7 @@ import { Navigation, type OpenPage } from '../../services/navigation/navigation'
 import { AppLifecycle } from '../../services/start/appLifecycle';
 import { testApp } from '../../services/testing';
 import { OpenPages } from '../openPages';
-import {
-  resendStoredChangesAndShowStoredMessages,
-  storeUnconfirmedChangesAndMessagesWhileHidden,
-} from '../unconfirmedChanges';
+import { restoreUnconfirmedState, storeUnconfirmedState } from '../unconfirmedChanges';
 import { simulatedComponents } from './simulatedComponents';
 import { SimulatedMessageReader } from './simulatedMessageReader';
 import { SimulatedScreen } from './simulatedScreen';
@@ -85,9 +82,7 @@ export class SimulatedApp {
   private readonly services: AppServices;
   private readonly dispatcher: ActionDispatcher;
   private readonly screens = new Map<PageController, SimulatedScreen>();
-  private readonly retryTimer = new RetryTimer(
-    () => this.client.isAlive && this.pages.resendFailedCallsAndReloadOutdatedPages(),
-  );
+  private readonly retryTimer = new RetryTimer(() => this.client.isAlive && this.pages.refresh());
   /** The values that the shopper had entered when the session ended. Undefined while the shopper is signed in. */
   formAtSignOut: SerializedUserInput | undefined;
   /**
@@ -116,7 +111,7 @@ export class SimulatedApp {
   start(openPages: readonly OpenPage[]): void {
     const { navigation, pages, queue, services } = this;
     setDocumentVisible(true);
-    resendStoredChangesAndShowStoredMessages(services, queue, () => pages.topPage?.reload('quietly'));
+    restoreUnconfirmedState(services, queue, () => pages.topPage?.reload('quietly'));
     if (openPages.length > 0) navigation.restoreEntriesUnlessGuarded(openPages);
     else navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
     pages.endTransition();
@@ -134,17 +129,17 @@ export class SimulatedApp {
   }
 
   moveToBackground(): void {
-    this.pages.sendChangesAndRunLifecycleActions('onAppPaused');
+    this.pages.handleAppEvent('onAppPaused');
     this.queue.setAppInBackground(true);
     setDocumentVisible(false);
-    this.removeStoredChanges = storeUnconfirmedChangesAndMessagesWhileHidden(this.services, this.queue);
+    this.removeStoredChanges = storeUnconfirmedState(this.services, this.queue);
   }
 
   returnToForeground(): void {
     this.queue.setAppInBackground(false);
     setDocumentVisible(true);
     this.removeStoredChanges();
-    this.pages.sendChangesAndRunLifecycleActions('onAppResumed');
+    this.pages.handleAppEvent('onAppResumed');
   }
 
   stop(): void {

@@ -1,9 +1,9 @@
 import { cssClass } from '../../design/cssClass';
 import { buttonElevation, buttonIconType, size, socialIcon } from '../../design/enumerations';
+import { findBundledAssetUrl } from '../../design/findBundledAssetUrl';
 import { ButtonStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
 import { type ColorToken, color } from '../../design/tokens';
-import { urlIfBundledAssetPath } from '../../design/urlIfBundledAssetPath';
 import { action } from '../../engine/actions/records';
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -159,10 +159,7 @@ type ButtonNode = Resolved<RecordOf<typeof OutlineButtonDefinition>> &
   Partial<Resolved<RecordOf<typeof ButtonDefinition>>>;
 
 function socialLogoUrl(name: ButtonProps['socialIcon'] = 'google'): string | undefined {
-  return urlIfBundledAssetPath(
-    `assets/social_icon/${name.charAt(0).toUpperCase()}${name.slice(1)}.svg`,
-    'trelliq_core',
-  );
+  return findBundledAssetUrl(`assets/social_icon/${name.charAt(0).toUpperCase()}${name.slice(1)}.svg`, 'trelliq_core');
 }
 
 function findButtonState(selected: boolean, disabled: boolean, destructive = false): AppearanceOptions['state'] {

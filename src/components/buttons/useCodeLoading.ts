@@ -1,6 +1,6 @@
 import { useContext, useEffect, useState } from 'react';
 import { NodeScopeContext } from '../../engine/nodes/nodeScope';
-import { runAndReportChunkLoading } from '../../platform/loadChunk';
+import { runWithLoadingState } from '../../platform/loadChunk';
 
 /**
  * Some actions have to load code when they are pressed for the first time. Returns whether the code is loading, and the
@@ -11,7 +11,7 @@ export function useCodeLoading(
   onPress: (() => unknown) | undefined,
 ): readonly [isCodeLoading: boolean, press: (() => void) | undefined] {
   const [isCodeLoading, setCodeLoading] = useState(false);
-  return [isCodeLoading, onPress && (() => runAndReportChunkLoading(onPress, setCodeLoading))];
+  return [isCodeLoading, onPress && (() => runWithLoadingState(onPress, setCodeLoading))];
 }
 
 /**

@@ -6,7 +6,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { NodeList } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
-import { validLanguageTagOrDocumentLanguage } from '../../platform/validLanguageTagOrDocumentLanguage';
+import { resolveLanguageTag } from '../../platform/resolveLanguageTag';
 import { copyWith } from '../../records/record';
 import { ariaAttributes } from '../ariaRole';
 import layout from '../layout/layout.module.css';
@@ -86,7 +86,7 @@ function CalendarPeriods({
   testId = '',
 }: PeriodsProps & { style: CalendarStyle }) {
   const { today, first, last, focused, chosen, events } = calendarState;
-  const language = validLanguageTagOrDocumentLanguage(locale);
+  const language = resolveLanguageTag(locale);
   const classes = useDayClasses(style);
   const scroller = useRef<HTMLDivElement>(null);
   const periods = createPeriods[variant](first);

@@ -8,7 +8,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { validLanguageTagOrDocumentLanguage } from '../../platform/validLanguageTagOrDocumentLanguage';
+import { resolveLanguageTag } from '../../platform/resolveLanguageTag';
 import { listWithGapsOf, requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { PressAreaIgnoringInnerButtons } from '../overlays/PressAreaIgnoringInnerButtons';
@@ -78,7 +78,7 @@ export const trayDatePicker = component(
       <SelectedDayStepper
         calendarState={calendarState}
         which={which}
-        language={validLanguageTagOrDocumentLanguage(locale)}
+        language={resolveLanguageTag(locale)}
         testId={self.partName(name)}
       />
     );

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react';
 import { cssClass } from '../../design/cssClass';
+import { findBundledAssetUrl } from '../../design/findBundledAssetUrl';
 import { MapsPinStyle } from '../../design/styles/maps';
 import { useStyle, useThemeMode } from '../../design/ThemeScope';
-import { urlIfBundledAssetPath } from '../../design/urlIfBundledAssetPath';
 import type { Self } from '../../engine/nodes/component';
 import { ariaImageAttributes } from '../ariaRole';
 import { Icon } from '../pictures/Icon';
@@ -21,7 +21,7 @@ interface Props {
 export function MapPin({ pin, self, testId }: Props): ReactNode {
   const { asset, semanticLabel } = pin;
   const [missingUrl, setMissingUrl] = useState<string>();
-  const url = asset && urlIfBundledAssetPath(asset.path, asset.packageName);
+  const url = asset && findBundledAssetUrl(asset.path, asset.packageName);
   const imageUrl = url === missingUrl ? undefined : url;
   useReportDocumentError(
     self,
@@ -94,5 +94,5 @@ function calculateDropPinMeasures(circleSize: number) {
 }
 
 const pinMaskImages = ['circle', 'triangle']
-  .map((name) => `url("${urlIfBundledAssetPath(`assets/pin_${name}.svg`, 'trelliq_core')}")`)
+  .map((name) => `url("${findBundledAssetUrl(`assets/pin_${name}.svg`, 'trelliq_core')}")`)
   .join();

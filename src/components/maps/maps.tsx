@@ -6,8 +6,8 @@ import { MapsStyle } from '../../design/styles/maps';
 import { readCssTokenValue, ThemeModeOverride, useStyle, useThemeMode } from '../../design/ThemeScope';
 import { component, type Self } from '../../engine/nodes/component';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
-import { dispatchOnlineEventToRetryFailedRequests } from '../../platform/connectivity';
-import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
+import { retryFailedRequests } from '../../platform/connectivity';
+import { loadWithRetries } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
 import { real } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
@@ -245,7 +245,7 @@ function DelayedRetryButton(): ReactNode {
   if (state === 'hidden') return null;
   const retry = () => {
     setState('retrying');
-    dispatchOnlineEventToRetryFailedRequests();
+    retryFailedRequests();
   };
   return (
     <div className={css.retry}>
@@ -297,7 +297,7 @@ function useTileMap(
       });
       setMap(createdMap);
     };
-    retryWhileCodeFailsToLoad(() => import('./tileMap')).then(createMap, setLoadError);
+    loadWithRetries(() => import('./tileMap')).then(createMap, setLoadError);
     return () => {
       isMounted = false;
       createdMap?.destroy();

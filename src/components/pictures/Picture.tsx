@@ -1,9 +1,9 @@
 import { type ReactNode, use, useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { cssClass } from '../../design/cssClass';
 import type { imageFill } from '../../design/enumerations';
+import { findBundledAssetUrl } from '../../design/findBundledAssetUrl';
 import { ImageStyle, NoImagePlaceHolderStyle } from '../../design/styles/pictures';
 import { useStyle } from '../../design/ThemeScope';
-import { urlIfBundledAssetPath } from '../../design/urlIfBundledAssetPath';
 import { NodeScopeContext } from '../../engine/nodes/nodeScope';
 import { PictureQueueContext } from '../../engine/pages/pictureQueue';
 import { runAsAutomaticAction } from '../../engine/state/causeChain';
@@ -136,7 +136,7 @@ function PicturePlaceholder({ elementProps, problem, ...picture }: PicturePlaceh
   useReportFailure(picture, problem);
   if (!path) return null;
   if (fallback !== undefined) return fallback;
-  const url = urlIfBundledAssetPath(style.defaultImage, style.package);
+  const url = findBundledAssetUrl(style.defaultImage, style.package);
   const placeholder = cssClass({ backgroundImage: url && `url("${url}")` });
   return (
     <span

@@ -1,8 +1,8 @@
 import { cssClass } from '../../design/cssClass';
+import { findBundledAssetUrl } from '../../design/findBundledAssetUrl';
 import { FileUploaderStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
 import { textStyleOfPart } from '../../design/textStyleOfPart';
-import { urlIfBundledAssetPath } from '../../design/urlIfBundledAssetPath';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -78,7 +78,7 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
         </div>
       )}
       <img
-        src={urlIfBundledAssetPath(picture, style.packageName)}
+        src={findBundledAssetUrl(picture, style.packageName)}
         alt=""
         width={style.imageWidth}
         height={style.imageHeight}

@@ -15,7 +15,7 @@ import type { OlderFieldRule } from '../../engine/nodes/readWithOlderForm';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { useStableNodeKeys } from '../../engine/nodes/stableNodeKeys';
 import { useDrawableNodes } from '../../engine/nodes/useDrawableNodes';
-import { boolean, integer, listOf, oneOf, real, rejectRecordIfInvalid, required, text } from '../../records/codecs';
+import { boolean, essential, integer, listOf, oneOf, real, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { PressArea } from '../buttons/UnstyledButton';
@@ -112,7 +112,7 @@ const CarouselLegacyProperties = record('CarouselLegacyProperties', {
   indicator: boolean(false),
   infiniteScroll: boolean(true),
   /** Slides in the older format. If one of them is invalid, the carousel is read in the current format instead. */
-  children: rejectRecordIfInvalid(
+  children: essential(
     required(listOf(record('CarouselLegacyItem', { parameters: required(nested(CarouselLegacySlide)()) }))()),
   ),
 });

@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { ThemeScope } from '../../design/ThemeScope';
-import { getBuiltInThemeOrDefaultInMode } from '../../design/theme';
+import { getBuiltInTheme } from '../../design/theme';
 import { PageHost } from '../../engine/pages/PageHost';
 import { openPage, pullDown } from '../../engine/pages/testing';
 import type { JsonMap } from '../../records/codecs';
@@ -104,7 +104,7 @@ async function openPageInApp(render: JsonMap) {
     element.remove();
   };
   root.render(
-    <ThemeScope theme={getBuiltInThemeOrDefaultInMode()}>
+    <ThemeScope theme={getBuiltInTheme()}>
       <PageHost controller={host.page} />
     </ThemeScope>,
   );

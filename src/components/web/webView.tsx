@@ -142,11 +142,11 @@ function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pa
     state,
     goBack() {
       if (view.runOnBack) script.reset();
-      page.current?.goBackWithinFrame();
+      page.current?.goBack();
     },
     reload() {
       if (view.runOnReload) script.reset();
-      page.current?.reloadOrLoadInitialUrlIfOtherOrigin();
+      page.current?.reload();
     },
   };
 }

@@ -4,14 +4,14 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { rejectIfAnyPartInvalid, required, requiredOrNull } from '../../records/codecs';
+import { required, requiredOrNull, strict } from '../../records/codecs';
 import { record } from '../../records/record';
 import { wrapperClass } from '../layout/flex';
 
 const ThemeDefinition = record('ThemeDefinition', {
   ...header,
   /** The design tokens and styles to change, in the format of a theme. If one value is invalid, nothing is changed. */
-  data: requiredOrNull(rejectIfAnyPartInvalid(ThemeDataOverride)()),
+  data: requiredOrNull(strict(ThemeDataOverride)()),
   child: required(bound.node()),
 });
 

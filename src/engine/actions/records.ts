@@ -2,12 +2,12 @@ import {
   anyValue,
   boolean,
   type Codec,
+  essential,
   type Field,
   listOf,
   map,
   mapOf,
   oneOf,
-  rejectRecordIfInvalid,
   required,
   text,
   withFieldFactory,
@@ -94,19 +94,19 @@ export const CalculationStep = record('CalculationStep', {
    */
   value: anyValue(),
   /** What to calculate. If an operand is not a number, the result is 0. */
-  operation: rejectRecordIfInvalid(operator()),
+  operation: essential(operator()),
   /** Further steps, which run in the order of the list. */
-  additionalOperations: rejectRecordIfInvalid(listOf(lazyCodec((): Codec<CalculationStep> => CalculationStep))([])),
+  additionalOperations: essential(listOf(lazyCodec((): Codec<CalculationStep> => CalculationStep))([])),
   /**
    * A name for the result, which other operations then read as "[var:name]". Without a name, only the next step can use
    * the result.
    */
-  tempVarName: rejectRecordIfInvalid(text()),
+  tempVarName: essential(text()),
   /**
    * Swaps the operands of "subtract" and "divide", so that the calculation is `value` minus the entry, or `value`
    * divided by the entry.
    */
-  reverse: rejectRecordIfInvalid(boolean(false)),
+  reverse: essential(boolean(false)),
 });
 
 /**
@@ -116,9 +116,9 @@ export const CalculationStep = record('CalculationStep', {
 export const Calculation = record('Calculation', {
   ...CalculationStep.fields,
   /** The id of the state. */
-  targetId: rejectRecordIfInvalid(text()),
+  targetId: essential(text()),
   /** The name of the entry that is the first operand. */
-  path: rejectRecordIfInvalid(text()),
+  path: essential(text()),
   /** The action to run after the calculation. It can read the results. */
   whenDone: action(),
 });
@@ -132,22 +132,22 @@ export interface LogicCondition extends Omit<CalculationStep, 'additionalOperati
 /** One of the conditions that "and" or "or" combines. */
 export const LogicCondition = record('LogicCondition', {
   /** The id of the state. Not needed for "and" and "or". */
-  targetId: rejectRecordIfInvalid(text()),
+  targetId: essential(text()),
   /** The name of the entry to compare. Not needed for "and" and "or". */
-  path: rejectRecordIfInvalid(text()),
+  path: essential(text()),
   /**
    * The value to compare the entry with. It can also be another entry ("[path:price]") or an earlier result
    * ("[var:sum]"). For "range", write both limits: "5|:|10" is true from 5 to 10.
    */
   value: anyValue(),
   /** The comparison to make. Without an `operation`, the condition is true when the entry itself is true. */
-  operation: rejectRecordIfInvalid(operator()),
+  operation: essential(operator()),
   /** The conditions that "and" or "or" combines. Other operations ignore them. */
-  additionalOperations: rejectRecordIfInvalid(listOf(lazyCodec((): Codec<LogicCondition> => LogicCondition))([])),
+  additionalOperations: essential(listOf(lazyCodec((): Codec<LogicCondition> => LogicCondition))([])),
   /** A name for the result, which other operations then read as "[var:name]". */
-  tempVarName: rejectRecordIfInvalid(text()),
+  tempVarName: essential(text()),
   /** Swaps the two values that are compared: "gt" is then true if `value` is greater than the entry. */
-  reverse: rejectRecordIfInvalid(boolean(false)),
+  reverse: essential(boolean(false)),
 });
 
 /** A condition and the actions that depend on it. */
@@ -219,12 +219,12 @@ export const ActionDefinition = record(
      * "get", "post", "put", "patch" and "delete" send a request to the backend. "navigation" opens a page. "internal"
      * only changes the state and the nodes of the page.
      */
-    type: rejectRecordIfInvalid(oneOf(actionTypes)('navigation')),
+    type: essential(oneOf(actionTypes)('navigation')),
     /**
      * The URL of the request, the route of the page to open, or the name of an action that the app runs itself, such as
      * "action:share_text".
      */
-    url: rejectRecordIfInvalid(text()),
+    url: essential(text()),
     /** The parameters of the request, the new page or the app action. Each value is a text or null. */
     parameters: mapOf(textOrNull)({}),
     /** Changes to the state of the page. They are made immediately, before the request is sent. */

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
-import { dispatchOnlineEventToRetryFailedRequests, reloadAppNowOrOnceOnline } from '../../platform/connectivity';
+import { reloadApp, retryFailedRequests } from '../../platform/connectivity';
 import type { ChunkLoadError } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
 import { containsInputComponent } from '../pages/loadComponents';
@@ -13,7 +13,7 @@ export function LoadingPart({ node }: Pick<RetryButtonProps, 'node'>): ReactNode
   const isInput = useMemo(() => containsInputComponent(scope, node), [scope, node]);
   // While the code of an input is loading, its retry button is hidden. The button appears when the shopper tries to
   // send a form that needs the input.
-  return isInput ? <RetryButton node={node} hidden onTap={dispatchOnlineEventToRetryFailedRequests} /> : null;
+  return isInput ? <RetryButton node={node} hidden onTap={retryFailedRequests} /> : null;
 }
 
 interface MissingPartProps {
@@ -33,12 +33,7 @@ export function MissingPart({ node, error, loaded, onLoaded }: MissingPartProps)
   }, [loaded, onLoaded]);
   // An error without `retry` means that the file with the component's code is gone, because a new version of the app
   // was released. Only a reload gets the new version.
-  return (
-    <RetryButton
-      node={node}
-      onTap={error.retry ? dispatchOnlineEventToRetryFailedRequests : reloadAppNowOrOnceOnline}
-    />
-  );
+  return <RetryButton node={node} onTap={error.retry ? retryFailedRequests : reloadApp} />;
 }
 
 interface RetryButtonProps {

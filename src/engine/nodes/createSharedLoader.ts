@@ -1,4 +1,4 @@
-import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
+import { loadWithRetries } from '../../platform/loadChunk';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 
 /**
@@ -46,7 +46,7 @@ export function createSharedLoader(load: () => Promise<void>): () => LoadingCode
 /** Starts the first attempt to load the code. Failed attempts are repeated in the background. */
 function startLoading(load: () => Promise<void>): LoadingCode {
   const firstAttempt = load();
-  const loaded = retryWhileCodeFailsToLoad(load, firstAttempt);
+  const loaded = loadWithRetries(load, firstAttempt);
   const pageDelay = waitForFirstAttempt(firstAttempt);
   const code: LoadingCode = { firstAttempt, loaded, pageDelay };
   // A page that opens after the delay has ended doesn't wait again.

@@ -1,4 +1,4 @@
-import { type Field, readNestedAndReportOrThrow } from '../../records/codecs';
+import { type Field, readNested } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
 import { type Fields, type RecordOf, type RecordType, recordTypeOf } from '../../records/record';
 import type { ActionEvent } from '../actions/actionEvent';
@@ -172,9 +172,7 @@ function readBoundValue(
 ) {
   const stateValue = source.readCurrentStateValue(reactivePath);
   if (stateValue === undefined) return value;
-  return stateValue === null
-    ? undefined
-    : readNestedAndReportOrThrow({ read: convert }, stateValue, path, source.report);
+  return stateValue === null ? undefined : readNested({ read: convert }, stateValue, path, source.report);
 }
 
 function asAnyRecordType(type: unknown): RecordType<Fields> {

@@ -2,7 +2,7 @@ import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ThemeScope } from '../../design/ThemeScope';
-import { getBuiltInThemeOrDefaultInMode } from '../../design/theme';
+import { getBuiltInTheme } from '../../design/theme';
 import type { JsonMap } from '../../records/codecs';
 import { type ActionResult, failedResult, unansweredResult } from '../actions/response';
 import { OverlayPanel } from '../overlays/OverlayPanel';
@@ -337,7 +337,7 @@ async function show(render: JsonMap, options: Partial<PageOptions> = {}) {
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   root.render(
-    <ThemeScope theme={getBuiltInThemeOrDefaultInMode()}>
+    <ThemeScope theme={getBuiltInTheme()}>
       <overlays.PageWithOverlays>
         <PageHost controller={all.page} />
       </overlays.PageWithOverlays>

@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ThemeScope } from '../../design/ThemeScope';
-import { getBuiltInThemeOrDefaultInMode } from '../../design/theme';
+import { getBuiltInTheme } from '../../design/theme';
 import type { JsonMap } from '../../records/codecs';
 import { record } from '../../records/record';
 import { component } from '../nodes/component';
@@ -123,7 +123,7 @@ function draw(page: JsonMap, components = boxes()): void {
   };
   flushSync(() =>
     root.render(
-      <ThemeScope theme={getBuiltInThemeOrDefaultInMode()}>
+      <ThemeScope theme={getBuiltInTheme()}>
         <PageWithOverlays>
           <StandalonePage document={page} scope={scope} />
         </PageWithOverlays>

@@ -1,6 +1,6 @@
 import { memo, type ReactNode, use, useMemo } from 'react';
 import { parseArgbToCss } from '../../design/colors';
-import { blurFocusedFieldUnlessItIs } from '../../platform/browserWindow';
+import { closeKeyboardOnDrag } from '../../platform/browserWindow';
 import { useNodeScope } from '../nodes/component';
 import { NodeList, NodeView, Wrapper } from '../nodes/NodeView';
 import type { ShownPage } from '../nodes/nodeScope';
@@ -79,7 +79,7 @@ function PageBody({ page, loadNextPart, onPull, drawsAllNodes }: PageProps): Rea
   const needsAllNodes = drawsAllNodes || page.initialScrollPosition !== undefined;
   const screensAhead = needsAllNodes ? Number.POSITIVE_INFINITY : page.bodyCacheExtentMultiplier;
   return (
-    <main className={getBodyClass(page)} onTouchMove={({ target }) => blurFocusedFieldUnlessItIs(target)}>
+    <main className={getBodyClass(page)} onTouchMove={({ target }) => closeKeyboardOnDrag(target)}>
       {pull && isControlAtTop && <PullToRefresh {...pull} />}
       <div className={css.content}>
         <ScreensAhead value={screensAhead}>

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
-import { setWindowTitleOrAppName } from '../../platform/browserWindow';
+import { setWindowTitle } from '../../platform/browserWindow';
 import { focusElement, preserveFocus } from '../overlays/focus';
 import type { Content } from './pageScaffold';
 
@@ -23,7 +23,7 @@ export function useWindowTitle(screen: ScreenRef, content: Content): void {
   const isVisible = findCover(content) === undefined;
   // biome-ignore lint/correctness/useExhaustiveDependencies: another document has another heading
   useEffect(() => {
-    if (isVisible) setWindowTitleOrAppName(findHeadingText(screen.current));
+    if (isVisible) setWindowTitle(findHeadingText(screen.current));
   }, [screen, isVisible, page]);
 }
 

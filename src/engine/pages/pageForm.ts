@@ -1,4 +1,4 @@
-import { dispatchOnlineEventToRetryFailedRequests } from '../../platform/connectivity';
+import { retryFailedRequests } from '../../platform/connectivity';
 import type { Layer } from '../overlays/layer';
 
 /** An input inside a "form" component. */
@@ -69,7 +69,7 @@ export class PageForm {
     const isBelowTray = firstPlace?.closest('[inert]');
     if (isBelowTray) tray?.close();
     // Fields load their missing code again when the network is back. This call makes them try at once.
-    dispatchOnlineEventToRetryFailedRequests();
+    retryFailedRequests();
   }
 
   private findInvalidFields(): readonly FormField[] {

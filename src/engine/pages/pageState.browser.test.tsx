@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import { Random } from '../../../tests/random';
 import { components } from '../../components/testing';
 import { ThemeScope } from '../../design/ThemeScope';
-import { getBuiltInThemeOrDefaultInMode } from '../../design/theme';
+import { getBuiltInTheme } from '../../design/theme';
 import type { JsonMap } from '../../records/codecs';
 import { ActionDefinition } from '../actions/records';
 import { StoredTemplate } from '../nodes/templates';
@@ -226,7 +226,7 @@ function show(states: ContextDataStore) {
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   root.render(
-    <ThemeScope theme={getBuiltInThemeOrDefaultInMode()}>
+    <ThemeScope theme={getBuiltInTheme()}>
       <PageHost controller={host.page} />
     </ThemeScope>,
   );

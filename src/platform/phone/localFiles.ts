@@ -19,7 +19,7 @@ export const localFiles = {
    * Saves a download to a file, if the type of the download matches the file name. The content only appears in the file
    * once the download is complete.
    */
-  async saveOrThrowIfInvalid(
+  async save(
     name: string,
     content: ReadableStream<Uint8Array>,
     type = '',
@@ -43,7 +43,7 @@ export const localFiles = {
   },
 
   /** Opens a file in the browser if that is safe, or else saves it to the phone's downloads. */
-  async openStoredFileOrSaveToDownloads(name: string): Promise<void> {
+  async open(name: string): Promise<void> {
     const file = await findFile(name);
     if (!file) throw new Error('The file no longer exists.');
     // Without a PDF viewer the browser would open an empty window.
@@ -52,14 +52,13 @@ export const localFiles = {
     if (!address || !open(address, '_blank')) saveToDownloads(file, name);
   },
 
-  async abortDownloadsAndDeleteAllFiles(): Promise<void> {
+  async deleteAll(): Promise<void> {
     signOutController.abort();
     signOutController = new AbortController();
     const documents = await openFolder();
     for await (const name of documents.keys()) {
       // A file can't be deleted while it is being downloaded. This error can be ignored: the download was aborted
-      // above, and `saveOrThrowIfInvalid` deletes the empty file. Any other error is thrown, because the file still has
-      // content.
+      // above, and `save` deletes the empty file. Any other error is thrown, because the file still has content.
       await documents.removeEntry(name).catch(async (error) => {
         if (await findFile(name)) throw error;
       });

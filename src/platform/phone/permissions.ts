@@ -1,4 +1,4 @@
-import { findPositionUnlessDenied } from './position';
+import { findPosition } from './position';
 
 /** Permissions that a browser can ask the user for. */
 type BrowserPermission = 'camera' | 'microphone' | 'geolocation' | 'notifications';
@@ -22,7 +22,7 @@ const permissions: Readonly<Record<string, BrowserPermission | 'none needed' | u
   storage: 'none needed',
 };
 
-export async function hasOrNeedsNoPermission(name: string): Promise<boolean> {
+export async function hasPermission(name: string): Promise<boolean> {
   const permission = permissions[name];
   if (permission === undefined) return false;
   if (permission === 'none needed') return true;
@@ -33,7 +33,7 @@ export async function hasOrNeedsNoPermission(name: string): Promise<boolean> {
 }
 
 /** Asks the user for a permission. If the user has refused it for good, the browser returns false without asking. */
-export async function requestPermissionIfNeeded(name: string): Promise<boolean> {
+export async function requestPermission(name: string): Promise<boolean> {
   const permission = permissions[name];
   if (permission === undefined) return false;
   if (permission === 'none needed') return true;
@@ -50,8 +50,8 @@ const requests: Readonly<Record<BrowserPermission, () => Promise<boolean>>> = {
   camera: () => requestMediaPermission({ video: true }),
   microphone: () => requestMediaPermission({ audio: true }),
   geolocation: async () => {
-    await findPositionUnlessDenied(false).catch(() => {});
-    return hasOrNeedsNoPermission('location');
+    await findPosition(false).catch(() => {});
+    return hasPermission('location');
   },
   notifications: async () => (await Notification.requestPermission()) === 'granted',
 };

@@ -1,9 +1,9 @@
 import { downloadCalendarFile } from './calendar';
 import { copyText } from './clipboard';
 import { localFiles } from './localFiles';
-import { hasOrNeedsNoPermission, requestPermissionIfNeeded } from './permissions';
-import { pickPictureAndCompressIfRequested, recordVideoOrPickUnlessTooLong } from './pickers';
-import { findPositionUnlessDenied } from './position';
+import { hasPermission, requestPermission } from './permissions';
+import { pickPicture, pickVideo } from './pickers';
+import { findPosition } from './position';
 import { push } from './push';
 import { shareTextOrThrow } from './share';
 import { showProgressBarDuring } from './showProgressBarDuring';
@@ -13,11 +13,11 @@ export const phone = {
   shareTextOrThrow,
   copyText,
   downloadCalendarFile,
-  pickPictureAndCompressIfRequested,
-  recordVideoOrPickUnlessTooLong,
-  findPositionUnlessDenied,
-  hasOrNeedsNoPermission,
-  requestPermissionIfNeeded,
+  pickPicture,
+  pickVideo,
+  findPosition,
+  hasPermission,
+  requestPermission,
   files: localFiles,
   showProgressBarDuring,
   push,

@@ -11,7 +11,7 @@ export interface PictureOptions {
  * Lets the shopper take or choose a picture. Returns undefined if the shopper cancels. The browser itself asks for the
  * permission to use the camera.
  */
-export async function pickPictureAndCompressIfRequested(options: PictureOptions): Promise<File | undefined> {
+export async function pickPicture(options: PictureOptions): Promise<File | undefined> {
   const { fromCamera, maxWidth = Infinity, maxHeight = Infinity, quality } = options;
   if (maxWidth < 0 || maxHeight < 0 || (quality !== undefined && (quality < 0 || quality > 100))) {
     throw new Error('The size or quality of the picture is invalid.');
@@ -45,10 +45,7 @@ async function compressPicture(file: File, maxWidth: number, maxHeight: number, 
  * Lets the shopper record or choose a video. Returns undefined if the shopper cancels, or if a chosen video is longer
  * than `maxPickedSeconds`. A recording can have any length.
  */
-export async function recordVideoOrPickUnlessTooLong(
-  fromCamera: boolean,
-  maxPickedSeconds = Infinity,
-): Promise<File | undefined> {
+export async function pickVideo(fromCamera: boolean, maxPickedSeconds = Infinity): Promise<File | undefined> {
   const file = await pickFile('video/*', fromCamera);
   if (!file || fromCamera || maxPickedSeconds === Infinity) return file;
   return (await videoDuration(file)) <= maxPickedSeconds ? file : undefined;

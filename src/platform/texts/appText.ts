@@ -1,5 +1,5 @@
 import type { Device } from '../device';
-import { retryWhileCodeFailsToLoad } from '../loadChunk';
+import { loadWithRetries } from '../loadChunk';
 import { readStoredLocale } from '../settings';
 import { timeLimits, withTimeout } from '../timeLimits';
 import { english, type OwnTexts, type Translations } from './english';
@@ -17,7 +17,7 @@ type StoredTranslations = readonly [file?: string, translations?: Translations];
  */
 export async function switchToStoredLanguage(device: Device): Promise<void> {
   const { language: tag = 'en-US' } = readStoredLocale(device.store);
-  device.setDocumentLanguageAndDirection(tag);
+  device.setDocumentLanguage(tag);
   // Converts outdated codes, such as "iw" to "he", and accepts "pt_BR" for "pt-BR".
   const locale = new Intl.Locale(tag.replaceAll('_', '-'));
   const [storedFile, storedTranslations = {}]: StoredTranslations = JSON.parse(device.store.read(storedKey) ?? '[]');
@@ -40,7 +40,7 @@ function findTranslationsFile({ language, region }: Intl.Locale): string | undef
 
 async function loadAndShowTexts(file: string, locale: Intl.Locale, device: Device): Promise<void> {
   const { language } = readStoredLocale(device.store);
-  const translations = await retryWhileCodeFailsToLoad(() => device.fetchTranslations(file));
+  const translations = await loadWithRetries(() => device.fetchTranslations(file));
   // The shopper may have chosen another language in the meantime.
   if (readStoredLocale(device.store).language !== language) return;
   device.store.write(storedKey, JSON.stringify([file, translations] satisfies StoredTranslations));

@@ -154,7 +154,7 @@ test('opens URLs of other hosts outside the app', async () => {
   const app = await testApp();
   const otherUrls = ['https://other.example/home', 'https://shop.example.other/home', 'home', 'tel:123'];
   for (const target of otherUrls) await app.run(target, {}, 'navigation');
-  expect(app.device.openExternallyOrThrowIfAddressRefused.mock.calls.flat()).toEqual(otherUrls);
+  expect(app.device.openExternally.mock.calls.flat()).toEqual(otherUrls);
   expect(app.paths()).toEqual([]);
 });
 

@@ -14,7 +14,7 @@ import type { Texts } from '../../network/dependencies';
 import { methodHasBody } from '../../network/network';
 import { omitSecrets } from '../../network/parameters';
 import { findRoute, licensesPath, type Route } from '../../network/routes';
-import { isHomeOrEntrancePage, readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
+import { isStartPage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
 import type { Navigation, OpenPage } from '../navigation/navigation';
@@ -210,7 +210,7 @@ async function requestFirstPageWithNewRoutes(
   parameters: Texts,
   app: AppServices,
 ): Promise<ActionResult | undefined> {
-  const wasStartPage = isHomeOrEntrancePage(path, app.device.store);
+  const wasStartPage = isStartPage(path, app.device.store);
   const { areUpToDate } = await loadRoutesUnlessRecent(app);
   if (!areUpToDate) return undefined;
   const route = await findRoute(app.device.documents.routes, path);
@@ -265,7 +265,7 @@ async function withNotFoundPageIfMissing(
   { session, device }: AppServices,
 ): Promise<ActionResult> {
   if (!isPageMissing(result)) return result;
-  const { home, entrance } = readSpecialRoutesOrDefaults(device.store);
+  const { home, entrance } = readSpecialRoutes(device.store);
   const render = createNotFoundPage(result, (await session.isSignedIn()) ? home : entrance);
   return { ...result, message: undefined, render };
 }

@@ -4,7 +4,7 @@ import { isAppActionUrl } from '../../engine/actions/roles';
 import type { Texts } from '../../network/dependencies';
 import { omitSecrets } from '../../network/parameters';
 import { findRoute } from '../../network/routes';
-import { isPageShownAfterUserDeletion, readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
+import { isAccountDeletedPage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { listOriginsInsideApp } from '../links/deepLinkSettings';
 import { type AppAddress, hasOrigin, parseAppAddress, removeAppParametersAndParseLink } from '../navigation/appAddress';
@@ -20,7 +20,7 @@ export async function openPageOrSite(request: ActionRequest, app: AppServices): 
   // App actions, such as "action:pay", can't be opened like a page or a website.
   if (isAppActionUrl(url)) return failedResult;
   if (!url.startsWith('/') && !hasOrigin(url, listOriginsInsideApp(app))) {
-    app.device.openExternallyOrThrowIfAddressRefused(url);
+    app.device.openExternally(url);
     return emptyResult;
   }
   if (app.navigation.isRedirectLoop) {
@@ -46,7 +46,7 @@ async function openLinkedPageOrReloadIfCurrent(
 ): Promise<ActionResult> {
   const page = removeAppParametersAndParseLink(url);
   // The page for deleted accounts ends the session, so only the app itself may open it.
-  if (isPageShownAfterUserDeletion(page.path, app.device.store)) return failedResult;
+  if (isAccountDeletedPage(page.path, app.device.store)) return failedResult;
   const { current } = app.navigation;
   if (current?.path !== page.path) return openPageOrReloadCurrentTab(page, request, app);
   const parameters = omitParametersForApp({ ...omitSecrets(request), ...page.query });
@@ -108,6 +108,6 @@ function switchToTabOrReplaceOrOpenPage(
  * is no page to go back to.
  */
 function opensAsFirstPage(path: string, { navigation, device }: AppServices): boolean {
-  const { home, entrance, config, offline, onboarding, userDeleted } = readSpecialRoutesOrDefaults(device.store);
+  const { home, entrance, config, offline, onboarding, userDeleted } = readSpecialRoutes(device.store);
   return [home, entrance, config, offline, onboarding, userDeleted, ...navigation.bottomBarRoutes].includes(path);
 }

@@ -26,13 +26,12 @@ export async function requestPermissionsOrShowRefusal(
   { permissionDeniedMessage: message, permissionDeniedActionLabel: label }: Partial<Refusal>,
   app: AppServices,
 ): Promise<boolean> {
-  const { hasOrNeedsNoPermission, requestPermissionIfNeeded } = await app.device.loadPhone();
-  const permitted = await Promise.all(names.map(hasOrNeedsNoPermission));
+  const { hasPermission, requestPermission } = await app.device.loadPhone();
+  const permitted = await Promise.all(names.map(hasPermission));
   if (permitted.every(Boolean)) return true;
   const answers: boolean[] = [];
   // Ask for one permission at a time, because the phone shows only one permission dialog at a time.
-  for (const name of names)
-    answers.push(await app.lifecycle.markAskingPermissionDuring(() => requestPermissionIfNeeded(name)));
+  for (const name of names) answers.push(await app.lifecycle.markAskingPermissionDuring(() => requestPermission(name)));
   const areAllGranted = answers.every(Boolean);
   if (!areAllGranted && message && label) app.messages.showOrPostpone({ type: 'banner', style: 'error', message });
   return areAllGranted;

@@ -13,9 +13,9 @@ async function appWithPush(pages = ['/home', '/offer']) {
   const section = { senderId: 'key', senderId_android: 'phone key', initializationRoute: '/offer' };
   app.sections.readAfterDueRefresh.mockResolvedValue(section);
   const phone = await app.device.loadPhone();
-  phone.hasOrNeedsNoPermission.mockResolvedValue(false);
-  phone.requestPermissionIfNeeded.mockImplementation(async () => {
-    phone.hasOrNeedsNoPermission.mockResolvedValue(true);
+  phone.hasPermission.mockResolvedValue(false);
+  phone.requestPermission.mockImplementation(async () => {
+    phone.hasPermission.mockResolvedValue(true);
     return true;
   });
   for (const path of pages) app.navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
@@ -31,7 +31,7 @@ test('registers the push address when the shopper permits push messages', async 
 });
 
 test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
-  ['the shopper refuses', 1, ({ requestPermissionIfNeeded }) => requestPermissionIfNeeded.mockResolvedValue(false)],
+  ['the shopper refuses', 1, ({ requestPermission }) => requestPermission.mockResolvedValue(false)],
   ['the browser has no push messages', 0, ({ push }) => push.isPushAvailable.mockResolvedValue(false)],
   ['the browser has no push service', 1, ({ push }) => push.subscribeToPush.mockResolvedValue(undefined)],
   ['the shop has no push key', 0, ({ sections }) => sections.readAfterDueRefresh.mockResolvedValue({})],
@@ -49,21 +49,21 @@ test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   const app = await appWithPush();
   prepare(app);
   expect((await app.run('action:register_for_push')).outcome).toBe('refused');
-  expect(app.requestPermissionIfNeeded).toHaveBeenCalledTimes(questions);
+  expect(app.requestPermission).toHaveBeenCalledTimes(questions);
   expect(app.registerPushTokenWhereAllowed).not.toHaveBeenCalled();
 });
 
 test('asks for push messages on the page that the shop has chosen, but not on the first page or after a refusal', async () => {
   const app = await appWithPush();
-  app.requestPermissionIfNeeded.mockResolvedValue(false);
+  app.requestPermission.mockResolvedValue(false);
   runTasksAfterPageLoad('/product', app);
   runTasksAfterPageLoad('/offer', app);
   await expect.poll(() => app.device.store.read('persistent:push_messages')).toBe('refused');
   await askAndRegisterForPushUnlessRefusedOrOnFirstPage(app);
-  expect(app.requestPermissionIfNeeded).toHaveBeenCalledOnce();
+  expect(app.requestPermission).toHaveBeenCalledOnce();
   const justOpened = await appWithPush(['/offer']);
   await askAndRegisterForPushUnlessRefusedOrOnFirstPage(justOpened);
-  expect(justOpened.requestPermissionIfNeeded).not.toHaveBeenCalled();
+  expect(justOpened.requestPermission).not.toHaveBeenCalled();
 });
 
 test('stops push messages after a sign-out, and starts them again after the next sign-in', async () => {

@@ -25,8 +25,8 @@ export async function askForPushIfPossibleAndRegister(app: AppServices): Promise
 export async function askAndRegisterForPushUnlessRefusedOrOnFirstPage(app: AppServices): Promise<void> {
   const { navigation, device } = app;
   if (navigation.latestReferrerPath === undefined) return;
-  const { hasOrNeedsNoPermission } = await device.loadPhone();
-  if (device.store.read(pushKey) === 'refused' && !(await hasOrNeedsNoPermission('notification'))) return;
+  const { hasPermission } = await device.loadPhone();
+  if (device.store.read(pushKey) === 'refused' && !(await hasPermission('notification'))) return;
   await askForPushIfPossibleAndRegister(app);
 }
 
@@ -39,9 +39,8 @@ export async function renewWantedPushOrPauseIfForbidden(app: AppServices): Promi
   const state = device.store.read(pushKey);
   const isWanted = state === 'on' || (state === 'paused' && (await session.isSignedIn()));
   if (!isWanted) return;
-  const { hasOrNeedsNoPermission } = await device.loadPhone();
-  if (!(await mayIdentifyToEngagement(app)) || !(await hasOrNeedsNoPermission('notification')))
-    return pausePushIfOn(app);
+  const { hasPermission } = await device.loadPhone();
+  if (!(await mayIdentifyToEngagement(app)) || !(await hasPermission('notification'))) return pausePushIfOn(app);
   device.store.write(pushKey, 'on');
   await subscribeAndSendPushToken(app);
 }

@@ -1,11 +1,11 @@
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { StoredTemplate, storeTemplates } from '../../engine/nodes/templates';
 import type { BackendCall } from '../../network/network';
-import { findRoute, getLastRoutesReplacementTimeInThisRun, offlinePath, Route } from '../../network/routes';
-import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
+import { findRoute, getRoutesReplacementTime, offlinePath, Route } from '../../network/routes';
+import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { parseJsonArrayOrEmpty, readStoredLocale, storeLocale } from '../../platform/settings';
+import { parseJsonArray, readStoredLocale, storeLocale } from '../../platform/settings';
 import { switchToStoredLanguage } from '../../platform/texts/appText';
 import { delay } from '../../platform/timeLimits';
 import { type JsonMap, listOf } from '../../records/codecs';
@@ -52,7 +52,7 @@ async function loadOfflinePageLater(
   // Without this check, a shop that announces new resources in every response would cause more and more requests.
   if (latestLoads.get(app.device) !== loading) return;
   const { store, documents } = app.device;
-  const route = await findRoute(documents.routes, readSpecialRoutesOrDefaults(store).offlineData);
+  const route = await findRoute(documents.routes, readSpecialRoutes(store).offlineData);
   if (route?.url) await app.network.request({ url: route.url, method: 'get', parameters: {}, skipCache });
 }
 
@@ -91,7 +91,7 @@ export async function loadRoutesUnlessNewerThan(
   const { device } = app;
   const runningLoad = latestLoads.get(device);
   await runningLoad;
-  const replacedAt = getLastRoutesReplacementTimeInThisRun(device.documents.routes);
+  const replacedAt = getRoutesReplacementTime(device.documents.routes);
   // If `replacedAt` is in the future, the phone's clock was changed. The age of the routes is then unknown, so they are
   // loaded again.
   if (replacedAt >= since && replacedAt <= Date.now()) return { areUpToDate: true };
@@ -151,8 +151,8 @@ export async function loadStoredTemplates({ device, templates, report }: Depende
 
 /** Stores the locale if the shop has only one language and one country. */
 function storeLocaleIfOnlyOneSupported(store: KeyValueStore): void {
-  const [country, ...otherCountries] = parseJsonArrayOrEmpty(store.read('supported_countries')).map(String);
-  const [language, ...otherLanguages] = parseJsonArrayOrEmpty(store.read('supported_languages')).map(String);
+  const [country, ...otherCountries] = parseJsonArray(store.read('supported_countries')).map(String);
+  const [language, ...otherLanguages] = parseJsonArray(store.read('supported_languages')).map(String);
   if (!country || !language || otherCountries.length > 0 || otherLanguages.length > 0) return;
   storeLocale(store, { language, country });
 }

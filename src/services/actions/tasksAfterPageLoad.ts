@@ -1,5 +1,5 @@
-import { isHomeOrEntrancePage, readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
-import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
+import { isStartPage, readSpecialRoutes } from '../../network/specialRoutes';
+import { loadWithRetries } from '../../platform/loadChunk';
 import { endedSessionKey, isTrueIgnoringCase } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { bannerPausedKey, isBannerDue, preferencesKey, readTrackingAnswer } from '../consent/permissions';
@@ -26,7 +26,7 @@ const questions: readonly Task[] = [
 
 export function runTasksAfterPageLoad(path: string, app: AppServices, { hasFailed = false } = {}): void {
   for (const task of hasFailed ? tasks : [...tasks, ...questions])
-    retryWhileCodeFailsToLoad(() => task(path, app)).catch(app.report);
+    loadWithRetries(() => task(path, app)).catch(app.report);
 }
 
 /**
@@ -52,14 +52,14 @@ async function announceEndedSessionIfAny(_: string, app: AppServices): Promise<v
 /** Asks every shopper once whether the app may track them, on the first page of the shop. */
 async function askForTrackingOnceOnStartPage(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
-  if (isHomeOrEntrancePage(path, store) && readTrackingAnswer(store) === 'notSet')
+  if (isStartPage(path, store) && readTrackingAnswer(store) === 'notSet')
     await (await import('../consent/trackingQuestion')).askAboutTrackingOnceOnStartPage(app);
 }
 
 /** On the home page or entrance page, asks for consent to the use of data if the shopper hasn't answered yet. */
 async function showConsentBannerOnStartPageIfDue(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
-  const { home, entrance, offline } = readSpecialRoutesOrDefaults(store);
+  const { home, entrance, offline } = readSpecialRoutes(store);
   const isDue = path === home || (path === entrance && store.read(bannerPausedKey) !== 'true');
   if (!isDue || path === offline || !isBannerDue(app)) return;
   await (await import('../consent/consent')).showConsentBannerIfDue(app);
@@ -68,7 +68,7 @@ async function showConsentBannerOnStartPageIfDue(path: string, app: AppServices)
 /** Asks shoppers once, after they have signed in, how the shop may contact them. */
 async function askForContactPreferencesOnceOnHomePage(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
-  const { home, offline } = readSpecialRoutesOrDefaults(store);
+  const { home, offline } = readSpecialRoutes(store);
   // Until the configuration is loaded, the offline page stands in for the home page.
   const isHomePage = path === home && path !== offline;
   const isDue = isHomePage && !isTrueIgnoringCase(store.read(preferencesKey)) && (await app.session.isSignedIn());
@@ -82,7 +82,7 @@ async function askForContactPreferencesOnceOnHomePage(path: string, app: AppServ
 
 async function openPostponedLinkOnStartPage(path: string, app: AppServices): Promise<void> {
   // Until the configuration is loaded, there is no start page, and the app couldn't open the link.
-  if (isHomeOrEntrancePage(path, app.device.store)) await openPostponedLinkIfAllowed(app);
+  if (isStartPage(path, app.device.store)) await openPostponedLinkIfAllowed(app);
 }
 
 /** Asks for permission to send push messages, on the page that the shop has chosen for this. */
@@ -92,7 +92,7 @@ async function askForPushOnPageNamedInSettings(path: string, app: AppServices): 
 }
 
 async function deleteShopperDataOnPageForDeletedUsers(path: string, app: AppServices): Promise<void> {
-  if (path !== readSpecialRoutesOrDefaults(app.device.store).userDeleted) return;
+  if (path !== readSpecialRoutes(app.device.store).userDeleted) return;
   await deleteShopperData(app);
   await loadRoutesAndTexts(app);
 }

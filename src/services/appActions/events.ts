@@ -1,6 +1,6 @@
 import { parameter } from '../../engine/actions/parameters';
 import { findRoute } from '../../network/routes';
-import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
+import { readSpecialRoutes } from '../../network/specialRoutes';
 import { required } from '../../records/codecs';
 import { appAction, otherParameters } from '../actions/appAction';
 import { callBackendAndSignOutIfRequestSaysSo } from '../actions/loadPage';
@@ -38,7 +38,7 @@ export const actions = {
    */
   'action:identify': appAction({}, async (_, app) => {
     const { store, documents } = app.device;
-    const route = await findRoute(documents.routes, readSpecialRoutesOrDefaults(store).analyticsIdentify ?? '');
+    const route = await findRoute(documents.routes, readSpecialRoutes(store).analyticsIdentify ?? '');
     if (!route) return;
     const isAllowed = await isTrackingOnAndTargetingAllowed(app);
     const context = isAllowed ? await encodeAnalyticsContext(app.device) : emptyAnalyticsContext;

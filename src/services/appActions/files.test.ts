@@ -8,10 +8,8 @@ test('downloads a file once for two taps, and opens it if an action asks for tha
   const { files } = await device.loadPhone();
   await Promise.all([run('action:download_file', invoice), run('action:download_file', { ...invoice, open: 'true' })]);
   expect(network.download).toHaveBeenCalledOnce();
-  expect(files.saveOrThrowIfInvalid.mock.calls.map(([name, , type]) => [name, type])).toEqual([
-    ['invoice.pdf', 'application/pdf'],
-  ]);
-  expect(files.openStoredFileOrSaveToDownloads).toHaveBeenCalledExactlyOnceWith('invoice.pdf');
+  expect(files.save.mock.calls.map(([name, , type]) => [name, type])).toEqual([['invoice.pdf', 'application/pdf']]);
+  expect(files.open).toHaveBeenCalledExactlyOnceWith('invoice.pdf');
   files.hasFile.mockResolvedValue(true);
   await run('action:download_file', invoice);
   expect(network.download).toHaveBeenCalledOnce();
@@ -19,7 +17,7 @@ test('downloads a file once for two taps, and opens it if an action asks for tha
 
 test('shows an error message with a phone number when a download fails', async () => {
   const { run, device, messages, runOnPage } = await testApp();
-  (await device.loadPhone()).files.saveOrThrowIfInvalid.mockRejectedValue(new DOMException('', 'QuotaExceededError'));
+  (await device.loadPhone()).files.save.mockRejectedValue(new DOMException('', 'QuotaExceededError'));
   const help = { callActionLabel: 'Call us', callActionPhone: '555 0100' };
   expect((await run('action:download_file', { ...invoice, ...help })).outcome).toBe('refused');
   expect(messages.current()?.message).toBe('No invoice');
@@ -32,7 +30,7 @@ test('shows an error message with a phone number when a download fails', async (
 
 test('uploads a picture with the other parameters, and sends nothing if none was chosen', async () => {
   const { run, device, backendRequests } = await testApp();
-  const { pickPictureAndCompressIfRequested } = await device.loadPhone();
+  const { pickPicture } = await device.loadPhone();
   const wish = {
     source: 'camera',
     uploadUrl: 'https://shop.example/upload',
@@ -42,9 +40,9 @@ test('uploads a picture with the other parameters, and sends nothing if none was
   expect((await run('action:get_image_and_upload', { ...wish, order: '7' })).outcome).toBe('refused');
   expect(backendRequests()).toEqual([]);
   const file = new File(['x'], 'bottle.jpg', { type: 'image/jpeg' });
-  pickPictureAndCompressIfRequested.mockResolvedValue(file);
+  pickPicture.mockResolvedValue(file);
   await run('action:get_image_and_upload', { ...wish, order: '7' });
-  expect(pickPictureAndCompressIfRequested).toHaveBeenLastCalledWith({ fromCamera: true, maxWidth: 800 });
+  expect(pickPicture).toHaveBeenLastCalledWith({ fromCamera: true, maxWidth: 800 });
   expect(backendRequests()).toMatchObject([
     { url: 'https://shop.example/upload', method: 'post', parameters: { order: '7' }, file },
   ]);

@@ -38,8 +38,8 @@ export const actions = {
       maxDuration: parameter.integer(),
     },
     async ({ source, maxDuration }, { device }) => {
-      const { recordVideoOrPickUnlessTooLong } = await device.loadPhone();
-      await recordVideoOrPickUnlessTooLong(source === 'camera', maxDuration);
+      const { pickVideo } = await device.loadPhone();
+      await pickVideo(source === 'camera', maxDuration);
     },
   ),
 
@@ -92,7 +92,7 @@ export const actions = {
     async ({ downloadUrl, fileName, open, errorMessage, callActionLabel, callActionPhone }, app, { from }) => {
       try {
         await startOrJoinDownload(fileName, () => downloadUnlessStored(fileName, downloadUrl, from, app));
-        if (open) await (await app.device.loadPhone()).files.openStoredFileOrSaveToDownloads(fileName);
+        if (open) await (await app.device.loadPhone()).files.open(fileName);
         return emptyResult;
       } catch (error) {
         app.report(error);
@@ -120,8 +120,8 @@ async function takeOrChoosePicture(
   { source, maxWidth, maxHeight, qualityPercentual: quality }: PictureParameters,
   { device }: AppServices,
 ) {
-  const { pickPictureAndCompressIfRequested } = await device.loadPhone();
-  return pickPictureAndCompressIfRequested({
+  const { pickPicture } = await device.loadPhone();
+  return pickPicture({
     fromCamera: source === 'camera',
     maxWidth: maxWidth || undefined,
     maxHeight: maxHeight || undefined,
@@ -155,6 +155,6 @@ async function downloadUnlessStored(
     const { body, headers } = await network.download({ url, fromPath });
     const size = Number(headers.get('content-length')) || undefined;
     const content = body && watchProgress(body, size);
-    if (content) await files.saveOrThrowIfInvalid(name, content, headers.get('content-type') ?? '', signOutSignal);
+    if (content) await files.save(name, content, headers.get('content-type') ?? '', signOutSignal);
   });
 }

@@ -15,7 +15,7 @@ test.each([
   const app = await testApp();
   await app.run('action:change_language', { language });
   expect([appText('offlineRetryButton'), appText('allow')]).toEqual([retry, allow]);
-  expect(app.device.setDocumentLanguageAndDirection).toHaveBeenLastCalledWith(language);
+  expect(app.device.setDocumentLanguage).toHaveBeenLastCalledWith(language);
 });
 
 test.each([
@@ -31,7 +31,7 @@ test.each([
   const [language, country] = locale;
   await app.run(action, { language, country });
   expect([store.read('persistent:language'), store.read('persistent:country')]).toEqual(locale);
-  expect(await fileCache.readUnlessExpired('page')).toBeUndefined();
+  expect(await fileCache.read('page')).toBeUndefined();
   expect(app.navigation.pagesInStack.map(({ valid }) => valid)).toEqual([false, true]);
   expect(app.backendRequests().at(-1)?.url).toBe('backend:/cart');
 });

@@ -27,7 +27,7 @@ export const actions = {
       await storeAndApplyLocale({ ...readStoredLocale(app.device.store), country }, app);
       startOrStopServicesTrackAppStartAndRenewPush(app).catch(app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
-      await app.device.fileCache.deleteAllAndRefuseEarlierResponses();
+      await app.device.fileCache.clear();
       return callUrlOrReloadPageAndSignOutIfNeeded(request, app);
     },
     { receivesForm: true },
@@ -46,7 +46,7 @@ export const actions = {
         .outsideServices()
         .then((services) => services?.engagement.sendLanguageIfSettingsOrConsentAllow(language), app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
-      await app.device.fileCache.deleteAllAndRefuseEarlierResponses();
+      await app.device.fileCache.clear();
       await withTimeout(loadRoutesAndTexts(app), resourcesTimeoutMs);
       return callUrlOrReloadPageAndSignOutIfNeeded(request, app);
     },

@@ -11,7 +11,7 @@ test.each<[parameters: Record<string, string>, address: string]>([
 ])('opens an email with %j as %s', async (parameters, address) => {
   const { run, device } = await testApp();
   await run('action:send_email', parameters);
-  expect(device.openExternallyOrThrowIfAddressRefused).toHaveBeenCalledExactlyOnceWith(address);
+  expect(device.openExternally).toHaveBeenCalledExactlyOnceWith(address);
 });
 
 const party = {
@@ -30,8 +30,8 @@ test.each<[what: string, parameters: Record<string, string>, permitted: boolean,
 ])('shows the right message for %s', async (_, { end, ...parameters }, permitted, failure, said) => {
   const { run, device, messages } = await testApp();
   const phone = await device.loadPhone();
-  phone.hasOrNeedsNoPermission.mockResolvedValue(permitted);
-  phone.requestPermissionIfNeeded.mockResolvedValue(permitted);
+  phone.hasPermission.mockResolvedValue(permitted);
+  phone.requestPermission.mockResolvedValue(permitted);
   if (failure) {
     phone.downloadCalendarFile.mockImplementation(() => {
       throw new Error('No calendar');
@@ -44,12 +44,12 @@ test.each<[what: string, parameters: Record<string, string>, permitted: boolean,
 
 test('asks for all permissions, and then explains a refusal', async () => {
   const { run, device, messages } = await testApp();
-  const { hasOrNeedsNoPermission, requestPermissionIfNeeded } = await device.loadPhone();
-  hasOrNeedsNoPermission.mockResolvedValue(false);
-  requestPermissionIfNeeded.mockResolvedValueOnce(false);
+  const { hasPermission, requestPermission } = await device.loadPhone();
+  hasPermission.mockResolvedValue(false);
+  requestPermission.mockResolvedValueOnce(false);
   const texts = { permissionDeniedMessage: 'We need it', permissionDeniedActionLabel: 'Settings' };
   const result = await run('action:request_permission', { permissionList: 'camera,location', ...texts });
   expect(result.outcome).toBe('refused');
-  expect(requestPermissionIfNeeded.mock.calls).toEqual([['camera'], ['location']]);
+  expect(requestPermission.mock.calls).toEqual([['camera'], ['location']]);
   expect(messages.current()).toMatchObject({ status: 'error', message: 'We need it', buttons: [] });
 });

@@ -21,7 +21,7 @@ export const actions = {
       if (forceWeb && /^\s*(?!https?:)[a-z][a-z\d+.-]*:(?!\d)/i.test(url)) {
         throw new Error('Only URLs that begin with http:// or https:// open inside the app.');
       }
-      device.openExternallyOrThrowIfAddressRefused(url);
+      device.openExternally(url);
     },
   ),
 
@@ -38,9 +38,7 @@ export const actions = {
         text ? `${name}=${encodeUnlessEscaped(text)}` : [],
       );
       const address = encodeUnlessEscaped(email).replaceAll('%40', '@').replaceAll('%2C', ',');
-      device.openExternallyOrThrowIfAddressRefused(
-        `mailto:${address}${fields.length > 0 ? `?${fields.join('&')}` : ''}`,
-      );
+      device.openExternally(`mailto:${address}${fields.length > 0 ? `?${fields.join('&')}` : ''}`);
     },
   ),
 

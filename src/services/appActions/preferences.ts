@@ -1,7 +1,7 @@
 import { parameter } from '../../engine/actions/parameters';
 import type { Texts } from '../../network/dependencies';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { isSettingProtectedFromPages, parseJsonArrayOrEmpty } from '../../platform/settings';
+import { isSettingProtectedFromPages, parseJsonArray } from '../../platform/settings';
 import { required } from '../../records/codecs';
 import { appAction, followingRequest, otherParameters } from '../actions/appAction';
 import {
@@ -105,7 +105,7 @@ export const actions = {
     async ({ contextIdPrefix, path, value, type, args }, { engine }) => {
       if (!contextIdPrefix || !path || !value || !type) return;
       const ids = engine.states.listStates().flatMap(({ id }) => (id?.startsWith(contextIdPrefix) ? id : []));
-      const expression = { operation: 'set', value, args: parseJsonArrayOrEmpty(args) } as const;
+      const expression = { operation: 'set', value, args: parseJsonArray(args) } as const;
       engine.applyBindings(ids.map((targetId) => ({ targetId, path, expression })));
     },
   ),

@@ -1,7 +1,7 @@
 import { appInfo } from '../../platform/appInfo';
 import type { Device } from '../../platform/device';
 import { isRecent } from '../../platform/isRecent';
-import { getOrCreateInstallationId } from '../../platform/settings';
+import { getInstallationId } from '../../platform/settings';
 import { type JsonMap, real, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { readSettingForOsAndApp } from './sections';
@@ -65,7 +65,7 @@ export class DeviceToken {
     const { expiration_time_in_seconds: lifetimeSeconds, key_identification } = TokenSettings.read(settings);
     const exp = Math.floor(Date.now() / 1000 + lifetimeSeconds);
     const claims: Record<string, string> = {
-      sub: getOrCreateInstallationId(this.device.store),
+      sub: getInstallationId(this.device.store),
       os: appInfo.os,
       os_version: await this.device.systemVersion(),
       app_version: appInfo.version,

@@ -1,7 +1,7 @@
 import { appInfo } from '../../platform/appInfo';
 import type { BuildSettings } from '../../platform/buildSettings';
 import type { Device } from '../../platform/device';
-import { getOrCreateInstallationId, readStoredLocale } from '../../platform/settings';
+import { getInstallationId, readStoredLocale } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap, map, mapOf, type Report } from '../../records/codecs';
 import { record } from '../../records/record';
@@ -23,7 +23,7 @@ export async function fetchFlags({ settings, device, flags, report }: FlagReques
     // Browsers send a form to another host without a CORS preflight request.
     body: new URLSearchParams({
       sdkKey: settings.flagKey,
-      userId: getOrCreateInstallationId(device.store),
+      userId: getInstallationId(device.store),
       keys: flags.join(','),
       country: readStoredLocale(device.store).country ?? '',
       os: appInfo.os,

@@ -1,6 +1,6 @@
 import { createElement, type ReactNode } from 'react';
 import type { Layer } from '../../engine/overlays/layer';
-import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
+import { readSpecialRoutes } from '../../network/specialRoutes';
 import { isRecent } from '../../platform/isRecent';
 import { isTrueIgnoringCase, readStoredLocale } from '../../platform/settings';
 import { withTimeout } from '../../platform/timeLimits';
@@ -126,7 +126,7 @@ async function createBannerView(
  * has answered.
  */
 export async function askForContactPreferences(app: AppServices): Promise<void> {
-  const { notificationPreference: pagePath, offline } = readSpecialRoutesOrDefaults(app.device.store);
+  const { notificationPreference: pagePath, offline } = readSpecialRoutes(app.device.store);
   // Shops without a page for this question leave its path empty, or set it to the offline page. The app's own sheet
   // then asks the question.
   if (pagePath && pagePath !== offline) await openPreferencesPageOnceIfStillDue(pagePath, app);

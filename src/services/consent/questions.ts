@@ -1,4 +1,4 @@
-import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
+import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { isClosedByBackButton, isPage, type Navigation, waitForChange } from '../navigation/navigation';
 
@@ -68,7 +68,7 @@ async function waitForStartPage(app: AppServices): Promise<void> {
 }
 
 function isStartPageUncovered({ navigation, device }: AppServices): boolean {
-  const { home, entrance } = readSpecialRoutesOrDefaults(device.store);
+  const { home, entrance } = readSpecialRoutes(device.store);
   const [page, ...above] = navigation.stack.filter(isClosedByBackButton);
   return page !== undefined && isPage(page) && [home, entrance].includes(page.path) && above.length === 0;
 }

@@ -40,10 +40,7 @@ test.each<[link: string, page: unknown, outside?: string]>([
 ])('opens the link "%s" in the app, outside of it, or not at all', async (link, page, outside) => {
   const app = await appWithLinks();
   await openLinkInAppOrBrowserOrPostpone(link, app);
-  expect([app.runOnPage.mock.lastCall, app.device.openExternallyOrThrowIfAddressRefused.mock.lastCall]).toEqual([
-    page,
-    outside && [outside],
-  ]);
+  expect([app.runOnPage.mock.lastCall, app.device.openExternally.mock.lastCall]).toEqual([page, outside && [outside]]);
 });
 
 test('a link to a private page opens once, after the shopper has an address', async () => {

@@ -1,5 +1,5 @@
 import { findRoute } from '../../network/routes';
-import { isPageShownAfterUserDeletion, readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
+import { isAccountDeletedPage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { type AppAddress, hasOrigin, removeAppParametersAndParseLink } from '../navigation/appAddress';
 import { fetchDeliveryAddressOrOpenPageOnce, isOnboarded } from '../start/onboarding';
@@ -22,7 +22,7 @@ export async function openLinkInAppOrBrowserOrPostpone(link: string, app: AppSer
   const page = await resolveOrPostponeLink(link, app);
   if (page) return openAddress(page, app);
   const isOtherWebsite = /^https:/.test(link) && !startsWithListedCampaignLink(link, app) && !leadsToAppPage(link, app);
-  if (isOtherWebsite) return app.device.openExternallyOrThrowIfAddressRefused(link);
+  if (isOtherWebsite) return app.device.openExternally(link);
   // Postponed links open together with the first page. If that page is already shown, the link has to be opened here.
   if (app.lifecycle.isFirstPageShown) await openPostponedLinkIfAllowed(app);
 }
@@ -40,7 +40,7 @@ export async function resolveOrPostponeLink(link: string, app: AppServices): Pro
   const { tabStore, store, documents } = app.device;
   const page = parseAppLink(link, app);
   // The page for deleted accounts ends the session, so only the app itself may open it.
-  if (!page || isPageShownAfterUserDeletion(page.path, store)) return undefined;
+  if (!page || isAccountDeletedPage(page.path, store)) return undefined;
   // Analytics events name the campaign in the link as the source of this visit, even if the page opens later.
   app.navigation.mediaSource = page.query.mediaSource;
   const hasRoute = (await findRoute(documents.routes, page.path)) !== undefined;
@@ -101,7 +101,7 @@ async function canShopperOpenNow({ path }: AppAddress, app: AppServices): Promis
   if (!isPrivate) return true;
   await fetchDeliveryAddressOrOpenPageOnce(app);
   if (isOnboarded(app)) return true;
-  const { home } = readSpecialRoutesOrDefaults(device.store);
+  const { home } = readSpecialRoutes(device.store);
   return navigation.pagesInStack.some((page) => page.path === home) && session.isSignedIn();
 }
 

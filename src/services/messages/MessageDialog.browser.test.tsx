@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { ThemeScope } from '../../design/ThemeScope';
-import { getBuiltInThemeOrDefaultInMode } from '../../design/theme';
+import { getBuiltInTheme } from '../../design/theme';
 import { standaloneLayer } from '../../engine/overlays/testing';
 import { MessageDialog } from './MessageDialog';
 
@@ -27,7 +27,7 @@ test.each([
       'Everything in it will be gone, and you would have to put it all into the cart once more. '.repeat(2);
     const answers = { primaryButtonLabel: 'Keep everything', secondaryButtonLabel: 'Empty the cart' };
     root.render(
-      <ThemeScope theme={getBuiltInThemeOrDefaultInMode()}>
+      <ThemeScope theme={getBuiltInTheme()}>
         <MessageDialog title="Empty the cart?" description={description} {...answers} layer={standaloneLayer} />
       </ThemeScope>,
     );

@@ -4,7 +4,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { drag, tap } from '../../../tests/finger';
 import { ThemeScope } from '../../design/ThemeScope';
-import { getBuiltInThemeOrDefaultInMode } from '../../design/theme';
+import { getBuiltInTheme } from '../../design/theme';
 import { OverlayMessage } from '../../engine/actions/response';
 import { Navigation } from '../navigation/navigation';
 import { Messages } from './messages';
@@ -22,7 +22,7 @@ function drawNotices() {
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   const view = <Notices messages={messages} />;
-  flushSync(() => root.render(<ThemeScope theme={getBuiltInThemeOrDefaultInMode()}>{view}</ThemeScope>));
+  flushSync(() => root.render(<ThemeScope theme={getBuiltInTheme()}>{view}</ThemeScope>));
   remove = () => {
     root.unmount();
     element.remove();

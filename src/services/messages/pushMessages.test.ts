@@ -27,11 +27,10 @@ test.each<[link: string | undefined, opens: readonly string[], outside: readonly
   const buttons = app.messages.current()?.buttons ?? [];
   expect(buttons).toHaveLength(opens.length + outside.length);
   for (const { press } of buttons) press();
-  const followed = () =>
-    [app.runOnPage, app.device.openExternallyOrThrowIfAddressRefused].flatMap(({ mock }) => mock.calls);
+  const followed = () => [app.runOnPage, app.device.openExternally].flatMap(({ mock }) => mock.calls);
   await expect.poll(followed).toHaveLength(buttons.length);
   expect(app.runOnPage.mock.calls.map(([{ action }]) => action)).toEqual(opens);
-  expect(app.device.openExternallyOrThrowIfAddressRefused.mock.calls.flat()).toEqual(outside);
+  expect(app.device.openExternally.mock.calls.flat()).toEqual(outside);
   expect(app.navigation.mediaSource).toBe('pushNotification');
 });
 

@@ -1,4 +1,4 @@
-import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
+import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { JsonMap } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
@@ -62,7 +62,7 @@ export class Analytics extends OutsideService {
     if (!(await this.isConfigured())) return;
     await this.queueTraitsAsConsentAndSettingsAllow(traits);
     const { device, runOnPage } = this.dependencies;
-    const { analyticsIdentify: identifyPath } = readSpecialRoutesOrDefaults(device.store);
+    const { analyticsIdentify: identifyPath } = readSpecialRoutes(device.store);
     if (identifyPath && (await isTrackingOnAndTargetingAllowed(this.dependencies)))
       runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
   }

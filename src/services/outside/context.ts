@@ -1,6 +1,6 @@
 import { appInfo } from '../../platform/appInfo';
 import type { Device } from '../../platform/device';
-import { getOrCreateInstallationId } from '../../platform/settings';
+import { getInstallationId } from '../../platform/settings';
 import type { JsonMap } from '../../records/codecs';
 
 /** Returns data about the app and the phone, in the format of the product analytics. */
@@ -9,7 +9,7 @@ async function createContext(device: Device): Promise<JsonMap> {
   return {
     app: { name, version, build: version },
     // Browsers don't reveal the manufacturer of the phone, nor its network provider.
-    device: { id: getOrCreateInstallationId(device.store), manufacturer: '', model: '', type: os },
+    device: { id: getInstallationId(device.store), manufacturer: '', model: '', type: os },
     os: { name: os, version: await device.systemVersion() },
     library: { name: packageName, version },
     network: { carrier: '' },

@@ -1,7 +1,7 @@
 import { appInfo } from '../../platform/appInfo';
 import { readBuildSettings } from '../../platform/buildSettings';
 import { currentLocalIsoDateTime } from '../../platform/currentLocalIsoDateTime';
-import { getOrCreateInstallationId } from '../../platform/settings';
+import { getInstallationId } from '../../platform/settings';
 import type { JsonMap } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
 import { maskSecrets } from '../../records/maskSecrets';
@@ -116,7 +116,7 @@ export class Monitoring {
       attributes: attributes({
         'service.name': appInfo.name,
         'service.version': appInfo.version,
-        'service.instance.id': getOrCreateInstallationId(this.dependencies.device.store),
+        'service.instance.id': getInstallationId(this.dependencies.device.store),
         'os.name': appInfo.os,
         ...this.user,
       }),

@@ -1,5 +1,5 @@
 import { randomId } from '../../platform/randomId';
-import { getOrCreateInstallationId, readStoredLocale } from '../../platform/settings';
+import { getInstallationId, readStoredLocale } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import { boolean, isMap, type JsonMap } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
@@ -112,7 +112,7 @@ export class OutsideService {
   ): Promise<string | undefined> {
     const { device, report } = this.dependencies;
     const endpoint = await this.readEndpointFromSettings();
-    const content = { device: getOrCreateInstallationId(device.store), calls };
+    const content = { device: getInstallationId(device.store), calls };
     return endpoint && postJsonWithSecretAndReadTextOrThrow({ ...endpoint, content, timeoutMs, report });
   }
 

@@ -28,14 +28,12 @@ async function createShopper(parameters: Parameters, country = 'US') {
     continueReturnedSignInOrOpenJourneyOrUrl({ parameters: { journey: 'sign_in_', ...parameters } }, app);
   /** The browser doesn't keep the page in memory, so the app starts again after the journey. */
   const startJourneyWithReload = async () => {
-    app.device.visitSiteAndWaitForReturnOrLoadTimeout.mockReturnValueOnce(new Promise(() => {}));
+    app.device.visitSite.mockReturnValueOnce(new Promise(() => {}));
     void startJourney();
-    const calls = app.device.visitSiteAndWaitForReturnOrLoadTimeout.mock.calls.length;
-    await vi.waitFor(() =>
-      expect(app.device.visitSiteAndWaitForReturnOrLoadTimeout.mock.calls.length).toBeGreaterThan(calls),
-    );
+    const calls = app.device.visitSite.mock.calls.length;
+    await vi.waitFor(() => expect(app.device.visitSite.mock.calls.length).toBeGreaterThan(calls));
     app.lifecycle.isSigningIn = false;
-    return new URL(app.device.visitSiteAndWaitForReturnOrLoadTimeout.mock.lastCall?.[0] ?? '');
+    return new URL(app.device.visitSite.mock.lastCall?.[0] ?? '');
   };
   const journeyUrl = await startJourneyWithReload();
   return {
@@ -68,7 +66,7 @@ test('starts the journey after the browser’s history was updated', async () =>
   const { app, startJourney } = await createShopper({});
   const steps: string[] = [];
   app.navigation.historyUpdate = delay(50).then(() => void steps.push('arrived'));
-  app.device.visitSiteAndWaitForReturnOrLoadTimeout.mockImplementationOnce(async () => steps.push('left') > 0);
+  app.device.visitSite.mockImplementationOnce(async () => steps.push('left') > 0);
   await startJourney();
   expect(steps).toEqual(['arrived', 'left']);
 });
@@ -205,24 +203,22 @@ test('a signed-in shopper who returns without a response stays signed in, and ge
 test('resets the pages in memory after the sign-in, and starts one journey for two taps', async () => {
   const { app, startJourney, server } = await createShopper({ redirectPath: '/orders' });
   const [before] = app.navigation.pagesInStack;
-  app.device.visitSiteAndWaitForReturnOrLoadTimeout.mockClear().mockImplementationOnce(async (address) => {
+  app.device.visitSite.mockClear().mockImplementationOnce(async (address) => {
     const state = new URL(address).searchParams.get('state');
     await storeMatchingResponseAndGoBack(new URL(`https://shop.example/oauth/redirect?code=c&state=${state}`), app);
     return true;
   });
   await Promise.all([startJourney(), startJourney()]);
-  expect([app.device.visitSiteAndWaitForReturnOrLoadTimeout.mock.calls.length, server.mock.calls.length]).toEqual([
-    1, 1,
-  ]);
+  expect([app.device.visitSite.mock.calls.length, server.mock.calls.length]).toEqual([1, 1]);
   await expect.poll(app.paths).toEqual(['/cart', '/orders']);
   expect(app.navigation.pagesInStack[0]?.id).not.toBe(before?.id);
 });
 
 test('doesn’t open the sign-in if the shopper has opened another page in the meantime', async () => {
   const { app, startJourney } = await createShopper({});
-  app.device.visitSiteAndWaitForReturnOrLoadTimeout.mockClear();
+  app.device.visitSite.mockClear();
   const starting = startJourney();
   app.navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
   await starting;
-  expect(app.device.visitSiteAndWaitForReturnOrLoadTimeout).not.toHaveBeenCalled();
+  expect(app.device.visitSite).not.toHaveBeenCalled();
 });

@@ -13,8 +13,7 @@ import { Journey, storeJourney } from './storedJourney';
 /**
  * Opens a journey: pages of the authorization server on which shoppers sign in, sign up or change their account. At the
  * end of the journey, the shopper returns to the current page, and this function handles the response of the server. If
- * the browser has closed the app in the meantime, `finishSignInOrTimeOutAndOpenPages` handles the response at the next
- * start.
+ * the browser has closed the app in the meantime, `finishSignIn` handles the response at the next start.
  */
 export async function continueReturnedSignInOrOpenJourneyOrUrl(
   request: ActionRequest,
@@ -34,7 +33,7 @@ async function openJourneyOrUrl(request: ActionRequest, app: AppServices): Promi
   if (nameOrUrl === '') return reloadPageAndReturnFailure(request, app);
   const isUrl = /^[a-z][a-z\d+.-]*:/i.test(nameOrUrl);
   if (!isUrl) return visitJourneyUnlessSigningIn(nameOrUrl, parameters, app, request.page);
-  app.device.openExternallyOrThrowIfAddressRefused(nameOrUrl);
+  app.device.openExternally(nameOrUrl);
   // The action fails, because the shopper hasn't signed in.
   return failedResult;
 }
@@ -85,7 +84,7 @@ async function visitJourneyAndFinishIt(
   if (navigation.current?.id !== page) return emptyResult;
 
   storeJourney(journey, device);
-  const hasLoaded = await device.visitSiteAndWaitForReturnOrLoadTimeout(url);
+  const hasLoaded = await device.visitSite(url);
   // Reset `isSigningIn` before this journey ends, because its end can open another journey, which would be ignored
   // otherwise.
   lifecycle.isSigningIn = false;

@@ -159,14 +159,14 @@ test('uses the latest tokens from memory when the app is hidden before they are 
   await session.renewTokens(old.token);
   const read = vi.spyOn(device.secrets, 'read').mockReturnValue(new Promise(() => {}));
   let hideApp = () => {};
-  device.runNowIfHiddenAndWheneverHidden.mockImplementationOnce((run) => {
+  device.onHidden.mockImplementationOnce((run) => {
     hideApp = run;
     return () => {};
   });
   const headersOfWaitingRequest = session.createTokenHeaders();
   hideApp();
   expect(await headersOfWaitingRequest).toMatchObject({ 'x-token': next.token });
-  device.runNowIfHiddenAndWheneverHidden.mockImplementation((run) => {
+  device.onHidden.mockImplementation((run) => {
     run();
     return () => {};
   });

@@ -98,7 +98,7 @@ export class Session {
    */
   private renewExpiredTokensOrUseCachedIfHidden(): Promise<TokenRecord | undefined> {
     return new Promise((resolve, reject) => {
-      const unsubscribe = this.dependencies.device.runNowIfHiddenAndWheneverHidden(() => {
+      const unsubscribe = this.dependencies.device.onHidden(() => {
         const tokens = this.readCachedTokens();
         if (tokens) resolve(tokens);
       });

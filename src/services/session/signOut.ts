@@ -2,7 +2,7 @@ import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { routeSettingKeys } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { clearPictureAndTileCaches } from '../../platform/pictureCache';
+import { clearPictureCaches } from '../../platform/pictureCache';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import type { AppServices } from '../appServices';
 import { bannerPausedKey } from '../consent/permissions';
@@ -67,9 +67,9 @@ function deleteFilesAndDocuments(device: Device, keepConfiguration: boolean): re
   const deletedDocuments = keepConfiguration ? [themes, templates] : [themes, templates, routes, skeletons];
   return [
     ...deletedDocuments.map((documentStore) => documentStore.replace(new Map())),
-    device.fileCache.deleteAllAndRefuseEarlierResponses(),
-    clearPictureAndTileCaches(),
-    device.loadPhone().then(({ files }) => files.abortDownloadsAndDeleteAllFiles()),
+    device.fileCache.clear(),
+    clearPictureCaches(),
+    device.loadPhone().then(({ files }) => files.deleteAll()),
   ];
 }
 

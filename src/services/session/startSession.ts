@@ -1,5 +1,5 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
-import { readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
+import { readSpecialRoutes } from '../../network/specialRoutes';
 import { isTrueIgnoringCase, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import {
@@ -30,7 +30,7 @@ export async function startSessionFetchAddressAndChooseNextPage(
   if (canShopNow && wasOnboarded) return { ...emptyResult, reload: true };
   // The first page after the onboarding defines the tabs of the app anew.
   navigation.bottomBarRoutes = [];
-  return canShopNow ? { ...emptyResult, goTo: readSpecialRoutesOrDefaults(device.store).home } : emptyResult;
+  return canShopNow ? { ...emptyResult, goTo: readSpecialRoutes(device.store).home } : emptyResult;
 }
 
 /**
@@ -47,7 +47,7 @@ async function replaceSession(tokens: TokenRecord, { session, device }: AppServi
   }
   await saveTokensAndSignedInShopper(device, tokens);
   // The cached responses were meant for somebody who was not signed in, or for another shopper.
-  await device.fileCache.deleteAllAndRefuseEarlierResponses();
+  await device.fileCache.clear();
 }
 
 /** Renews the tokens if `isForced` is set, or if an earlier renewal was postponed. */

@@ -55,7 +55,7 @@ export async function storeMatchingResponseAndGoBack(
   const state = searchParams.get('state');
   if (state && readStoredJourney(device.tabStore)?.state === state) {
     device.store.write(journeyAnswerKey, search);
-    await device.restoreAddressAndGoBackPastVisitedSite();
+    await device.goBackToApp();
   } else {
     report(new Error(state ? wrongState : missingParameter('state')));
   }

@@ -1,4 +1,4 @@
-import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
+import { loadWithRetries } from '../../platform/loadChunk';
 import { isTrueIgnoringCase, pushKey, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { sendUnsentContactChoicesIfAny } from '../consent/sendUnsentContactChoicesIfAny';
@@ -17,7 +17,7 @@ const services: readonly ((app: AppServices) => Promise<unknown>)[] = [
 
 export function markFirstPageShownAndStartServices(app: AppServices): void {
   app.lifecycle.markFirstPageShown();
-  for (const begin of services) retryWhileCodeFailsToLoad(() => begin(app)).catch(app.report);
+  for (const begin of services) loadWithRetries(() => begin(app)).catch(app.report);
 }
 
 /**

@@ -1,7 +1,7 @@
 import { resolvePictureSource } from '../../components/pictures/pictureUrl';
 import { SplashscreenStyle } from '../../design/styles/feedback';
 import { BrandStyle } from '../../design/styles/pictures';
-import { getBuiltInThemeOrDefaultInMode, getStyleOfBuiltInTheme, type Theme } from '../../design/theme';
+import { getBuiltInTheme, getStyleOfBuiltInTheme, type Theme } from '../../design/theme';
 import { ThemeDocument } from '../../design/themeDocument';
 import { wantedOrFirstMode } from '../../design/tokenSet';
 import { tokenValues } from '../../design/tokenValues';
@@ -17,9 +17,7 @@ import type { ThemeReference } from '../navigation/navigation';
  */
 export async function storeSplash({ name = '', mode }: ThemeReference, { store, documents }: Device): Promise<void> {
   const document = await documents.themes.get(name);
-  const theme = document
-    ? ThemeDocument.read(document)
-    : getBuiltInThemeOrDefaultInMode(name, mode === 'dark' ? 'dark' : 'light');
+  const theme = document ? ThemeDocument.read(document) : getBuiltInTheme(name, mode === 'dark' ? 'dark' : 'light');
   const style = findSplashStyle(theme);
   if (!style) return store.remove(splashKey);
   const pictureUrl = findPictureUrl(style);

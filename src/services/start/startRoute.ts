@@ -1,6 +1,6 @@
-import { hasStoredAllStartRoutes, readSpecialRoutesOrDefaults } from '../../network/specialRoutes';
+import { hasStoredAllStartRoutes, readSpecialRoutes } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { isTrueIgnoringCase, parseJsonArrayOrEmpty, readStoredLocale } from '../../platform/settings';
+import { isTrueIgnoringCase, parseJsonArray, readStoredLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { fetchDeliveryAddressOrOpenPageOnce, isOnboarded } from './onboarding';
 
@@ -10,7 +10,7 @@ import { fetchDeliveryAddressOrOpenPageOnce, isOnboarded } from './onboarding';
  */
 export async function chooseFirstPagePathForShopper(app: AppServices): Promise<string> {
   const { store } = app.device;
-  const paths = readSpecialRoutesOrDefaults(store);
+  const paths = readSpecialRoutes(store);
   if (!isLocaleSupported(store)) return paths.config;
   if (isTrueIgnoringCase(store.read('bypass_onboarding'))) return paths.home;
   if (isTrueIgnoringCase(store.read('bypass_login'))) return paths.onboarding;
@@ -22,8 +22,8 @@ export async function chooseFirstPagePathForShopper(app: AppServices): Promise<s
 function isLocaleSupported(store: KeyValueStore): boolean {
   const { language, country } = readStoredLocale(store);
   return (
-    parseJsonArrayOrEmpty(store.read('supported_languages')).includes(language) &&
-    parseJsonArrayOrEmpty(store.read('supported_countries')).includes(country)
+    parseJsonArray(store.read('supported_languages')).includes(language) &&
+    parseJsonArray(store.read('supported_countries')).includes(country)
   );
 }
 
@@ -67,7 +67,7 @@ async function findNewFirstPathIfWrong(
   const { store } = app.device;
   // After a sign-out, the phone has no routes until the configuration is loaded again.
   if (!hasStoredAllStartRoutes(store)) return undefined;
-  const { home, entrance, onboarding, offline } = readSpecialRoutesOrDefaults(store);
+  const { home, entrance, onboarding, offline } = readSpecialRoutes(store);
   const rightPath = await chooseFirstPagePathForShopper(app);
   // Only replace pages that the app has opened by itself. The shopper has opened any other page on purpose.
   const wasOpenedByApp = [entrance, onboarding, offline, formerFirstPath].includes(path);

@@ -1,6 +1,6 @@
-import { isHomeOrEntrancePage } from '../../network/specialRoutes';
+import { isStartPage } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { readSessionShopperStoreAndCountry, readStoredLocale, splashKey } from '../../platform/settings';
+import { readSessionIdentity, readStoredLocale, splashKey } from '../../platform/settings';
 import { type JsonMap, map, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
@@ -67,7 +67,7 @@ export function storeStartPageAndSplashLater(
   { device, report }: AppServices,
 ): void {
   const { store } = device;
-  if (!isHomeOrEntrancePage(path, store)) return;
+  if (!isStartPage(path, store)) return;
   const owner = serializeShopperAndLocale(store);
   setTimeout(() => {
     // In the meantime, the shopper may have signed out or changed the language.
@@ -79,9 +79,5 @@ export function storeStartPageAndSplashLater(
 }
 
 function serializeShopperAndLocale(store: KeyValueStore): string {
-  return JSON.stringify([
-    readSessionShopperStoreAndCountry(store),
-    readStoredLocale(store).language,
-    store.read('x-address-id'),
-  ]);
+  return JSON.stringify([readSessionIdentity(store), readStoredLocale(store).language, store.read('x-address-id')]);
 }

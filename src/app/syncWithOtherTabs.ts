@@ -1,11 +1,11 @@
 import type { CallQueue } from '../engine/actions/callQueue';
-import { isLanguageOrCountryKey, sessionKey } from '../platform/settings';
+import { isLocaleKey, sessionKey } from '../platform/settings';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
 import { openPageOrSite } from '../services/actions/openPage';
 import type { AppServices } from '../services/appServices';
 
 /** Applies a sign-in, a sign-out or a new language from another tab to this tab. */
-export function followSignInSignOutAndLocaleOfOtherTabs(app: AppServices, pendingCalls: CallQueue): void {
+export function syncWithOtherTabs(app: AppServices, pendingCalls: CallQueue): void {
   window.addEventListener('storage', ({ key, oldValue, newValue }) => {
     // After a sign-out in another tab, this tab must no longer show the shopper's pages.
     if (key === sessionKey && newValue === null)
@@ -13,7 +13,7 @@ export function followSignInSignOutAndLocaleOfOtherTabs(app: AppServices, pendin
     // After a sign-in in another tab, a reload signs the shopper in here, too.
     else if (key === sessionKey && oldValue === null) location.reload();
     // If the language or country was changed in another tab, reload, so that all tabs show the same one.
-    else if (isLanguageOrCountryKey(key)) location.reload();
+    else if (isLocaleKey(key)) location.reload();
   });
 }
 

@@ -15,10 +15,7 @@ import { skipDeliveryAddressChecksForNow } from '../services/start/onboarding';
  * for the signed-in shopper. If the sign-in takes too long, the pages open earlier, and load again when the sign-in is
  * finished.
  */
-export async function finishSignInOrTimeOutAndOpenPages(
-  app: AppServices,
-  openPages: () => Promise<void>,
-): Promise<void> {
+export async function finishSignIn(app: AppServices, openPages: () => Promise<void>): Promise<void> {
   // The sign-in may want to run actions on the page, but no page is open yet.
   const postponedActions: ActionItem[] = [];
   const signIn = startExchangeAfterReturnFromSignIn({

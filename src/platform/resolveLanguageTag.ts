@@ -1,5 +1,5 @@
 /** Returns the requested language if it is valid, or else the shopper's. */
-export function validLanguageTagOrDocumentLanguage(requested?: string): string {
+export function resolveLanguageTag(requested?: string): string {
   const tags = [requested, document.documentElement.lang].map((tag = '') => tag.replaceAll('_', '-'));
   return tags.find(isLanguage) ?? 'en';
 }

@@ -44,24 +44,21 @@ let replacedPage: ReplacedPage | undefined;
  * doesn't press the "Add" button that replaces it. After a dialog or tray has closed, taps are ignored for a moment,
  * and then reach the page behind it.
  */
-export function redirectOrBlockTapsOnMovedContent(): void {
+export function correctMisplacedTaps(): void {
   document.addEventListener('pointerdown', rememberAim, { capture: true });
   // The browser sends this event when the finger scrolls instead of tapping.
   document.addEventListener('pointercancel', () => {
     latestAim = undefined;
   });
   // Both events are checked, because `mousedown` moves the focus into a field, and `click` presses a button.
-  for (const type of ['mousedown', 'click'] as const)
-    document.addEventListener(type, blockOrRedirectIfMisplaced, { capture: true });
+  for (const type of ['mousedown', 'click'] as const) document.addEventListener(type, correctTap, { capture: true });
 }
 
 /**
  * Remembers where the controls of the cached page were when the new page replaces it, so that `findAim` can find out
  * which control the shopper meant to tap. Returns a function that stops watching for the new page.
  */
-export function rememberControlPositionsWhenCachedPageIsReplaced(
-  content: Pick<PageContent, 'current' | 'subscribe'>,
-): () => void {
+export function rememberCachedControls(content: Pick<PageContent, 'current' | 'subscribe'>): () => void {
   const unsubscribe = content.subscribe(() => {
     if (content.current().cachedCopy) return;
     unsubscribe();
@@ -102,14 +99,14 @@ function findControlsOfCachedPage(): ReplacedPage['controls'] {
 function rememberAim(event: PointerEvent): void {
   const previousAim = latestAim;
   const isRepeatedTap = previousAim !== undefined && isRepeatedTapOnMovedControl(event, previousAim);
-  latestAim = isRepeatedTap ? extendAimUnlessOverlayClosed(previousAim, event.timeStamp) : findAim(event);
+  latestAim = isRepeatedTap ? extendAim(previousAim, event.timeStamp) : findAim(event);
 }
 
 /**
  * Extends the time in which another tap counts as a repetition of the first one. If the first tap was in a dialog that
  * has closed since, the time isn't extended, so that the shopper can soon use the page behind the dialog.
  */
-function extendAimUnlessOverlayClosed(aim: Aim, tappedAt: number): Aim {
+function extendAim(aim: Aim, tappedAt: number): Aim {
   const isOverlayClosed = aim.overlay && !isReachable(aim.overlay);
   return isOverlayClosed ? aim : { ...aim, tappedAt };
 }
@@ -148,7 +145,7 @@ function findAimOnReplacedPage(aim: Aim, controls: ReplacedPage['controls']): Ai
  * If the page has changed under the shopper's finger, blocks the `mousedown` or `click` on the wrong control. On
  * `click`, also presses the intended control, if that is still possible.
  */
-function blockOrRedirectIfMisplaced(event: MouseEvent): void {
+function correctTap(event: MouseEvent): void {
   if (!latestAim || isMeantForTarget(event, latestAim)) return;
   event.preventDefault();
   event.stopPropagation();

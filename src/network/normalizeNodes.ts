@@ -15,7 +15,7 @@ const maxDepth = 250;
  * All three changes are made in one pass, because pages can have thousands of nodes, and each pass copies all of them.
  * The pass goes level by level instead of recursively, because a very deep page would exceed the browser's call stack.
  */
-export function normalizeNodesAndLimitDepth(response: JsonMap): JsonMap {
+export function normalizeNodes(response: JsonMap): JsonMap {
   const root = Array.isArray(response.render) ? response.render[0] : undefined;
   if (!isMap(root)) return response;
   const keys = new UniqueKeys();
