@@ -28,6 +28,7 @@ export interface ActionPage {
 }
 
 type ParameterValues = ActionDefinition['parameters'];
+
 /** Runs the actions of a page. */
 export class ActionRunner {
   readonly inputValues = new RequestValues();

@@ -65,9 +65,9 @@ export class StateEngine {
    */
   evaluateCondition(condition: Condition, variables: Variables): boolean | undefined {
     if (condition.operation === 'and' || condition.operation === 'or') {
-      const evaluate = (inner: Condition) => this.evaluateCondition(inner, variables);
       // "and" and "or" don't read an entry of the state. They only combine the results of their inner conditions.
-      return compareAndStore(condition, undefined, condition.additionalOperations.map(evaluate), variables);
+      const results = condition.additionalOperations.map((inner) => this.evaluateCondition(inner, variables));
+      return compareAndStore(condition, undefined, results, variables);
     }
     const state = this.findStateWithEntry(condition);
     if (!state) return undefined;
