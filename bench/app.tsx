@@ -19,7 +19,7 @@ export async function openAppWithPages(pages: PageBodies, firstPath: string) {
   const app = createApp(createBaseServices(report));
   root.render(<AppView app={app} />);
   await loadRoutesAndTexts(app);
-  app.navigation.openPageUnlessJustOpened({ path: firstPath, address: firstPath, parameters: {} });
+  app.navigation.openPage({ path: firstPath, address: firstPath, parameters: {} });
   return {
     app,
     element,

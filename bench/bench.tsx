@@ -206,7 +206,7 @@ async function measurePageOpening(): Promise<number> {
     tap.click();
     forceLayout(await waitForElement(element, 'section:last-of-type [data-testid="row 29"]'));
     const durationMs = performance.now() - start;
-    app.navigation.closeTopPageOrOverlayWithoutAskingGuards();
+    app.navigation.closeTop();
     app.pages.endTransition();
     return durationMs;
   };

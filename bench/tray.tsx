@@ -18,7 +18,7 @@ export async function measureTrayToDialogOpeningTimeRatio(): Promise<number> {
     opener.click();
     forceLayout(await waitForElement(element, 'dialog[open]'));
     const durationMs = performance.now() - start;
-    app.navigation.closeTopPageOrOverlayWithoutAskingGuards();
+    app.navigation.closeTop();
     while (element.querySelector('dialog[open]')) await new Promise((resolve) => setTimeout(resolve, 20));
     return durationMs;
   };

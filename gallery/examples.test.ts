@@ -5,7 +5,7 @@ import { AppConfiguration } from '../src/network/configuration';
 import { testDevice } from '../src/platform/testing';
 import type { JsonMap } from '../src/records/codecs';
 import { actionNames } from '../src/services/actions/actionHandlers';
-import { decryptValuesAndUnmarkKeys } from '../src/services/configuration/decryptValuesAndUnmarkKeys';
+import { decryptSection } from '../src/services/configuration/decryptSection';
 import { fetchFlags } from '../src/services/configuration/flagService';
 import { sectionNames } from '../src/services/configuration/sections';
 import { loadGalleryPage, pageNamesByGroup, registry } from './catalogue';
@@ -140,7 +140,7 @@ test('the app accepts the settings in the manual, and decrypts what the manual�
   const [encryption = ''] = code.filter((text) => text.startsWith('import'));
   const { encrypted } = await import(/* @vite-ignore */ `data:text/javascript,${encodeURIComponent(encryption)}`);
   const passphrase = 'SixteenOrMoreLetters';
-  expect(await decryptValuesAndUnmarkKeys({ encrypted_key: encrypted('été 1', passphrase) }, passphrase)).toEqual({
+  expect(await decryptSection({ encrypted_key: encrypted('été 1', passphrase) }, passphrase)).toEqual({
     key: 'été 1',
   });
 });

@@ -44,7 +44,7 @@ test.each<[type: string, value: string, action: string, none: unknown, sent: unk
     });
     await advanceTime(1000);
     // Closes the dialog that asks for consent.
-    shop.navigation.closeOverlaysUnlessNewer();
+    shop.navigation.closeOverlays();
     await advanceTime(0);
     const controls = () => shop.all<HTMLInputElement>('input, button');
     const shown = () => controls().map((one) => [one.checked, one.value, one.ariaPressed, one.textContent]);

@@ -306,7 +306,7 @@ test('an amount that was set without a network reaches the shop before an order 
   screen.go('/cart');
   await advanceTime(1500);
   // The shopper has already read that there is no network, and doesn't read it again.
-  const say = vi.spyOn(screen.messages, 'showOrPostpone');
+  const say = vi.spyOn(screen.messages, 'show');
   screen.pages.refresh();
   await advanceTime(1500);
   expect(say).not.toHaveBeenCalled();

@@ -12,14 +12,14 @@ import { delay } from '../platform/timeLimits';
 import { isLocalhost } from '../records/url';
 import { loadRoutesUnlessNewerThan } from '../services/actions/resources';
 import type { AppServices } from '../services/appServices';
-import { createDeviceAndAnalyticsHeaders } from '../services/configuration/deviceAndAnalyticsHeaders';
+import { createHeaderGetter } from '../services/configuration/additionalHeaders';
 import { createNetworkSettings } from '../services/configuration/networkSettings';
 import { SettingsSections } from '../services/configuration/sections';
 import { Navigation } from '../services/navigation/navigation';
 import { Incidents } from '../services/outside/incidents';
 import { Session } from '../services/session/session';
 import { requestFirstPageEarly } from '../services/start/requestFirstPageEarly';
-import { readStartPageAddressIfSameShopperAndLocale } from '../services/start/storedFirstPage';
+import { readStoredStartAddress } from '../services/start/storedFirstPage';
 
 /** How long to wait before checking a response for mistakes, so that the check doesn't delay the page. */
 const adviceDelayMs = 3000;
@@ -64,7 +64,7 @@ export function createBaseServices(logError: (error: unknown) => void): BaseServ
   // The build replaces this condition with true or false. Builds for shoppers therefore don't contain the tools.
   const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? createDeveloperTools() : undefined;
   const settings = () => createNetworkSettings(build, sections, tools?.chosenBackend);
-  const serviceHeaders = createDeviceAndAnalyticsHeaders({
+  const serviceHeaders = createHeaderGetter({
     sections,
     device,
     developerChoice: tools?.chosenBackend,
@@ -101,7 +101,7 @@ export function createBaseServices(logError: (error: unknown) => void): BaseServ
   const loadStoredData = async (path: string) => {
     await Promise.all([
       device.documents.routes.get(path),
-      sections.startDueRefreshAndWaitForRestore().then(serviceHeaders),
+      sections.restore().then(serviceHeaders),
       session.readStoredTokens(),
     ]).catch(report);
     // Lets the browser send the request for the first page before the next script runs.
@@ -148,7 +148,7 @@ async function warnDeveloperAboutMistakes(
  * undefined if the browser's URL names another page, or if the shopper comes back from signing in.
  */
 function predictFirstPage(store: KeyValueStore): string | undefined {
-  const address = readStartPageAddressIfSameShopperAndLocale(store);
+  const address = readStoredStartAddress(store);
   const { pathname, search } = location;
   const isPlain = search === '' && (pathname === '/' || pathname === address);
   return isPlain && store.read(journeyAnswerKey) === undefined ? address : undefined;

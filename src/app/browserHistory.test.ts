@@ -105,14 +105,14 @@ function createConnectedBrowser(...paths: readonly string[]) {
 }
 
 function open(navigation: Navigation, path: string) {
-  navigation.openPageUnlessJustOpened({ path, address: `${path}?x=1`, parameters: { x: '1' } });
+  navigation.openPage({ path, address: `${path}?x=1`, parameters: { x: '1' } });
 }
 
 test('going back skips the entries of a web page in a frame', () => {
   const { navigation, addresses, goOnInFrame } = createConnectedBrowser('/home', '/payment');
   goOnInFrame();
   goOnInFrame();
-  navigation.closeTopPageOrOverlayWithoutAskingGuards();
+  navigation.closeTop();
   vi.advanceTimersByTime(100);
   expect(addresses()).toEqual(['/home?x=1']);
 });
@@ -120,13 +120,13 @@ test('going back skips the entries of a web page in a frame', () => {
 const thanks = { path: '/thanks', address: '/thanks', parameters: {} };
 
 test.each<[what: string, next: (navigation: Navigation) => void]>([
-  ['is replaced', (navigation) => navigation.replacePagesFromButKeepFirst('/payment', thanks)],
+  ['is replaced', (navigation) => navigation.replacePagesFrom('/payment', thanks)],
   [
     'closes after the next one has opened',
     (navigation) => {
       const payment = navigation.current?.id ?? '';
-      navigation.openPageUnlessJustOpened(thanks);
-      navigation.closeOverlayOrPageUnlessLast(payment);
+      navigation.openPage(thanks);
+      navigation.close(payment);
     },
   ],
 ])('the entries of a web page in a frame disappear when its page %s', (_, next) => {
@@ -147,7 +147,7 @@ test('without the Navigation API, the browser goes back when the entries of a cl
   new BrowserHistory(navigation, { ...browser, navigation: undefined, length: 1 }).startSyncing();
   goOnInFrame();
   goOnInFrame();
-  navigation.closeTopPageOrOverlayWithoutAskingGuards();
+  navigation.closeTop();
   await vi.advanceTimersByTimeAsync(300);
   closeFrame();
   await vi.advanceTimersByTimeAsync(2000);
@@ -158,7 +158,7 @@ test('each page has a history entry, whether the app or the browser opens and cl
   const { navigation, addresses, paths, go } = createConnectedBrowser('/home', '/a');
   expect(addresses()).toEqual(['/home?x=1', '/a?x=1']);
   open(navigation, '/b');
-  navigation.closeTopPageOrOverlayWithoutAskingGuards();
+  navigation.closeTop();
   vi.advanceTimersByTime(100);
   expect(addresses()).toEqual(['/home?x=1', '/a?x=1']);
   go(-1);
@@ -170,17 +170,17 @@ test('each page has a history entry, whether the app or the browser opens and cl
 test.each<[name: string, change: (navigation: Navigation) => void, left: readonly string[]]>([
   [
     'closes a page and opens another one at once',
-    (navigation) => [navigation.closeTopPageOrOverlayWithoutAskingGuards(), open(navigation, '/d')],
+    (navigation) => [navigation.closeTop(), open(navigation, '/d')],
     ['/home', '/a', '/d'],
   ],
   [
     'replaces all pages',
-    (navigation) => navigation.openPageAndCloseAllOthers({ path: '/d', address: '/d', parameters: {} }),
+    (navigation) => navigation.openAsOnlyPage({ path: '/d', address: '/d', parameters: {} }),
     ['/d'],
   ],
   [
     'closes the pages between the first and the top one',
-    (navigation) => navigation.closePagesBetweenFirstAndTop(),
+    (navigation) => navigation.closeMiddlePages(),
     ['/home', '/b'],
   ],
 ])('the browser’s history is updated when the app %s', (_, change, left) => {
@@ -218,7 +218,7 @@ test('historyUpdate resolves when the browser has gone back', async () => {
 
 test('a reload opens the same pages with the same themes', () => {
   const { browser, navigation } = createConnectedBrowser('/home');
-  navigation.openPageUnlessJustOpened({ path: '/pay', address: '/pay', parameters: { id: '7' } });
+  navigation.openPage({ path: '/pay', address: '/pay', parameters: { id: '7' } });
   const theme = { name: 'night', mode: undefined };
   // The page's response names the theme.
   navigation.updatePage(navigation.current?.id ?? '', { theme });
@@ -247,8 +247,8 @@ test.each([
     const history = new BrowserHistory(navigation, browser);
     history.restorePages();
     history.startSyncing();
-    navigation.openPageUnlessJustOpened(thanks);
-    navigation.closePagesBetweenFirstAndTop();
+    navigation.openPage(thanks);
+    navigation.closeMiddlePages();
     vi.advanceTimersByTime(100);
     expect(addresses().slice(-2)).toEqual(['/home?x=1', '/thanks']);
     go(-1);
@@ -261,7 +261,7 @@ test.each([
 test('when the browser has dropped earlier entries, a new history begins at the current one', async () => {
   const { navigation, forget, go, addresses, paths } = createConnectedBrowser('/home', '/a', '/b');
   forget();
-  navigation.openPageAndCloseAllOthers({ path: '/home', address: '/home', parameters: {} });
+  navigation.openAsOnlyPage({ path: '/home', address: '/home', parameters: {} });
   await vi.advanceTimersByTimeAsync(100);
   expect(addresses()).toEqual(['/home']);
   open(navigation, '/c');

@@ -75,7 +75,7 @@ export class BrowserHistory {
   restorePages(): boolean {
     const pages = this.findOrCreateEntries(this.readStoredPages());
     // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
-    if (pages.length > 0) this.navigation.restoreEntriesUnlessGuarded([...pages, ...this.navigation.stack]);
+    if (pages.length > 0) this.navigation.restoreEntries([...pages, ...this.navigation.stack]);
     return pages.length > 0;
   }
 
@@ -114,8 +114,7 @@ export class BrowserHistory {
     // If there are no stored pages, this version of the app can't read the history entry. Keep the open pages;
     // `updateHistory` then overwrites the entry with them.
     if (storedPages.length === 0) return;
-    if (this.currentEntryBelongsToThisHistory)
-      this.navigation.restoreEntriesUnlessGuarded(this.findOrCreateEntries(storedPages));
+    if (this.currentEntryBelongsToThisHistory) this.navigation.restoreEntries(this.findOrCreateEntries(storedPages));
     else this.goBackOnePage();
   }
 
@@ -125,7 +124,7 @@ export class BrowserHistory {
    */
   private goBackOnePage(): void {
     const remainingPages = this.pagesClosableByBackButton.slice(0, -1);
-    if (remainingPages.length > 0) this.navigation.restoreEntriesUnlessGuarded(remainingPages);
+    if (remainingPages.length > 0) this.navigation.restoreEntries(remainingPages);
     // The shopper wants to leave the app, but the browser has only gone back to another history entry of the app. So
     // the app goes back once more.
     else this.browser.history.back();

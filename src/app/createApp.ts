@@ -18,17 +18,17 @@ import { readSessionIdentity, readStoredLocale } from '../platform/settings';
 import { isLocalhost } from '../records/url';
 import { applyCallResult } from '../services/actions/applyCallResult';
 import { ActionDispatcher } from '../services/actions/dispatcher';
-import { hasNothingToShow, withErrorOrOfflinePage } from '../services/actions/loadPage';
+import { hasNothingToShow, withErrorPage } from '../services/actions/loadPage';
 import type { AppServices } from '../services/appServices';
-import { leadsToAppPage, openLinkInAppOrBrowserOrPostpone } from '../services/links/links';
+import { leadsToAppPage, openLink } from '../services/links/links';
 import { Messages } from '../services/messages/messages';
 import type { OpenPage } from '../services/navigation/navigation';
 import { measureWaitForCall } from '../services/outside/interactionName';
 import { createOutsideServicesLoader } from '../services/outside/lazyOutsideServices';
-import { findPlaceholderOrLoadingPage } from '../services/pages/placeholder';
-import { takeStoredFormOfSameShopperAndPage } from '../services/session/storedForm';
+import { findPlaceholder } from '../services/pages/placeholder';
+import { takeStoredForm } from '../services/session/storedForm';
 import { AppLifecycle } from '../services/start/appLifecycle';
-import { readStoredStartPageIfSameShopper } from '../services/start/storedFirstPage';
+import { readStoredStartPage } from '../services/start/storedFirstPage';
 import type { BaseServices } from './baseServices';
 import { getLoadErrorText } from './errorPage';
 import { listenToAppWideEvents } from './listenToAppWideEvents';
@@ -72,7 +72,7 @@ export function createApp(baseServices: BaseServices): App {
   };
   /** Links in campaign messages may only open pages of the app. */
   const openPage = (link: string) => {
-    if (leadsToAppPage(link, app)) openLinkInAppOrBrowserOrPostpone(link, app).catch(report);
+    if (leadsToAppPage(link, app)) openLink(link, app).catch(report);
   };
   const messages = new Messages({
     navigation,
@@ -124,7 +124,7 @@ function listenToInputAndErrors({ navigation, incidents }: BaseServices): void {
   for (const type of ['touchend', 'click', 'keydown'])
     addEventListener(type, CauseChain.startAtUserInput, { capture: true });
   document.addEventListener('keydown', ({ key, defaultPrevented }) => {
-    if (key === 'Escape' && !defaultPrevented) navigation.closeOverlayIfAllowed();
+    if (key === 'Escape' && !defaultPrevented) navigation.dismissOverlay();
   });
   // For some errors of the browser itself, the event has only a message.
   addEventListener('error', ({ error, message }) => incidents.recordError(error ?? message));
@@ -152,9 +152,8 @@ function createPageController(
     path,
     parameters,
     restoredScrollTop: readScrollPosition(id),
-    restoredInput: takeStoredFormOfSameShopperAndPage(address, device),
-    cachedCopy:
-      navigation.latestReferrerPath === undefined ? readStoredStartPageIfSameShopper(address, store) : undefined,
+    restoredInput: takeStoredForm(address, device),
+    cachedCopy: navigation.latestReferrerPath === undefined ? readStoredStartPage(address, store) : undefined,
     components,
     states,
     templates,
@@ -165,7 +164,7 @@ function createPageController(
       report(new Error(`galvor:renderer: ${formatProblem(problem)}`, { cause: problem.error }));
       const { error } = problem;
       if (error instanceof ChunkLoadError)
-        messages.showOrPostpone({ type: 'banner', message: getLoadErrorText(error.retry !== undefined) });
+        messages.show({ type: 'banner', message: getLoadErrorText(error.retry !== undefined) });
     },
     applyResultBeyondPage(result, call) {
       // The timer doesn't retry a page that the backend has refused. Such a page is requested again when the shopper
@@ -183,8 +182,8 @@ function createPageController(
         .then(({ openAlertSheet }) => openAlertSheet(alert, alertScope))
         .catch(report);
     },
-    loadPlaceholder: (call) => findPlaceholderOrLoadingPage(call, path, app),
-    createErrorPage: (response) => withErrorOrOfflinePage(app, path, response).render ?? {},
+    loadPlaceholder: (call) => findPlaceholder(call, path, app),
+    createErrorPage: (response) => withErrorPage(app, path, response).render ?? {},
     measure(call) {
       const { country = '', language = '' } = readStoredLocale(store);
       return measureWaitForCall(call, { country, language }, incidents.startTimer);

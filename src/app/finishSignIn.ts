@@ -3,12 +3,8 @@ import type { ActionItem } from '../engine/actions/response';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
 import { applyCallResult } from '../services/actions/applyCallResult';
 import type { AppServices } from '../services/appServices';
-import {
-  type JourneyWithPendingResult,
-  openNextPageAndReloadOthersAfterSignIn,
-  startExchangeAfterReturnFromSignIn,
-} from '../services/session/journeyReturn';
-import { skipDeliveryAddressChecksForNow } from '../services/start/onboarding';
+import { finishJourney, type JourneyWithPendingResult, resumeJourney } from '../services/session/journeyReturn';
+import { skipDeliveryAddressChecks } from '../services/start/onboarding';
 
 /**
  * Finishes the sign-in of a shopper who returns from the sign-in server, and then opens the pages, so that they load
@@ -18,7 +14,7 @@ import { skipDeliveryAddressChecksForNow } from '../services/start/onboarding';
 export async function finishSignIn(app: AppServices, openPages: () => Promise<void>): Promise<void> {
   // The sign-in may want to run actions on the page, but no page is open yet.
   const postponedActions: ActionItem[] = [];
-  const signIn = startExchangeAfterReturnFromSignIn({
+  const signIn = resumeJourney({
     ...app,
     runOnPage: (action) => postponedActions.push(action),
   });
@@ -28,7 +24,7 @@ export async function finishSignIn(app: AppServices, openPages: () => Promise<vo
   const isFinishedInTime = (await withTimeout(signIn.result, timeLimits.signIn)) !== undefined;
   // Normally, the app waits for the delivery address before it chooses the first page. The shopper has already waited
   // long enough, so choose the page without the address.
-  if (!isFinishedInTime) skipDeliveryAddressChecksForNow(app);
+  if (!isFinishedInTime) skipDeliveryAddressChecks(app);
   await openPages();
   const runPostponedActions = () => {
     for (const action of postponedActions) app.runOnPage(action);
@@ -44,7 +40,7 @@ async function runSignInResultOnTopPage(
   app: AppServices,
   arePagesLoadedAfterSignIn: boolean,
 ): Promise<void> {
-  const result = await openNextPageAndReloadOthersAfterSignIn(signIn, app, arePagesLoadedAfterSignIn);
+  const result = await finishJourney(signIn, app, arePagesLoadedAfterSignIn);
   const action = { action: 'action:open_oauth_journey', type: '', parameters: signIn.journey.parameters };
   const call = createActionCallFromItem(action, app.engine.states);
   // The pages have just been loaded, so they needn't reload.

@@ -4,10 +4,10 @@ import { journeyAnswerKey } from '../platform/settings';
 import { loadStoredTemplates } from '../services/actions/resources';
 import { bannerPausedKey } from '../services/consent/permissions';
 import { resolveOrPostponeLink } from '../services/links/links';
-import { type AppAddress, removeAppParametersAndParseLink } from '../services/navigation/appAddress';
+import { type AppAddress, parseLink } from '../services/navigation/appAddress';
 import type { OpenPage } from '../services/navigation/navigation';
 import { returnPath } from '../services/session/dependencies';
-import { chooseFirstPathAndCorrectItAfterRefresh } from '../services/start/chooseFirstPathAndCorrectItAfterRefresh';
+import { loadFirstPath } from '../services/start/loadFirstPath';
 import { readStoredFirstTheme } from '../services/start/storedFirstPage';
 import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
@@ -40,7 +40,7 @@ function allowConsentBannerAfterSignOut(store: KeyValueStore): void {
  */
 async function restoreOrOpenPages(app: App, resources: Promise<unknown> | undefined): Promise<void> {
   loadStoredTemplates(app).catch(app.report);
-  const firstPath = await chooseFirstPathAndCorrectItAfterRefresh(app, resources);
+  const firstPath = await loadFirstPath(app, resources);
   restoreUnconfirmedState(app, app.queues, () => app.pages.topPage?.reload('quietly'));
   const history = new BrowserHistory(app.navigation, window);
   if (!history.restorePages()) await openPagesOfUrl(firstPath, app);
@@ -68,7 +68,7 @@ function openPagesBelowOverlays(addresses: readonly AppAddress[], { navigation, 
   const theme = readStoredFirstTheme(device.store);
   const pages = addresses.map((address) => createOpenPage(address, theme));
   // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
-  navigation.restoreEntriesUnlessGuarded([...pages, ...navigation.stack]);
+  navigation.restoreEntries([...pages, ...navigation.stack]);
 }
 
 /**
@@ -76,19 +76,17 @@ function openPagesBelowOverlays(addresses: readonly AppAddress[], { navigation, 
  * an error on its first page.
  */
 function parseFirstPath(firstPath: string, query = ''): AppAddress {
-  return firstPath.startsWith('/')
-    ? removeAppParametersAndParseLink(firstPath + query)
-    : { path: firstPath, address: '/', query: {} };
+  return firstPath.startsWith('/') ? parseLink(firstPath + query) : { path: firstPath, address: '/', query: {} };
 }
 
 /** Stores the response of the sign-in server, which is part of the browser's URL. */
 async function storeSignInResponse(app: App): Promise<void> {
-  const { storeMatchingResponseAndGoBack } = await import('../services/session/storedJourney');
+  const { storeJourneyResponse } = await import('../services/session/storedJourney');
   const address = new URL(location.href);
   // Removes the authorization code from the URL, so that it doesn't stay in the address bar or the browser's history,
   // where others could read it.
   history.replaceState(null, '', '/');
-  await storeMatchingResponseAndGoBack(address, app);
+  await storeJourneyResponse(address, app);
 }
 
 function createOpenPage({ path, address, query }: AppAddress, theme: OpenPage['theme']): OpenPage {

@@ -6,14 +6,11 @@ import { runWhenVisible } from '../platform/runWhenVisible';
 import { journeyAnswerKey } from '../platform/settings';
 import type { AppServices } from '../services/appServices';
 import { isConsentKey } from '../services/consent/permissions';
-import { sendUnsentContactChoicesIfAny } from '../services/consent/sendUnsentContactChoicesIfAny';
-import { openLinkInAppOrBrowserOrPostpone } from '../services/links/links';
-import { startOrStopServicesTrackAppStartAndRenewPush } from '../services/start/afterFirstPage';
-import {
-  sendAppLeftEventUnlessOfflineOrRecent,
-  sendAppOpenedEventUnlessOfflineOrBriefReturn,
-} from '../services/start/lifecycleEvents';
-import { replaceOnlyPageIfWrong } from '../services/start/startRoute';
+import { sendUnsentContactChoices } from '../services/consent/sendUnsentContactChoices';
+import { openLink } from '../services/links/links';
+import { applyConsent } from '../services/start/afterFirstPage';
+import { trackAppLeft, trackAppOpened } from '../services/start/lifecycleEvents';
+import { correctFirstPage } from '../services/start/startRoute';
 import { createNewVersionReloader } from './appUpdates';
 import type { OpenPages } from './openPages';
 import { storeScrollPosition } from './storedScrollPosition';
@@ -29,14 +26,14 @@ export function listenToAppWideEvents(app: AppServices, pages: OpenPages, queue:
   finishSignInAfterGoingForward(app);
   startOrStopServicesWhenConsentChanges(app);
   addEventListener('online', () => {
-    messages.hideOfflineNoticesUnlessUnread();
+    messages.hideOfflineNotices();
     pages.refresh();
-    sendUnsentContactChoicesIfAny(app).catch(report);
+    sendUnsentContactChoices(app).catch(report);
   });
-  onIncomingLink((link) => void openLinkInAppOrBrowserOrPostpone(link, app).catch(report));
+  onIncomingLink((link) => void openLink(link, app).catch(report));
   onPushMessageFromServiceWorker((event) => {
     loadWithRetries(() => import('../services/messages/pushMessages'))
-      .then(({ openPushLinkOrShowBanner }) => openPushLinkOrShowBanner(event, app))
+      .then(({ handlePushMessage }) => handlePushMessage(event, app))
       .catch(report);
   });
 }
@@ -61,7 +58,7 @@ function pauseApp(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   pages.handleAppEvent('onAppPaused');
   queue.setAppInBackground(true);
   storeUnconfirmedChangesUntilVisible(app, queue);
-  sendAppLeftEventUnlessOfflineOrRecent(app);
+  trackAppLeft(app);
   resetSourceOfVisitIfOnlyOnePageOpen(app.navigation);
   sendCollectedAnalyticsEvents(app);
 }
@@ -76,8 +73,8 @@ function resumeApp(
   queue.setAppInBackground(false);
   // Without a network, the check for a new version fails. It is repeated when the shopper comes back the next time.
   reloadOrLookForNewVersion().catch(() => {});
-  sendAppOpenedEventUnlessOfflineOrBriefReturn(app);
-  sendUnsentContactChoicesIfAny(app).catch(app.report);
+  trackAppOpened(app);
+  sendUnsentContactChoices(app).catch(app.report);
   resumePagesOrReplaceOnlyPageIfWrong(app, pages).catch(app.report);
 }
 
@@ -103,7 +100,7 @@ function resetSourceOfVisitIfOnlyOnePageOpen(navigation: AppServices['navigation
  * it is in the background.
  */
 function sendCollectedAnalyticsEvents(app: AppServices): void {
-  app.outsideServices().then((services) => services?.sendAllowedAndDropOthersNow(), app.report);
+  app.outsideServices().then((services) => services?.flush(), app.report);
 }
 
 /**
@@ -124,7 +121,7 @@ function finishSignInAfterGoingForward({ device, lifecycle, runOnPage }: AppServ
  */
 function startOrStopServicesWhenConsentChanges(app: AppServices): void {
   const { consentChanges, report } = app;
-  consentChanges.add(() => void startOrStopServicesTrackAppStartAndRenewPush(app).catch(report));
+  consentChanges.add(() => void applyConsent(app).catch(report));
   // The browser sends this event when another tab has changed a setting.
   window.addEventListener('storage', ({ key }) => {
     if (isConsentKey(key)) consentChanges.notify();
@@ -132,5 +129,5 @@ function startOrStopServicesWhenConsentChanges(app: AppServices): void {
 }
 
 async function resumePagesOrReplaceOnlyPageIfWrong(app: AppServices, pages: OpenPages): Promise<void> {
-  if (!(await replaceOnlyPageIfWrong(app))) pages.handleAppEvent('onAppResumed');
+  if (!(await correctFirstPage(app))) pages.handleAppEvent('onAppResumed');
 }

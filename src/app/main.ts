@@ -62,8 +62,9 @@ async function startApp(): Promise<void> {
 async function startServicesThatWaitForFirstPage(app: App): Promise<void> {
   const setUpServiceWorker = import.meta.env.DEV ? unregisterServiceWorkers : registerServiceWorker;
   if ('serviceWorker' in navigator) setTimeout(() => setUpServiceWorker().catch(report), serviceWorkerDelayMs);
-  const { markFirstPageShownAndStartServices } = await import('../services/start/afterFirstPage');
-  markFirstPageShownAndStartServices(app);
+  const { startServices } = await import('../services/start/afterFirstPage');
+  app.lifecycle.markFirstPageShown();
+  startServices(app);
 }
 
 /**

@@ -42,7 +42,7 @@ export async function openOnePageShop(
   });
   await advanceTime(1000);
   // Closes the dialog that asks for consent to tracking.
-  screen.navigation.closeOverlaysUnlessNewer();
+  screen.navigation.closeOverlays();
   await advanceTime(0);
   const find = <E extends HTMLElement>(selector: string) => screen.all<E>(selector)[0];
   const press = async (selector: string, time = 1000) => {

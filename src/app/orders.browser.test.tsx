@@ -134,7 +134,7 @@ test('an order contains the day on the page, and not an older choice in a closed
     .find((radio) => !radio.closest('[inert]') && !radio.checked);
   saturday?.click();
   await advanceTime(1000);
-  cart.navigation.closeOverlaysUnlessNewer();
+  cart.navigation.closeOverlays();
   await expect.poll(() => cart.find('[data-overlay]')).toBe(undefined);
   cart.changeDay('Sunday');
   await cart.press('[data-testid=again_button]');

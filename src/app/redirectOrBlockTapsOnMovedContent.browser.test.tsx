@@ -173,9 +173,9 @@ test('a tap just after a message has appeared or disappeared presses the button 
   };
   const pressed = (...times: readonly number[]) => times.map((time) => tapAt(start + time));
   const message = 'It is sold out';
-  at(0, () => messages.showOrPostpone({ type: 'banner', message }));
+  at(0, () => messages.show({ type: 'banner', message }));
   expect(pressed(100, 1000)).toEqual(['Order', message]);
-  at(2000, () => messages.showOrPostpone({ type: 'banner', message }));
+  at(2000, () => messages.show({ type: 'banner', message }));
   at(4000, () => messages.removeAllNotices());
   expect(pressed(4100, 5000)).toEqual(['Close', 'Order']);
   clock.mockRestore();

@@ -24,7 +24,7 @@ test('an order isn’t sent when the amount before it is refused, and the shoppe
     '/home': () => Response.json({ render: [{ type: 'page', body }] }),
     '/amount': () => Response.json({ action: { message: 'No more oil' } }, { status: 409 }),
   });
-  const show = vi.spyOn(messages, 'showOrPostpone');
+  const show = vi.spyOn(messages, 'show');
   for (const key of ['oil_quantifier_plus', 'pay_button']) {
     const button = () => document.querySelector<HTMLElement>(`[data-testid="${key}"]`);
     await expect.poll(button).not.toBe(null);

@@ -1,7 +1,7 @@
 import type { CallQueue } from '../engine/actions/callQueue';
 import { isLocaleKey, sessionKey } from '../platform/settings';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
-import { openPageOrSite } from '../services/actions/openPage';
+import { openUrl } from '../services/actions/openPage';
 import type { AppServices } from '../services/appServices';
 
 /** Applies a sign-in, a sign-out or a new language from another tab to this tab. */
@@ -22,10 +22,10 @@ export function syncWithOtherTabs(app: AppServices, pendingCalls: CallQueue): vo
  * Messages in these responses appear on the next page.
  */
 async function endSessionAfterPendingCalls(app: AppServices, pendingCalls: CallQueue): Promise<void> {
-  const { signOutAfterOtherTabAndKeepPageIfSessionExpired } = await import('../services/session/endedSession');
+  const { signOutThisTab } = await import('../services/session/endedSession');
   await app.messages.postponeDuring(async () => {
     await withTimeout(Promise.all(pendingCalls.unconfirmedChanges.map(({ done }) => done)), timeLimits.request);
-    const { goTo } = await signOutAfterOtherTabAndKeepPageIfSessionExpired(app);
-    await openPageOrSite({ url: goTo }, app);
+    const { goTo } = await signOutThisTab(app);
+    await openUrl({ url: goTo }, app);
   });
 }

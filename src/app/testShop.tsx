@@ -149,7 +149,7 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
     ),
   );
   const go = (path: string, parameters: TestRequest['parameters'] = {}) => {
-    app.navigation.openPageUnlessJustOpened({ path, address: path, parameters });
+    app.navigation.openPage({ path, address: path, parameters });
     pages.endTransition();
   };
   go('/home');
@@ -162,7 +162,7 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
     back() {
       const [below] = app.navigation.pagesInStack;
       if (below) app.navigation.updatePage(below.id, { valid: false });
-      app.navigation.closeTopPageOrOverlayWithoutAskingGuards();
+      app.navigation.closeTop();
       pages.endTransition();
     },
     /** Finds elements on the top page. */

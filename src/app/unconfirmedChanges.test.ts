@@ -72,7 +72,7 @@ async function leave(prepare = (_: App) => {}) {
     sentChanges,
     readMessages,
     comeBack,
-    showMessage: messages.showOrPostpone.bind(messages),
+    showMessage: messages.show.bind(messages),
     restart: () => restoreUnconfirmedState(app, queue, () => {}),
   };
 }

@@ -7,7 +7,7 @@ import { isRecent } from '../platform/isRecent';
 import { randomId } from '../platform/randomId';
 import { runWhenVisible } from '../platform/runWhenVisible';
 import { readSessionIdentity } from '../platform/settings';
-import { applyCallResult, createMessageAboutUnansweredOrder } from '../services/actions/applyCallResult';
+import { applyCallResult, createUnansweredOrderMessage } from '../services/actions/applyCallResult';
 import type { AppServices } from '../services/appServices';
 import type { MessageContent } from '../services/messages/messages';
 
@@ -100,7 +100,7 @@ function findMessagesForNextStart(messages: AppServices['messages'], queue: Call
   const orders = queue.unconfirmedChanges.filter(({ call }) => call.role === 'order');
   return [
     ...messages.unreadImportant.map(({ content }) => content),
-    ...orders.map(({ call }) => createMessageAboutUnansweredOrder(call)),
+    ...orders.map(({ call }) => createUnansweredOrderMessage(call)),
   ];
 }
 
@@ -156,7 +156,7 @@ async function showMissedMessages(
   // One of the messages may say that it is unclear whether an order reached the shop. The shopper will check the page
   // for the order, so the page must be up to date.
   if (missedMessages.length > 0) reloadPage();
-  for (const message of missedMessages) messages.showOrPostpone(message);
+  for (const message of missedMessages) messages.show(message);
 }
 
 /**

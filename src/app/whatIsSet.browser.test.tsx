@@ -81,7 +81,7 @@ test('the state of a tray still matches its controls when it opens again, and is
   });
   const openSheet = (name: string) => shop.press(`[data-testid="${name}_gesture_detector"]`);
   const closeSheet = async () => {
-    shop.navigation.closeOverlaysUnlessNewer();
+    shop.navigation.closeOverlays();
     await expect.poll(() => shop.find('[data-overlay]')).toBe(undefined);
   };
   await openSheet('pizza');
@@ -299,7 +299,7 @@ async function openWithSheet(takes: Readonly<Record<string, number>>, around = '
     await shop.press('[data-testid="more_gesture_detector"]', 300);
     shop.all('[data-overlay] [type=radio]')[days.indexOf(value)]?.click();
     await advanceTime(300);
-    shop.navigation.closeOverlaysUnlessNewer();
+    shop.navigation.closeOverlays();
     await expect.poll(() => shop.find('[data-overlay]')).toBe(undefined);
   };
   const openAgain = async () => {

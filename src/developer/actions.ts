@@ -1,7 +1,7 @@
 import { parameter } from '../engine/actions/parameters';
 import { required } from '../records/codecs';
 import { type AppAction, appAction } from '../services/actions/appAction';
-import { signOutAndRestart } from '../services/session/signOut';
+import { signOut } from '../services/session/signOut';
 import type { DeveloperTools } from './developerTools';
 
 /** How long to wait for the developer pages to close. */
@@ -31,12 +31,12 @@ export const createDeveloperActions = ({
     async ({ newUrl, header }, app) => {
       const address = newUrl.trim();
       if (!/^https?:\/\/\w/.test(address)) {
-        app.messages.showOrPostpone({ type: 'banner', style: 'error', message: `"${address}" is no web address.` });
+        app.messages.show({ type: 'banner', style: 'error', message: `"${address}" is no web address.` });
         return;
       }
       chosenBackend.configurationUrl = address;
       chosenBackend.serviceId = header;
-      return signOutAndRestart(app);
+      return signOut(app);
     },
   ),
 
@@ -45,10 +45,10 @@ export const createDeveloperActions = ({
     const problem = findJsonError(page_content);
     if (problem) {
       // The editor stays open, so that the typed text isn't lost.
-      app.messages.showOrPostpone({ type: 'banner', style: 'error', message: problem });
+      app.messages.show({ type: 'banner', style: 'error', message: problem });
       return;
     }
-    app.navigation.closeOverlaysUnlessNewer();
+    app.navigation.closeOverlays();
     setTimeout(() => {
       app.runOnPage({ type: 'navigation', action: 'action:update_page_content', parameters: { page_content } });
     }, closeDelayMs);

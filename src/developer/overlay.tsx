@@ -91,7 +91,7 @@ function listPages({ events, requests, sections, configurationUrl }: OverlayDepe
     Requests: () => createRequestsPageWithEnvironmentForm(requests.entries, configurationUrl()),
     async Config() {
       const sectionEntries = await Promise.all(
-        sectionNames.map(async (name) => [name, await sections.readAfterDueRefresh(name)] as const),
+        sectionNames.map(async (name) => [name, await sections.load(name)] as const),
       );
       return createPageShowingSettingsJson(maskSecrets(Object.fromEntries(sectionEntries)));
     },

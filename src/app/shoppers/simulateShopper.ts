@@ -260,7 +260,7 @@ class SimulatedShopper {
     const { log, app } = this;
     const { isTrayOpen } = app.screen;
     log.add('shopper', isTrayOpen ? 'closes the tray' : 'opens the tray');
-    if (isTrayOpen) app.navigation.closeTopPageOrOverlayWithoutAskingGuards();
+    if (isTrayOpen) app.navigation.closeTop();
     else app.screen.setControl('tray', '');
     return advanceTime(0);
   };

@@ -112,19 +112,19 @@ export class SimulatedApp {
     const { navigation, pages, queue, services } = this;
     setDocumentVisible(true);
     restoreUnconfirmedState(services, queue, () => pages.topPage?.reload('quietly'));
-    if (openPages.length > 0) navigation.restoreEntriesUnlessGuarded(openPages);
-    else navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
+    if (openPages.length > 0) navigation.restoreEntries(openPages);
+    else navigation.openPage({ path: '/home', address: '/home', parameters: {} });
     pages.endTransition();
     setTimeout(services.lifecycle.markFirstPageShown, firstPageMs);
   }
 
   openPage(path: string, house?: string): void {
-    this.navigation.openPageUnlessJustOpened({ path, address: path, parameters: house ? { house } : {} });
+    this.navigation.openPage({ path, address: path, parameters: house ? { house } : {} });
     this.playTransition();
   }
 
   goBack(): void {
-    this.navigation.closeTopPageOrOverlayWithoutAskingGuards();
+    this.navigation.closeTop();
     this.playTransition();
   }
 

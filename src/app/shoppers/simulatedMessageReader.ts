@@ -58,6 +58,6 @@ export class SimulatedMessageReader {
     if (!this.client.isAlive) return;
     this.log.add('shopper', `reads "${notice.message}"`);
     this.shop.memory.recordReadMessage(notice.message, possibleOrders);
-    this.messages.markReadAndShowNextIfAny(notice);
+    this.messages.markAsRead(notice);
   }
 }

@@ -16,9 +16,9 @@ import type { AppServices } from '../appServices';
 import type { MessageContent } from '../messages/messages';
 import { parseAppAddress } from '../navigation/appAddress';
 import type { Navigation } from '../navigation/navigation';
-import { storeStartPageAndSplashLater } from '../start/storedFirstPage';
-import { findRouteOrReloadOldRoutes, reloadCurrentPage } from './loadPage';
-import { openPageOrSite } from './openPage';
+import { storeStartPage } from '../start/storedFirstPage';
+import { reloadCurrentPage, searchRoute } from './loadPage';
+import { openUrl } from './openPage';
 
 interface CallResult {
   readonly result: ActionResult;
@@ -33,19 +33,9 @@ type Step = (callResult: CallResult, app: AppServices) => Promise<void>;
  * The effects of a response beyond the content of its page, such as a new theme. The steps start in this order, and
  * don't wait for each other.
  */
-const steps: readonly Step[] = [
-  storeBottomBarAndDefineTabsOnce,
-  setOrRemovePageTheme,
-  closePagesBetweenFirstAndTopIfRequested,
-  markPagesOutdatedIfRequested,
-  storeFirstPageIfLoaded,
-];
+const steps: readonly Step[] = [updateBottomBar, updateTheme, closeMiddlePages, markPagesOutdated, storeFirstPage];
 /** The steps that can open or close a page. Messages wait for them. */
-const navigationSteps: readonly Step[] = [
-  reloadPageNowOrLaterIfRequested,
-  openNextPagesAndCloseOld,
-  closeOverlaysIfRequested,
-];
+const navigationSteps: readonly Step[] = [reloadPage, changePages, closeOverlays];
 
 /** Updates the app with the result of a call. Resolves when the next page is open, or when the reload has begun. */
 export async function applyCallResult(callResult: CallResult, app: AppServices): Promise<void> {
@@ -53,19 +43,16 @@ export async function applyCallResult(callResult: CallResult, app: AppServices):
   for (const step of steps) void run(step);
   await Promise.all(navigationSteps.map(run));
   // Messages come last, so that a dialog opens over the new page, and not over the page that the shopper leaves.
-  await run(showMessagesOrExplainFailure);
-  void run(confirmOrderIfNextPageIsMissing);
+  await run(showMessages);
+  void run(confirmOrder);
 }
 
 /** Stores the bottom bar of the page. The first bottom bar also defines the tabs of the app. */
-async function storeBottomBarAndDefineTabsOnce(
-  { result, page }: CallResult,
-  { navigation }: AppServices,
-): Promise<void> {
+async function updateBottomBar({ result, page }: CallResult, { navigation }: AppServices): Promise<void> {
   const bar = result.render?.bottomBar;
   const routes = isMap(bar) ? tabRoutes(bar) : [];
   if (isMap(bar) && routes.length > 0) navigation.bottomBar = bar;
-  if (navigation.bottomBarRoutes.length === 0) navigation.setTabsAndClosePagesBelowTab(routes, page);
+  if (navigation.bottomBarRoutes.length === 0) navigation.setTabs(routes, page);
 }
 
 function tabRoutes(bar: JsonMap): readonly string[] {
@@ -79,7 +66,7 @@ function tabRoutes(bar: JsonMap): readonly string[] {
  * Applies the theme of the response. A new page without a theme removes the theme of the page before it, but an error
  * page keeps that theme.
  */
-async function setOrRemovePageTheme({ result, call, page }: CallResult, { navigation }: AppServices): Promise<void> {
+async function updateTheme({ result, call, page }: CallResult, { navigation }: AppServices): Promise<void> {
   const { themeName, themeMode, render, outcome, offline } = result;
   const hasTheme = themeName !== undefined || themeMode !== undefined;
   const isNewPage = render && !call.loadMore && outcome === 'done' && !offline;
@@ -88,16 +75,13 @@ async function setOrRemovePageTheme({ result, call, page }: CallResult, { naviga
   if (!deepEqual(theme, navigation.findPage(page)?.theme)) navigation.updatePage(page, { theme });
 }
 
-async function closePagesBetweenFirstAndTopIfRequested(
-  { result }: CallResult,
-  { navigation }: AppServices,
-): Promise<void> {
+async function closeMiddlePages({ result }: CallResult, { navigation }: AppServices): Promise<void> {
   if (!result.cleanStack || navigation.pagesInStack.length < 2) return;
-  navigation.closePagesBetweenFirstAndTop();
+  navigation.closeMiddlePages();
   navigation.markPagesOutdated({ keepTop: true });
 }
 
-async function markPagesOutdatedIfRequested({ result, page }: CallResult, app: AppServices): Promise<void> {
+async function markPagesOutdated({ result, page }: CallResult, app: AppServices): Promise<void> {
   const { navigation } = app;
   if (!result.invalidateStack) return;
   navigation.markPagesOutdated({ keepTop: result.goTo === undefined });
@@ -106,49 +90,46 @@ async function markPagesOutdatedIfRequested({ result, page }: CallResult, app: A
   if (isBack && result.goTo === undefined && !result.refreshPreviousPage) reloadCurrentPage(app);
 }
 
-async function closeOverlaysIfRequested(
-  { result, call, page }: CallResult,
-  { navigation }: AppServices,
-): Promise<void> {
-  if (result.closeModal && navigation.current?.id === page) navigation.closeOverlaysUnlessNewer(call.roundTrip?.chain);
+async function closeOverlays({ result, call, page }: CallResult, { navigation }: AppServices): Promise<void> {
+  if (result.closeModal && navigation.current?.id === page) navigation.closeOverlays(call.roundTrip?.chain);
 }
 
 /**
  * Shows the messages of a response. If a call has failed and nothing explains the failure, shows the app's own error
  * message.
  */
-async function showMessagesOrExplainFailure(callResult: CallResult, app: AppServices): Promise<void> {
+async function showMessages(callResult: CallResult, app: AppServices): Promise<void> {
   removeObsoleteNotices(callResult, app);
   showMessagesOfResponse(callResult, app);
-  if (callResult.result.outcome !== 'done') explainFailureIfNeeded(callResult, app);
+  if (callResult.result.outcome !== 'done') explainFailure(callResult, app);
 }
 
 function removeObsoleteNotices({ result, call }: CallResult, { messages }: AppServices): void {
   // The offline page already says the same as the offline notices.
-  if (result.offline) messages.hideOfflineNoticesUnlessUnread();
+  if (result.offline) messages.hideOfflineNotices();
   else if (result.outcome === 'done') messages.removeErrorsCorrectedBy(call);
 }
 
 function showMessagesOfResponse({ result, call }: CallResult, { messages }: AppServices): void {
   const { message, overlayMessage, outcome } = result;
-  if (message) messages.showOrPostpone({ message, style: outcome === 'done' ? 'info' : 'error' }, { call });
-  if (overlayMessage) messages.showOrPostpone(overlayMessage, { call });
+  if (message) messages.show({ message, style: outcome === 'done' ? 'info' : 'error' }, { call });
+  if (overlayMessage) messages.show(overlayMessage, { call });
 }
 
-function explainFailureIfNeeded({ result, call, page }: CallResult, app: AppServices): void {
+function explainFailure({ result, call, page }: CallResult, app: AppServices): void {
   const { messages, device, navigation } = app;
   const isPageVisible = page === '' || navigation.current?.id === page;
   // If an error page is visible, it already explains the failure.
   if (result.offline && isPageVisible) return;
-  const failure = createFailureMessageIfNeeded(result, call, isPageVisible, device.isOnline());
-  if (failure) messages.showOrPostpone(failure, { call });
+  const failure = createFailureMessage(result, call, isPageVisible, device.isOnline());
+  if (failure) messages.show(failure, { call });
 }
 
 /**
  * Confirms an order when the page that should open after it doesn't exist. Otherwise the shopper would only read "page
  * not found", and think that the order was lost.
  */
-async function confirmOrderIfNextPageIsMissing({ result, call }: CallResult, app: AppServices): Promise<void> {
+async function confirmOrder({ result, call }: CallResult, app: AppServices): Promise<void> {
   const { outcome, message, overlayMessage, goTo } = result;
   const isOrderWithoutMessage = outcome === 'done' && call.role === 'order' && !message && !overlayMessage;
   if (!isOrderWithoutMessage) return;
@@ -157,8 +138,8 @@ async function confirmOrderIfNextPageIsMissing({ result, call }: CallResult, app
     url?.startsWith('/') ? parseAppAddress(url).path : [],
   );
   for (const path of nextPaths) {
-    const { isPageUnknown } = await findRouteOrReloadOldRoutes(path, app);
-    if (isPageUnknown) return app.messages.showOrPostpone({ type: 'dialog', message: appText('arrivedMessage') });
+    const { isPageUnknown } = await searchRoute(path, app);
+    if (isPageUnknown) return app.messages.show({ type: 'dialog', message: appText('arrivedMessage') });
   }
 }
 
@@ -166,7 +147,7 @@ async function confirmOrderIfNextPageIsMissing({ result, call }: CallResult, app
  * Returns the message about a failed call, or undefined if the shopper doesn't need one. After an order without a
  * response, the message says that the order may have arrived, so that the shopper doesn't place it twice.
  */
-function createFailureMessageIfNeeded(
+function createFailureMessage(
   result: ActionResult,
   call: ActionCall,
   isPageVisible: boolean,
@@ -197,7 +178,7 @@ function mustShopperCheckChange(result: ActionResult, { role, callbacks }: Actio
 function createUncertainChangeMessage(call: ActionCall): MessageContent {
   // The shopper can simply repeat a change that has the same effect when it is sent twice.
   const canRepeat = roles[call.role].isIdempotent && !call.parameters.openPageUnsure;
-  return canRepeat ? createBanner('error', 'changeMessage') : createMessageAboutUnansweredOrder(call);
+  return canRepeat ? createBanner('error', 'changeMessage') : createUnansweredOrderMessage(call);
 }
 
 /**
@@ -219,7 +200,7 @@ function createBanner(style: string, ...texts: readonly Parameters<typeof appTex
  * The message for an order that may have reached the shop although there was no response. If the document names a page
  * where the shopper can check this, the message is a dialog with a button that opens this page.
  */
-export function createMessageAboutUnansweredOrder({ parameters: { openPageUnsure } }: ActionCall): MessageContent {
+export function createUnansweredOrderMessage({ parameters: { openPageUnsure } }: ActionCall): MessageContent {
   const banner = createBanner('warning', 'unsureMessage');
   if (!openPageUnsure) return banner;
   const check = { label: appText('unsureButton'), action: openPageUnsure, type: 'navigation' };
@@ -239,15 +220,15 @@ function explainsNothing(result: ActionResult, isPageVisible: boolean): boolean 
 const messageFields = ['message', 'overlayMessage', 'goTo'] as const;
 const pageFields = ['render', 'partialUpdates', 'reactions', 'customAppAlert'] as const;
 
-async function storeFirstPageIfLoaded({ result, call, page }: CallResult, app: AppServices): Promise<void> {
+async function storeFirstPage({ result, call, page }: CallResult, app: AppServices): Promise<void> {
   const { render, offline, outcome } = result;
   if (!render || offline || outcome !== 'done' || !loadsPage(call)) return;
   const [first] = app.navigation.pagesInStack;
-  if (first?.id === page) storeStartPageAndSplashLater(first, render, app);
+  if (first?.id === page) storeStartPage(first, render, app);
 }
 
 /** Reloads the page. A covered page is reloaded when the shopper returns to it. */
-async function reloadPageNowOrLaterIfRequested({ result, page }: CallResult, app: AppServices): Promise<void> {
+async function reloadPage({ result, page }: CallResult, app: AppServices): Promise<void> {
   const { navigation, device } = app;
   if (!result.reload) return;
   const isOnTop = navigation.current?.id === page;
@@ -261,13 +242,13 @@ async function reloadPageNowOrLaterIfRequested({ result, page }: CallResult, app
  * Opens the pages that are named in the response and in the call's parameters. Then closes the old page, or the dialog
  * that has sent the call. The new page already covers the old one, so nobody sees it close.
  */
-async function openNextPagesAndCloseOld(callResult: CallResult, app: AppServices): Promise<void> {
+async function changePages(callResult: CallResult, app: AppServices): Promise<void> {
   const { call, page } = callResult;
   const mustStayOnPage = roles[call.role].staysOnPage && hasShopperMovedOn(call, page, app.navigation);
   if (mustStayOnPage) postponeRedirect(callResult, app);
   else await openNamedPages(callResult, app);
-  if (call.layer) closeOverlayAndReloadPageIfRequested(callResult, app);
-  else closePageAndReloadPreviousIfRequested(callResult, app);
+  if (call.layer) closeOldOverlay(callResult, app);
+  else closeOldPage(callResult, app);
 }
 
 /**
@@ -288,7 +269,7 @@ async function openNamedPages({ result, call, page }: CallResult, app: AppServic
   // If the response to a page request redirects to that same page, don't open the page again.
   const loadingAddress = loadsPage(call) ? app.navigation.findPage(page)?.address : undefined;
   for (const url of [goTo, pageAfterOutcome(result, call), openPageFinish]) {
-    if (url.trim() !== '' && url !== loadingAddress) await openPageOrSite({ url }, app);
+    if (url.trim() !== '' && url !== loadingAddress) await openUrl({ url }, app);
   }
 }
 
@@ -309,13 +290,13 @@ function pageAfterOutcome(result: ActionResult, { parameters }: ActionCall): str
   return mayHaveSucceeded(result) ? '' : openPageFail;
 }
 
-function closePageAndReloadPreviousIfRequested({ result, call, page }: CallResult, app: AppServices): void {
+function closeOldPage({ result, call, page }: CallResult, app: AppServices): void {
   const { navigation } = app;
   const { refreshPreviousPage, closePage, render } = result;
   // A page that only redirects would redirect again when the shopper goes back, so it is closed.
   const wasRedirect = call.url === 'action:load_page' && !render && navigation.current?.id !== page;
   if (refreshPreviousPage) reloadPreviousPage(call, page, app);
-  if (refreshPreviousPage || closePage || wasRedirect) navigation.closeOverlayOrPageUnlessLast(page);
+  if (refreshPreviousPage || closePage || wasRedirect) navigation.close(page);
 }
 
 /**
@@ -335,7 +316,7 @@ function reloadPreviousPage(call: ActionCall, page: string, app: AppServices): v
  * `refreshPreviousPage` also reloads the page below it. The page itself never closes, even if the dialog is already
  * closed.
  */
-function closeOverlayAndReloadPageIfRequested({ result, call, page }: CallResult, app: AppServices): void {
+function closeOldOverlay({ result, call, page }: CallResult, app: AppServices): void {
   const { navigation } = app;
   const { refreshPreviousPage, closePage, reload } = result;
   // A button such as "Save" also closes its dialog. A control that only changes a setting leaves the dialog open.

@@ -18,10 +18,10 @@ import { isStartPage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
 import type { Navigation, OpenPage } from '../navigation/navigation';
-import { createErrorPageWithReloadButton, createNotFoundPage, readOrCreateOfflinePage } from '../pages/builtInPages';
-import { addTabBarIfPageIsTab } from '../pages/tabBar';
-import { deleteShopperData, signOutAndRestart } from '../session/signOut';
-import { replaceOnlyPageIfWrong } from '../start/startRoute';
+import { createErrorPage, createNotFoundPage, getOfflinePage } from '../pages/builtInPages';
+import { addTabBar } from '../pages/tabBar';
+import { deleteShopperData, signOut } from '../session/signOut';
+import { correctFirstPage } from '../start/startRoute';
 import type { ActionRequest } from './actionHandler';
 import { loadRoutesUnlessRecent, waitForLatestRoutesResult } from './resources';
 import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
@@ -30,20 +30,17 @@ import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
  * Sends a request to the URL of the action. If the document has set the parameter `silentLogout`, signs the shopper out
  * afterwards. The page stays open.
  */
-export async function callBackendAndSignOutIfRequestSaysSo(
-  request: ActionRequest,
-  app: AppServices,
-): Promise<ActionResult> {
+export async function callBackend(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   // URLs appear in the logs of proxies and servers, so secrets are only sent in a body.
   const parameters = methodHasBody(request.type ?? 'get') ? (request.parameters ?? {}) : omitSecrets(request);
   const { forceUpdate: skipCache, silentLogout } = RequestParameters.read(parameters, app.report);
-  const result = await callBackend({ ...request, parameters: omitAppParameters(parameters) }, skipCache, app);
+  const result = await sendRequest({ ...request, parameters: omitAppParameters(parameters) }, skipCache, app);
   // Without a network, the request hasn't reached the backend, so the shopper stays signed in.
   if (silentLogout && app.device.isOnline()) await deleteShopperData(app, { keepConfiguration: true });
   return result;
 }
 
-function callBackend(request: ActionRequest, skipCache: boolean, { network }: AppServices): Promise<ActionResult> {
+function sendRequest(request: ActionRequest, skipCache: boolean, { network }: AppServices): Promise<ActionResult> {
   const { url = '', type: method = 'get', parameters = {}, secretKeys, preferFresh, opensPage } = request;
   return network.request({
     url,
@@ -68,13 +65,12 @@ export function omitAppParameters({ forceUpdate, '': nameless, ...others }: Text
 }
 
 /** Loads the page of a route. If there is nothing to show, the result is an error page. */
-export async function loadPageOrErrorPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
+export async function loadPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
   if (path === '') return emptyResult;
-  const loading =
-    path === licensesPath ? loadLicencesPage(app) : requestPageAndStartTasksAfterLoad(path, parameters, app);
+  const loading = path === licensesPath ? loadLicencesPage(app) : requestPage(path, parameters, app);
   const response = (await loading.catch(app.report)) ?? failedResult;
   const result = await withNotFoundPageIfMissing(response, app);
-  return hasNothingToShow(result) ? withErrorOrOfflinePage(app, path, result) : result;
+  return hasNothingToShow(result) ? withErrorPage(app, path, result) : result;
 }
 
 /** Creates the page with the licences of the app's libraries, which needs no backend. */
@@ -88,10 +84,7 @@ async function loadLicencesPage({ navigation }: AppServices): Promise<ActionResu
  * is reloaded instead. If the phone has lost the shop's routes, signs the shopper out and restarts the app, which loads
  * the routes again.
  */
-export async function reloadPageOrSignOutIfRoutesLost(
-  pageId: string | undefined,
-  app: AppServices,
-): Promise<ActionResult> {
+export async function reloadPage(pageId: string | undefined, app: AppServices): Promise<ActionResult> {
   const { navigation, device } = app;
   const page = navigation.findPage(pageId) ?? navigation.current;
   const wasClosed = pageId && page && page.id !== pageId;
@@ -102,17 +95,17 @@ export async function reloadPageOrSignOutIfRoutesLost(
   const routes = await device.documents.routes.getAll();
   // The app always stores a route for its own offline page. If there is no other route, the shop's routes were lost. If
   // the shopper has followed a link, the linked page still opens after the restart.
-  if (routes.length < 2) return keepPostponedLinkDuring(app, () => signOutAndRestart(app));
-  return page ? reloadPageOrMarkOutdated(page, app) : emptyResult;
+  if (routes.length < 2) return keepPostponedLinkDuring(app, () => signOut(app));
+  return page ? requestPageAgain(page, app) : emptyResult;
 }
 
 /** Requests a page again. If there is no response, the page is marked as outdated, so that it is reloaded later. */
-async function reloadPageOrMarkOutdated({ id, path, parameters }: OpenPage, app: AppServices): Promise<ActionResult> {
+async function requestPageAgain({ id, path, parameters }: OpenPage, app: AppServices): Promise<ActionResult> {
   const { navigation } = app;
   // While a page is marked as outdated, every change of the navigation reloads it. So the mark is removed first.
   navigation.updatePage(id, { valid: true });
   const request = { parameters: { ...parameters, forceUpdate: 'true', reload: 'true' }, from: path };
-  const result = await requestRouteOrExplainFailure(await findRouteOrReloadOldRoutes(path, app), request, app);
+  const result = await requestRoute(await searchRoute(path, app), request, app);
   // Mark the page as outdated, so that it is reloaded when the network is back.
   if (isUnanswered(result)) navigation.updatePage(id, { valid: false });
   return withNotFoundPageIfMissing(result, app);
@@ -124,28 +117,22 @@ export function reloadCurrentPage({ runOnPage }: Pick<AppServices, 'runOnPage'>,
 }
 
 /** Sends a request to the URL in the parameter `url`. Without this parameter, reloads the page. */
-export async function callUrlOrReloadPageAndSignOutIfNeeded(
-  request: ActionRequest,
-  app: AppServices,
-): Promise<ActionResult> {
+export async function callUrlOrReloadPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { parameters = {}, sendsParametersAsList, page } = request;
   const { url, type, ...others } = parameters;
-  if (url === undefined) return reloadPageOrSignOutIfRoutesLost(page, app);
+  if (url === undefined) return reloadPage(page, app);
   // "agregated" is the backend's spelling.
   const sent = sendsParametersAsList ? { agregated: JSON.stringify([others]) } : others;
-  return callBackendAndSignOutIfRequestSaysSo({ ...request, url, type, parameters: sent }, app);
+  return callBackend({ ...request, url, type, parameters: sent }, app);
 }
 
 /**
  * Changes the parameters of the page, for example a filter of a product list, and reloads the page with them. If the
  * backend refuses the new parameters, the page gets back the earlier ones.
  */
-export async function changePageParametersThenCallUrlOrReload(
-  request: ActionRequest,
-  app: AppServices,
-): Promise<ActionResult> {
+export async function changePageParameters(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { navigation } = app;
-  const page = findRequestingPageOrTop(request, navigation);
+  const page = findRequestingPage(request, navigation);
   // If the shopper changes a filter twice while a request is running, both calls run right after each other. Only the
   // latest filter counts, so only the last call changes the page.
   if (!page || request.anotherCallFollows) return emptyResult;
@@ -153,7 +140,7 @@ export async function changePageParametersThenCallUrlOrReload(
   // `url`, `type` and `contextId` only belong to this request. All other parameters become those of the page.
   const { url, type, contextId, ...parameters } = omitSecrets(request);
   navigation.updatePage(page.id, { parameters });
-  const result = await callUrlOrReloadPageAndSignOutIfNeeded({ ...request, page: request.page ?? page.id }, app);
+  const result = await callUrlOrReloadPage({ ...request, page: request.page ?? page.id }, app);
 
   // Without new content, the page still shows the content for the earlier parameters.
   const showsOldContent = isRefused(result) && !result.render;
@@ -165,7 +152,7 @@ export async function changePageParametersThenCallUrlOrReload(
 }
 
 /** Returns the page that has sent a request. If that page is closed, returns the page on top. */
-function findRequestingPageOrTop({ page: id, role }: ActionRequest, navigation: Navigation): OpenPage | undefined {
+function findRequestingPage({ page: id, role }: ActionRequest, navigation: Navigation): OpenPage | undefined {
   const page = navigation.findPage(id);
   // A filter that still waits in the queue when the shopper leaves its page must not change another page.
   const isLateFilter = role === 'filter' && id !== undefined && !page;
@@ -176,17 +163,13 @@ function findRequestingPageOrTop({ page: id, role }: ActionRequest, navigation: 
  * Requests the page of a path. If the first page has moved to another URL, requests it there. When the page has loaded,
  * starts the tasks that wait for it, such as asking for consent.
  */
-async function requestPageAndStartTasksAfterLoad(
-  path: string,
-  parameters: Texts,
-  app: AppServices,
-): Promise<ActionResult> {
+async function requestPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
   await app.lifecycle.configurationReady;
-  const search = await findRouteOrReloadOldRoutes(path, app);
+  const search = await searchRoute(path, app);
   const isFirstPage = app.navigation.latestReferrerPath === undefined;
   // The first page may be cached from an earlier visit. The prices and the cart may have changed since.
   const request = { parameters, from: path, preferFresh: isFirstPage, opensPage: true };
-  const result = await requestRouteOrExplainFailure(search, request, app);
+  const result = await requestRoute(search, request, app);
   const { route } = search;
   if (!route) return result;
   if (isFirstPage && isPageMissing(result)) {
@@ -214,8 +197,8 @@ async function requestFirstPageWithNewRoutes(
   const { areUpToDate } = await loadRoutesUnlessRecent(app);
   if (!areUpToDate) return undefined;
   const route = await findRoute(app.device.documents.routes, path);
-  if (route && route.url !== oldRoute.url) return requestPageAndStartTasksAfterLoad(path, parameters, app);
-  const isReplaced = wasStartPage && (await replaceOnlyPageIfWrong(app, path));
+  if (route && route.url !== oldRoute.url) return requestPage(path, parameters, app);
+  const isReplaced = wasStartPage && (await correctFirstPage(app, path));
   return isReplaced ? emptyResult : undefined;
 }
 
@@ -229,7 +212,7 @@ interface RouteSearch {
 }
 
 /** Finds the route of a path. An unknown path may be new, so the routes are loaded again if they are old. */
-export async function findRouteOrReloadOldRoutes(path: string, app: AppServices): Promise<RouteSearch> {
+export async function searchRoute(path: string, app: AppServices): Promise<RouteSearch> {
   const { routes } = app.device.documents;
   const storedRoute = await findRoute(routes, path);
   if (storedRoute) return { route: storedRoute, isPageUnknown: false };
@@ -239,13 +222,13 @@ export async function findRouteOrReloadOldRoutes(path: string, app: AppServices)
 }
 
 /** Sends a request to the URL of a route. Without a route or a URL, the result says why the page can't be loaded. */
-async function requestRouteOrExplainFailure(
+async function requestRoute(
   { route, isPageUnknown }: RouteSearch,
   request: ActionRequest,
   app: AppServices,
 ): Promise<ActionResult> {
   if (isPageUnknown) return missingResult;
-  if (route?.url) return callBackendAndSignOutIfRequestSaysSo({ ...request, url: route.url }, app);
+  if (route?.url) return callBackend({ ...request, url: route.url }, app);
   // The shop's routes couldn't be loaded. There is no route for this path, or only that of the app's own offline page,
   // which has no URL. The result says whether the request for the routes has reached the backend.
   return isUnreached(await waitForLatestRoutesResult(app)) ? unreachedResult : unansweredResult;
@@ -282,10 +265,10 @@ export function hasNothingToShow({ outcome, render, goTo, closePage, refreshPrev
  * Adds the app's error page to a failed result, and keeps all other effects of the result. If the phone is offline, the
  * offline page replaces the whole result.
  */
-export function withErrorOrOfflinePage(app: AppServices, pathForTabBar: string, failed: ActionResult): ActionResult {
+export function withErrorPage(app: AppServices, pathForTabBar: string, failed: ActionResult): ActionResult {
   const { device, navigation } = app;
   const result = device.isOnline()
-    ? { ...failed, message: undefined, render: createErrorPageWithReloadButton(failed) }
-    : readOrCreateOfflinePage(device.store);
-  return { ...result, offline: true, render: addTabBarIfPageIsTab(result.render ?? {}, pathForTabBar, navigation) };
+    ? { ...failed, message: undefined, render: createErrorPage(failed) }
+    : getOfflinePage(device.store);
+  return { ...result, offline: true, render: addTabBar(result.render ?? {}, pathForTabBar, navigation) };
 }

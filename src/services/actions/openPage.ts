@@ -6,20 +6,20 @@ import { omitSecrets } from '../../network/parameters';
 import { findRoute } from '../../network/routes';
 import { isAccountDeletedPage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
-import { listOriginsInsideApp } from '../links/deepLinkSettings';
-import { type AppAddress, hasOrigin, parseAppAddress, removeAppParametersAndParseLink } from '../navigation/appAddress';
+import { listAppOrigins } from '../links/deepLinkSettings';
+import { type AppAddress, hasOrigin, parseAppAddress, parseLink } from '../navigation/appAddress';
 import type { PageRequest } from '../navigation/navigation';
 import type { ActionRequest } from './actionHandler';
-import { reloadCurrentPage, reloadPageOrSignOutIfRoutesLost } from './loadPage';
+import { reloadCurrentPage, reloadPage } from './loadPage';
 
 /** Opens the page that an action names. The URL of another website opens outside the app. */
-export async function openPageOrSite(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+export async function openUrl(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { url = '' } = request;
   // An action without a target does nothing.
   if (url === '' || url === '/') return emptyResult;
   // App actions, such as "action:pay", can't be opened like a page or a website.
   if (isAppActionUrl(url)) return failedResult;
-  if (!url.startsWith('/') && !hasOrigin(url, listOriginsInsideApp(app))) {
+  if (!url.startsWith('/') && !hasOrigin(url, listAppOrigins(app))) {
     app.device.openExternally(url);
     return emptyResult;
   }
@@ -30,32 +30,26 @@ export async function openPageOrSite(request: ActionRequest, app: AppServices): 
   // The app sets this parameter when it opens a link from outside, such as one in an email. Anybody can write such a
   // link, so it may open fewer pages than a document of the shop.
   const isLinkFromOutside = request.parameters?.deeplink !== undefined;
-  return isLinkFromOutside
-    ? openLinkedPageOrReloadIfCurrent(url, request, app)
-    : openPageOrReloadCurrentTab(parseAppAddress(url), request, app);
+  return isLinkFromOutside ? openLinkedPage(url, request, app) : openPage(parseAppAddress(url), request, app);
 }
 
 /**
  * Opens the page of a link from outside the app. If the shopper already sees this page, it is reloaded with the
  * parameters of the link, and no second page opens.
  */
-async function openLinkedPageOrReloadIfCurrent(
-  url: string,
-  request: ActionRequest,
-  app: AppServices,
-): Promise<ActionResult> {
-  const page = removeAppParametersAndParseLink(url);
+async function openLinkedPage(url: string, request: ActionRequest, app: AppServices): Promise<ActionResult> {
+  const page = parseLink(url);
   // The page for deleted accounts ends the session, so only the app itself may open it.
   if (isAccountDeletedPage(page.path, app.device.store)) return failedResult;
   const { current } = app.navigation;
-  if (current?.path !== page.path) return openPageOrReloadCurrentTab(page, request, app);
+  if (current?.path !== page.path) return openPage(page, request, app);
   const parameters = omitParametersForApp({ ...omitSecrets(request), ...page.query });
   app.navigation.updatePage(current.id, { address: page.address, parameters });
-  return reloadPageOrSignOutIfRoutesLost(current.id, app);
+  return reloadPage(current.id, app);
 }
 
 /** Opens a page of the app. If the shopper has tapped the tab that they already see, its page is reloaded instead. */
-async function openPageOrReloadCurrentTab(
+async function openPage(
   { path, query, address }: AppAddress,
   request: ActionRequest,
   app: AppServices,
@@ -70,11 +64,7 @@ async function openPageOrReloadCurrentTab(
   const parameters = { ...omitSecrets(request), ...query };
   const opening = OpeningParameters.read(parameters, app.report);
   const introAnimation = opening.introAnimation ?? route?.introAnimation;
-  switchToTabOrReplaceOrOpenPage(
-    { path, address, parameters: omitParametersForApp(parameters), introAnimation },
-    opening,
-    app,
-  );
+  addToStack({ path, address, parameters: omitParametersForApp(parameters), introAnimation }, opening, app);
   return emptyResult;
 }
 
@@ -85,7 +75,7 @@ function omitParametersForApp(parameters: Texts): Texts {
 }
 
 /** Opens a page in the right place of the navigation stack. */
-function switchToTabOrReplaceOrOpenPage(
+function addToStack(
   page: PageRequest,
   { replaceRoute, routeToReplace = page.path, clearStack }: ReturnType<typeof OpeningParameters.read>,
   app: AppServices,
@@ -95,11 +85,11 @@ function switchToTabOrReplaceOrOpenPage(
   if (navigation.bottomBarRoutes.includes(path) && !clearStack) {
     navigation.switchToTab({ ...page, introAnimation });
   } else if (clearStack || opensAsFirstPage(path, app)) {
-    navigation.openPageAndCloseAllOthers({ ...page, introAnimation });
+    navigation.openAsOnlyPage({ ...page, introAnimation });
   } else if (replaceRoute && navigation.pagesInStack.some((open) => open.path === path)) {
-    navigation.replacePagesFromButKeepFirst(routeToReplace, page);
+    navigation.replacePagesFrom(routeToReplace, page);
   } else {
-    navigation.openPageUnlessJustOpened(page);
+    navigation.openPage(page);
   }
 }
 

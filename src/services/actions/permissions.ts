@@ -21,7 +21,7 @@ type Refusal = RecordOf<RecordType<typeof refusalParameters>>;
  * Asks the shopper for these permissions, and returns whether all are granted. If one is denied, the message from the
  * page is shown.
  */
-export async function requestPermissionsOrShowRefusal(
+export async function requestPermissions(
   names: readonly string[],
   { permissionDeniedMessage: message, permissionDeniedActionLabel: label }: Partial<Refusal>,
   app: AppServices,
@@ -33,6 +33,6 @@ export async function requestPermissionsOrShowRefusal(
   // Ask for one permission at a time, because the phone shows only one permission dialog at a time.
   for (const name of names) answers.push(await app.lifecycle.markAskingPermissionDuring(() => requestPermission(name)));
   const areAllGranted = answers.every(Boolean);
-  if (!areAllGranted && message && label) app.messages.showOrPostpone({ type: 'banner', style: 'error', message });
+  if (!areAllGranted && message && label) app.messages.show({ type: 'banner', style: 'error', message });
   return areAllGranted;
 }

@@ -1,25 +1,25 @@
 import { expect, test, vi } from 'vitest';
 import type { OutsideServices } from '../outside/outsideServices';
 import { testApp } from '../testing';
-import { askAndRegisterForPushUnlessRefusedOrOnFirstPage, renewWantedPushOrPauseIfForbidden } from './push';
+import { offerPush, renewPush } from './push';
 import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
 
 /** Creates an app whose shopper has not been asked for push messages yet. */
 async function appWithPush(pages = ['/home', '/offer']) {
   const app = await testApp();
-  const engagement = { mayIdentifyBySettingsOrConsent: vi.fn(async () => true) };
-  const registerPushTokenWhereAllowed = vi.fn();
-  app.outsideServices.mockResolvedValue({ engagement, registerPushTokenWhereAllowed } as unknown as OutsideServices);
+  const engagement = { mayIdentify: vi.fn(async () => true) };
+  const registerPushToken = vi.fn();
+  app.outsideServices.mockResolvedValue({ engagement, registerPushToken } as unknown as OutsideServices);
   const section = { senderId: 'key', senderId_android: 'phone key', initializationRoute: '/offer' };
-  app.sections.readAfterDueRefresh.mockResolvedValue(section);
+  app.sections.load.mockResolvedValue(section);
   const phone = await app.device.loadPhone();
   phone.hasPermission.mockResolvedValue(false);
   phone.requestPermission.mockImplementation(async () => {
     phone.hasPermission.mockResolvedValue(true);
     return true;
   });
-  for (const path of pages) app.navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
-  return { ...app, ...phone, engagement, registerPushTokenWhereAllowed };
+  for (const path of pages) app.navigation.openPage({ path, address: path, parameters: {} });
+  return { ...app, ...phone, engagement, registerPushToken };
 }
 type TestApp = Awaited<ReturnType<typeof appWithPush>>;
 
@@ -27,18 +27,18 @@ test('registers the push address when the shopper permits push messages', async 
   const app = await appWithPush();
   expect((await app.run('action:register_for_push')).outcome).toBe('done');
   expect(app.push.subscribeToPush).toHaveBeenCalledExactlyOnceWith('phone key');
-  expect(app.registerPushTokenWhereAllowed).toHaveBeenCalledExactlyOnceWith('address');
+  expect(app.registerPushToken).toHaveBeenCalledExactlyOnceWith('address');
 });
 
 test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   ['the shopper refuses', 1, ({ requestPermission }) => requestPermission.mockResolvedValue(false)],
   ['the browser has no push messages', 0, ({ push }) => push.isPushAvailable.mockResolvedValue(false)],
   ['the browser has no push service', 1, ({ push }) => push.subscribeToPush.mockResolvedValue(undefined)],
-  ['the shop has no push key', 0, ({ sections }) => sections.readAfterDueRefresh.mockResolvedValue({})],
+  ['the shop has no push key', 0, ({ sections }) => sections.load.mockResolvedValue({})],
   [
     'the engagement service may not know the shopper',
     0,
-    ({ engagement }) => engagement.mayIdentifyBySettingsOrConsent.mockResolvedValue(false),
+    ({ engagement }) => engagement.mayIdentify.mockResolvedValue(false),
   ],
   [
     'outside services may not receive any data',
@@ -50,7 +50,7 @@ test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   prepare(app);
   expect((await app.run('action:register_for_push')).outcome).toBe('refused');
   expect(app.requestPermission).toHaveBeenCalledTimes(questions);
-  expect(app.registerPushTokenWhereAllowed).not.toHaveBeenCalled();
+  expect(app.registerPushToken).not.toHaveBeenCalled();
 });
 
 test('asks for push messages on the page that the shop has chosen, but not on the first page or after a refusal', async () => {
@@ -59,10 +59,10 @@ test('asks for push messages on the page that the shop has chosen, but not on th
   runTasksAfterPageLoad('/product', app);
   runTasksAfterPageLoad('/offer', app);
   await expect.poll(() => app.device.store.read('persistent:push_messages')).toBe('refused');
-  await askAndRegisterForPushUnlessRefusedOrOnFirstPage(app);
+  await offerPush(app);
   expect(app.requestPermission).toHaveBeenCalledOnce();
   const justOpened = await appWithPush(['/offer']);
-  await askAndRegisterForPushUnlessRefusedOrOnFirstPage(justOpened);
+  await offerPush(justOpened);
   expect(justOpened.requestPermission).not.toHaveBeenCalled();
 });
 
@@ -71,14 +71,14 @@ test('stops push messages after a sign-out, and starts them again after the next
   await app.run('action:register_for_push');
   await app.run('action:logout');
   expect(app.push.unsubscribeFromPush).toHaveBeenCalledOnce();
-  await renewWantedPushOrPauseIfForbidden(app);
+  await renewPush(app);
   expect(app.push.subscribeToPush).toHaveBeenCalledOnce();
   vi.spyOn(app.session, 'isSignedIn').mockResolvedValue(true);
-  await renewWantedPushOrPauseIfForbidden(app);
+  await renewPush(app);
   expect(app.push.subscribeToPush).toHaveBeenCalledTimes(2);
   // Push messages also end when the shopper withdraws the consent.
-  app.engagement.mayIdentifyBySettingsOrConsent.mockResolvedValue(false);
-  await renewWantedPushOrPauseIfForbidden(app);
+  app.engagement.mayIdentify.mockResolvedValue(false);
+  await renewPush(app);
   expect(app.push.unsubscribeFromPush).toHaveBeenCalledTimes(2);
 });
 
@@ -92,5 +92,5 @@ test('a sign-out removes all push messages, and cancels a registration that is i
   subscribed('address');
   expect((await registering).outcome).toBe('refused');
   expect(app.push.closeNotifications).toHaveBeenCalledOnce();
-  expect(app.registerPushTokenWhereAllowed).not.toHaveBeenCalled();
+  expect(app.registerPushToken).not.toHaveBeenCalled();
 });

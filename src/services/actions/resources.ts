@@ -119,12 +119,12 @@ export function loadRoutesUnlessRecent(app: Dependencies): Promise<{ readonly ar
  */
 async function loadRoutes(app: Dependencies, cache: CacheOptions): Promise<ActionResult> {
   const { network, sections } = app;
-  await sections.startDueRefreshAndWaitForRestore();
+  await sections.restore();
   const url = app.configurationUrl();
   const result = await network.request({ url, method: 'get', parameters: {}, ...cache });
   // On the first visit, the settings of the shop's services arrive while the configuration is loading. If they name
   // another URL for the configuration, the configuration is loaded again from that URL.
-  await sections.loadAnySectionsOrTimeOut();
+  await sections.loadAny();
   return url === app.configurationUrl() ? result : loadRoutes(app, cache);
 }
 

@@ -3,25 +3,21 @@ import { loadWithRetries } from '../../platform/loadChunk';
 import { endedSessionKey, isTrueIgnoringCase } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { bannerPausedKey, isBannerDue, preferencesKey, readTrackingAnswer } from '../consent/permissions';
-import { openPostponedLinkIfAllowed } from '../links/links';
+import { openPostponedLink } from '../links/links';
 import { deleteShopperData } from '../session/signOut';
 import { loadRoutesAndTexts } from './resources';
 
 type Task = (path: string, app: AppServices) => Promise<void>;
 
 /** Tasks that run after a page has loaded. They start in this order, and the page doesn't wait for them. */
-const tasks: readonly Task[] = [
-  identifyShopperOnceAfterSignIn,
-  deleteShopperDataOnPageForDeletedUsers,
-  openPostponedLinkOnStartPage,
-];
+const tasks: readonly Task[] = [identifyShopper, deleteDataOfDeletedUser, openLinkAfterStart];
 /** Questions to the shopper. They are not asked on an error page. */
 const questions: readonly Task[] = [
-  announceEndedSessionIfAny,
-  askForTrackingOnceOnStartPage,
-  showConsentBannerOnStartPageIfDue,
-  askForContactPreferencesOnceOnHomePage,
-  askForPushOnPageNamedInSettings,
+  announceEndedSession,
+  askAboutTracking,
+  askForConsent,
+  askForPreferences,
+  askForPush,
 ];
 
 export function runTasksAfterPageLoad(path: string, app: AppServices, { hasFailed = false } = {}): void {
@@ -33,40 +29,36 @@ export function runTasksAfterPageLoad(path: string, app: AppServices, { hasFaile
  * Tells the outside services who has signed in, if the shopper has agreed to that. This happens only once. Services
  * that start later identify the shopper when they start.
  */
-async function identifyShopperOnceAfterSignIn(
-  _: string,
-  { device, session, outsideServices, lifecycle }: AppServices,
-): Promise<void> {
+async function identifyShopper(_: string, { device, session, outsideServices, lifecycle }: AppServices): Promise<void> {
   const { store } = device;
   if (!lifecycle.isFirstPageShown || store.read('is_identified') === 'true' || !(await session.isSignedIn())) return;
-  await (await outsideServices())?.identifyUserWhereAllowedOrForgetIfSignedOut();
+  await (await outsideServices())?.identifyUser();
   store.write('is_identified', 'true');
 }
 
 /** Tells shoppers that their session has ended, unless they have signed out themselves. */
-async function announceEndedSessionIfAny(_: string, app: AppServices): Promise<void> {
-  if (app.device.store.read(endedSessionKey))
-    await (await import('../session/endedSession')).offerSignInAfterSessionEnd(app);
+async function announceEndedSession(_: string, app: AppServices): Promise<void> {
+  if (app.device.store.read(endedSessionKey)) await (await import('../session/endedSession')).offerSignIn(app);
 }
 
 /** Asks every shopper once whether the app may track them, on the first page of the shop. */
-async function askForTrackingOnceOnStartPage(path: string, app: AppServices): Promise<void> {
+async function askAboutTracking(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
   if (isStartPage(path, store) && readTrackingAnswer(store) === 'notSet')
-    await (await import('../consent/trackingQuestion')).askAboutTrackingOnceOnStartPage(app);
+    await (await import('../consent/trackingQuestion')).askAboutTracking(app);
 }
 
 /** On the home page or entrance page, asks for consent to the use of data if the shopper hasn't answered yet. */
-async function showConsentBannerOnStartPageIfDue(path: string, app: AppServices): Promise<void> {
+async function askForConsent(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
   const { home, entrance, offline } = readSpecialRoutes(store);
   const isDue = path === home || (path === entrance && store.read(bannerPausedKey) !== 'true');
   if (!isDue || path === offline || !isBannerDue(app)) return;
-  await (await import('../consent/consent')).showConsentBannerIfDue(app);
+  await (await import('../consent/consent')).askForConsent(app);
 }
 
 /** Asks shoppers once, after they have signed in, how the shop may contact them. */
-async function askForContactPreferencesOnceOnHomePage(path: string, app: AppServices): Promise<void> {
+async function askForPreferences(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
   const { home, offline } = readSpecialRoutes(store);
   // Until the configuration is loaded, the offline page stands in for the home page.
@@ -80,18 +72,18 @@ async function askForContactPreferencesOnceOnHomePage(path: string, app: AppServ
   if (await app.session.isSignedIn()) store.write(preferencesKey, 'true');
 }
 
-async function openPostponedLinkOnStartPage(path: string, app: AppServices): Promise<void> {
+async function openLinkAfterStart(path: string, app: AppServices): Promise<void> {
   // Until the configuration is loaded, there is no start page, and the app couldn't open the link.
-  if (isStartPage(path, app.device.store)) await openPostponedLinkIfAllowed(app);
+  if (isStartPage(path, app.device.store)) await openPostponedLink(app);
 }
 
 /** Asks for permission to send push messages, on the page that the shop has chosen for this. */
-async function askForPushOnPageNamedInSettings(path: string, app: AppServices): Promise<void> {
-  const { initializationRoute } = await app.sections.readAfterDueRefresh('notification');
-  if (path === initializationRoute) await (await import('./push')).askAndRegisterForPushUnlessRefusedOrOnFirstPage(app);
+async function askForPush(path: string, app: AppServices): Promise<void> {
+  const { initializationRoute } = await app.sections.load('notification');
+  if (path === initializationRoute) await (await import('./push')).offerPush(app);
 }
 
-async function deleteShopperDataOnPageForDeletedUsers(path: string, app: AppServices): Promise<void> {
+async function deleteDataOfDeletedUser(path: string, app: AppServices): Promise<void> {
   if (path !== readSpecialRoutes(app.device.store).userDeleted) return;
   await deleteShopperData(app);
   await loadRoutesAndTexts(app);

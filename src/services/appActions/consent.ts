@@ -2,16 +2,11 @@ import { parameter } from '../../engine/actions/parameters';
 import { type ActionResult, emptyResult, unansweredResult, unreachedResult } from '../../engine/actions/response';
 import { mayBeNetworkError } from '../../platform/connectivity';
 import { appAction } from '../actions/appAction';
-import { askForPushIfPossibleAndRegister } from '../actions/push';
+import { registerForPush } from '../actions/push';
 import type { AppServices } from '../appServices';
-import {
-  allowOrForbidAllContact,
-  showConsentBannerIfCountryRequiresIt,
-  showConsentBannerIfDue,
-  showContactPreferences,
-} from '../consent/consent';
+import { askForConsent, setAllContactChoices, showConsentBanner, showContactPreferences } from '../consent/consent';
 import { readTrackingAnswer, storeTrackingAnswer } from '../consent/permissions';
-import { waitUntilCurrentPageChanges } from '../consent/questions';
+import { waitForNextPage } from '../consent/questions';
 import { showTrackingQuestion } from '../consent/trackingQuestion';
 
 /** Actions by which shoppers decide how the shop may use their data and contact them. */
@@ -35,14 +30,14 @@ export const actions = {
       const { device, navigation, consentChanges, report } = app;
       const previousAnswer = readTrackingAnswer(device.store);
       storeTrackingAnswer(device.store, enabled);
-      navigation.closeOverlaysUnlessNewer();
+      navigation.closeOverlays();
       if (readTrackingAnswer(device.store) === previousAnswer) return;
       consentChanges.notify();
       // If the shopper has just answered the tracking question for the first time, the consent banner waits until they
       // open another page. If they have changed an earlier answer, the banner is shown immediately.
       const isCausedByShopper = previousAnswer !== 'notSet';
-      const mayShowBanner = isCausedByShopper ? Promise.resolve() : waitUntilCurrentPageChanges(navigation);
-      mayShowBanner.then(() => showConsentBannerIfDue(app, { isCausedByShopper })).catch(report);
+      const mayShowBanner = isCausedByShopper ? Promise.resolve() : waitForNextPage(navigation);
+      mayShowBanner.then(() => askForConsent(app, { isCausedByShopper })).catch(report);
     },
   ),
 
@@ -50,9 +45,7 @@ export const actions = {
    * Opens the privacy settings, where shoppers choose what the shop may use their data for. The action fails if the
    * settings can't be loaded.
    */
-  'action:change_privacy_permission': appAction({}, (_, app) =>
-    showOrReportFailure(showConsentBannerIfCountryRequiresIt(app), app),
-  ),
+  'action:change_privacy_permission': appAction({}, (_, app) => showOrReportFailure(showConsentBanner(app), app)),
 
   /**
    * Opens the contact settings, where shoppers choose how the shop may contact them. Only shoppers who are signed in
@@ -69,8 +62,8 @@ export const actions = {
       enabled: parameter.boolean(false),
     },
     async ({ enabled }, app, { page }) => {
-      await allowOrForbidAllContact(enabled, app);
-      app.navigation.closePageOrItsTopOverlay(page);
+      await setAllContactChoices(enabled, app);
+      app.navigation.goBackFrom(page);
     },
   ),
 
@@ -78,7 +71,7 @@ export const actions = {
    * Asks for permission to send push notifications to this phone. The action fails if the shopper denies it, or if the
    * phone or the shop can't send notifications.
    */
-  'action:register_for_push': appAction({}, (_, app) => askForPushIfPossibleAndRegister(app)),
+  'action:register_for_push': appAction({}, (_, app) => registerForPush(app)),
 };
 
 /**

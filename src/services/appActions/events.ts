@@ -3,9 +3,9 @@ import { findRoute } from '../../network/routes';
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import { required } from '../../records/codecs';
 import { appAction, otherParameters } from '../actions/appAction';
-import { callBackendAndSignOutIfRequestSaysSo } from '../actions/loadPage';
+import { callBackend } from '../actions/loadPage';
 import { encodeAnalyticsContext } from '../outside/context';
-import { isTrackingOnAndTargetingAllowed } from '../outside/eventRules';
+import { isTargetingAllowed } from '../outside/eventRules';
 import { emptyAnalyticsContext } from '../outside/identifiers';
 
 /** Actions that report to analytics services, as far as the shopper has agreed to that. */
@@ -40,9 +40,9 @@ export const actions = {
     const { store, documents } = app.device;
     const route = await findRoute(documents.routes, readSpecialRoutes(store).analyticsIdentify ?? '');
     if (!route) return;
-    const isAllowed = await isTrackingOnAndTargetingAllowed(app);
+    const isAllowed = await isTargetingAllowed(app);
     const context = isAllowed ? await encodeAnalyticsContext(app.device) : emptyAnalyticsContext;
-    await callBackendAndSignOutIfRequestSaysSo({ url: route.url, type: 'post', parameters: { context } }, app);
+    await callBackend({ url: route.url, type: 'post', parameters: { context } }, app);
   }),
 
   /** Tells analytics services what the backend knows about the shopper. */
@@ -64,7 +64,7 @@ export const actions = {
     },
     async ({ uuid, accountId, isNewUser, ...traits }, { outsideServices }) => {
       const changes = { ...traits, uniqueUserId: uuid, userId: accountId, newUser: isNewUser };
-      await (await outsideServices())?.sendTraitsWithChangesAsConsentAndSettingsAllow(changes);
+      await (await outsideServices())?.updateTraits(changes);
     },
   ),
 };

@@ -97,7 +97,7 @@ export const actions = {
       } catch (error) {
         app.report(error);
         const actions = createCallButtons(callActionLabel, callActionPhone);
-        app.messages.showOrPostpone({ type: 'banner', style: 'error', message: errorMessage, actions });
+        app.messages.show({ type: 'banner', style: 'error', message: errorMessage, actions });
         return failedResult;
       }
     },

@@ -3,12 +3,7 @@ import { emptyResult } from '../../engine/actions/response';
 import { isMap, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { appAction, followingRequest, otherParameters } from '../actions/appAction';
-import {
-  callUrlOrReloadPageAndSignOutIfNeeded,
-  changePageParametersThenCallUrlOrReload,
-  loadPageOrErrorPage,
-  reloadPageOrSignOutIfRoutesLost,
-} from '../actions/loadPage';
+import { callUrlOrReloadPage, changePageParameters, loadPage, reloadPage } from '../actions/loadPage';
 
 /**
  * Actions that the first page needs, or that must respond to a tap immediately. They are part of the app's first
@@ -23,26 +18,22 @@ export const actions = {
       /** All other parameters are sent with the request for the page. */
       '*': otherParameters(),
     },
-    ({ path, '*': pageParameters }, app) => loadPageOrErrorPage(path, pageParameters, app),
+    ({ path, '*': pageParameters }, app) => loadPage(path, pageParameters, app),
     { receivesForm: true },
   ),
 
   /** Reloads the page from the backend, without using the cache. */
-  'action:reload_page': appAction({}, (_, app, { page }) => reloadPageOrSignOutIfRoutesLost(page, app)),
+  'action:reload_page': appAction({}, (_, app, { page }) => reloadPage(page, app)),
 
   /** Sends a request to the backend. Without a `url`, it reloads the page. */
-  'action:fetch_or_reload': appAction(
-    followingRequest,
-    (_, app, request) => callUrlOrReloadPageAndSignOutIfNeeded(request, app),
-    {
-      receivesForm: true,
-    },
-  ),
+  'action:fetch_or_reload': appAction(followingRequest, (_, app, request) => callUrlOrReloadPage(request, app), {
+    receivesForm: true,
+  }),
 
   /** Changes the parameters of the page, and reloads it with them. Use it for filters and for the order of a list. */
   'action:update_page_parameters': appAction(
     followingRequest,
-    (_, app, request) => changePageParametersThenCallUrlOrReload(request, app),
+    (_, app, request) => changePageParameters(request, app),
     { receivesForm: true },
   ),
 
@@ -65,12 +56,12 @@ export const actions = {
 
   /** Closes the page and returns to the previous one. */
   'action:close_page': appAction({}, async (_, { navigation }, { page }) => {
-    navigation.closePageOrItsTopOverlay(page);
+    navigation.goBackFrom(page);
   }),
 
   /** Closes all dialogs, trays and menus on top of the page. */
   'Galvor:popScreen': appAction({}, async (_, { navigation }) => {
-    navigation.closeOverlaysUnlessNewer();
+    navigation.closeOverlays();
   }),
 };
 

@@ -25,8 +25,8 @@ test.each([
   const app = await testApp();
   const { store, fileCache } = app.device;
   const request = { address: '/home', parameters: {} };
-  app.navigation.openPageUnlessJustOpened({ path: '/home', ...request });
-  app.navigation.openPageUnlessJustOpened({ path: '/cart', ...request });
+  app.navigation.openPage({ path: '/home', ...request });
+  app.navigation.openPage({ path: '/cart', ...request });
   await fileCache.write('page', 'English', 60);
   const [language, country] = locale;
   await app.run(action, { language, country });
@@ -42,7 +42,7 @@ test.each([
   ['action:save_user_preference', { key: 'order', value: 'cheapest', shouldUpdate: 'true' }],
 ])('marks a page as outdated when it can’t be reloaded after %s', async (action, parameters) => {
   const app = await testApp({ 'backend:/cart': unansweredResult });
-  app.navigation.openPageUnlessJustOpened({ path: '/cart', address: '/cart', parameters: {} });
+  app.navigation.openPage({ path: '/cart', address: '/cart', parameters: {} });
   await app.run(action, parameters);
   expect(app.navigation.current?.valid).toBe(false);
 });

@@ -4,12 +4,12 @@ import { switchToStoredLanguage } from '../../platform/texts/appText';
 import { withTimeout } from '../../platform/timeLimits';
 import { required } from '../../records/codecs';
 import { appAction, followingRequest } from '../actions/appAction';
-import { callUrlOrReloadPageAndSignOutIfNeeded } from '../actions/loadPage';
+import { callUrlOrReloadPage } from '../actions/loadPage';
 import { loadRoutesAndTexts } from '../actions/resources';
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
-import { signOutAndRestart } from '../session/signOut';
-import { startOrStopServicesTrackAppStartAndRenewPush } from '../start/afterFirstPage';
+import { signOut } from '../session/signOut';
+import { applyConsent } from '../start/afterFirstPage';
 import { startSendingQueuedEvents } from '../start/lifecycleEvents';
 
 /** How long the page waits for the resources in the new language. */
@@ -25,10 +25,10 @@ export const actions = {
     },
     async ({ country }, app, request) => {
       await storeAndApplyLocale({ ...readStoredLocale(app.device.store), country }, app);
-      startOrStopServicesTrackAppStartAndRenewPush(app).catch(app.report);
+      applyConsent(app).catch(app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
       await app.device.fileCache.clear();
-      return callUrlOrReloadPageAndSignOutIfNeeded(request, app);
+      return callUrlOrReloadPage(request, app);
     },
     { receivesForm: true },
   ),
@@ -42,13 +42,11 @@ export const actions = {
     },
     async ({ language }, app, request) => {
       await storeAndApplyLocale({ ...readStoredLocale(app.device.store), language }, app);
-      app
-        .outsideServices()
-        .then((services) => services?.engagement.sendLanguageIfSettingsOrConsentAllow(language), app.report);
+      app.outsideServices().then((services) => services?.engagement.sendLanguage(language), app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
       await app.device.fileCache.clear();
       await withTimeout(loadRoutesAndTexts(app), resourcesTimeoutMs);
-      return callUrlOrReloadPageAndSignOutIfNeeded(request, app);
+      return callUrlOrReloadPage(request, app);
     },
     { receivesForm: true },
   ),
@@ -58,7 +56,7 @@ export const actions = {
     { country: required(parameter.text()), language: required(parameter.text()) },
     async ({ country, language }, app) => {
       await storeAndApplyLocale({ country, language }, app);
-      return keepPostponedLinkDuring(app, () => signOutAndRestart(app));
+      return keepPostponedLinkDuring(app, () => signOut(app));
     },
     { receivesForm: true },
   ),

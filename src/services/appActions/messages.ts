@@ -44,7 +44,7 @@ export const actions = {
       if (!['banner', 'dialog', 'snackbar'].includes(type)) return;
       const { confirmationLabel, confirmationEvent, confirmationType, confirmationParameters } = buttons;
       const { discardLabel, dismissEvent, dismissType, dismissParameters } = buttons;
-      messages.showOrPostpone({
+      messages.show({
         type,
         title,
         message,

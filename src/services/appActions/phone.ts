@@ -2,7 +2,7 @@ import { parameter } from '../../engine/actions/parameters';
 import { emptyResult, failedResult } from '../../engine/actions/response';
 import { required } from '../../records/codecs';
 import { appAction } from '../actions/appAction';
-import { refusalParameters, requestPermissionsOrShowRefusal } from '../actions/permissions';
+import { refusalParameters, requestPermissions } from '../actions/permissions';
 
 /** Actions that use functions of the phone. An action fails if the phone doesn't have the function. */
 export const actions = {
@@ -103,13 +103,13 @@ export const actions = {
     async ({ title, start, end, successMessage, failMessage, ...options }, app) => {
       const addEvent = async () => {
         if (title === undefined || start === undefined || end === undefined) return false;
-        if (!(await requestPermissionsOrShowRefusal(['calendar'], options, app))) return false;
+        if (!(await requestPermissions(['calendar'], options, app))) return false;
         (await app.device.loadPhone()).downloadCalendarFile({ ...options, title, start, end });
         return true;
       };
       const isAdded = await addEvent().catch(app.report);
       const message = isAdded ? successMessage : failMessage;
-      if (message) app.messages.showOrPostpone({ message, style: isAdded ? 'info' : 'error' });
+      if (message) app.messages.show({ message, style: isAdded ? 'info' : 'error' });
       return isAdded ? emptyResult : failedResult;
     },
   ),
@@ -125,7 +125,7 @@ export const actions = {
       ...refusalParameters,
     },
     async ({ permissionList, ...texts }, app) =>
-      (await requestPermissionsOrShowRefusal(permissionList, texts, app)) ? emptyResult : failedResult,
+      (await requestPermissions(permissionList, texts, app)) ? emptyResult : failedResult,
   ),
 };
 

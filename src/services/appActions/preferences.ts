@@ -4,11 +4,7 @@ import type { KeyValueStore } from '../../platform/keyValueStore';
 import { isSettingProtectedFromPages, parseJsonArray } from '../../platform/settings';
 import { required } from '../../records/codecs';
 import { appAction, followingRequest, otherParameters } from '../actions/appAction';
-import {
-  callUrlOrReloadPageAndSignOutIfNeeded,
-  reloadCurrentPage,
-  reloadPageOrSignOutIfRoutesLost,
-} from '../actions/loadPage';
+import { callUrlOrReloadPage, reloadCurrentPage, reloadPage } from '../actions/loadPage';
 
 /** How long "action:save_user_preferences_map" waits before it reloads the page. */
 const reloadDelayMs = 500;
@@ -30,7 +26,7 @@ export const actions = {
     },
     async ({ key, value, shouldUpdate }, app, { page, anotherCallFollows }) => {
       if (!isSettingProtectedFromPages(key)) app.device.store.write(key, value);
-      return shouldUpdate && !anotherCallFollows ? reloadPageOrSignOutIfRoutesLost(page, app) : undefined;
+      return shouldUpdate && !anotherCallFollows ? reloadPage(page, app) : undefined;
     },
     { receivesForm: true },
   ),
@@ -61,7 +57,7 @@ export const actions = {
     async ({ '*': values, zipName, ...options }, { device, navigation, runOnPage }, { page, anotherCallFollows }) => {
       if (zipName === undefined) storeSettings(values, device.store);
       else if (!isSettingProtectedFromPages(zipName)) device.store.write(zipName, JSON.stringify(values));
-      if (options.closePage) navigation.closePageOrItsTopOverlay(page);
+      if (options.closePage) navigation.goBackFrom(page);
       if (options.invalidateStack) navigation.markPagesOutdated({ keepTop: false });
       if (!options.shouldUpdate || anotherCallFollows) return;
       setTimeout(() => reloadCurrentPage({ runOnPage }, { skeleton: 'spinner' }), reloadDelayMs);
@@ -82,8 +78,8 @@ export const actions = {
     async ({ pocId }, app, request) => {
       app.device.store.write('poc_id', pocId);
       app.navigation.markPagesOutdated({ keepTop: false });
-      app.outsideServices().then((services) => services?.identifyUserWhereAllowedOrForgetIfSignedOut(), app.report);
-      return callUrlOrReloadPageAndSignOutIfNeeded(request, app);
+      app.outsideServices().then((services) => services?.identifyUser(), app.report);
+      return callUrlOrReloadPage(request, app);
     },
     { receivesForm: true },
   ),

@@ -1,9 +1,9 @@
 import { parameter } from '../../engine/actions/parameters';
 import { appAction, otherParameters } from '../actions/appAction';
-import { signOutAndRestartKeepingPageAndForm } from '../session/endedSession';
-import { continueReturnedSignInOrOpenJourneyOrUrl } from '../session/journey';
-import { signOutAndRestart } from '../session/signOut';
-import { renewSessionAndChooseNextPageIfDue } from '../session/startSession';
+import { endSession } from '../session/endedSession';
+import { openJourney } from '../session/journey';
+import { signOut } from '../session/signOut';
+import { renewSession } from '../session/startSession';
 
 export const actions = {
   /** Signs the shopper out, deletes their data from the phone, and opens the first page of the shop. */
@@ -15,7 +15,7 @@ export const actions = {
        */
       isEnded: parameter.boolean(false),
     },
-    ({ isEnded }, app) => (isEnded ? signOutAndRestartKeepingPageAndForm(app) : signOutAndRestart(app)),
+    ({ isEnded }, app) => (isEnded ? endSession(app) : signOut(app)),
   ),
 
   /**
@@ -46,7 +46,7 @@ export const actions = {
       /** Parameters that begin with "additional-" are sent to the authorization server: "additional-hint" as "hint". */
       '*': otherParameters(),
     },
-    (_, app, request) => continueReturnedSignInOrOpenJourneyOrUrl(request, app),
+    (_, app, request) => openJourney(request, app),
     { receivesForm: true },
   ),
 
@@ -58,6 +58,6 @@ export const actions = {
       /** The route to open after the token was renewed. */
       redirectPath: parameter.text(),
     },
-    ({ force, redirectPath }, app) => renewSessionAndChooseNextPageIfDue(force, redirectPath, app),
+    ({ force, redirectPath }, app) => renewSession(force, redirectPath, app),
   ),
 };

@@ -6,7 +6,7 @@ import { readStoredLocale } from '../../platform/settings';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import { type JsonMap, map, mapOf } from '../../records/codecs';
 import { parseJsonOrThrow } from '../../records/values';
-import { decryptValuesAndUnmarkKeys } from './decryptValuesAndUnmarkKeys';
+import { decryptSection } from './decryptSection';
 import { fetchFlags } from './flagService';
 
 export const sectionNames = [
@@ -75,17 +75,17 @@ export class SettingsSections {
   private storesNewSections = false;
 
   constructor(private readonly dependencies: SectionDependencies) {
-    this.restored = this.restoreSectionsForStoredCountry().catch(dependencies.report);
+    this.restored = this.readStoredSections().catch(dependencies.report);
   }
 
   /**
    * Returns a section. If it is outdated, waits briefly for a newer version. If it is unknown, waits until the backend
    * has responded. The section is empty if the backend doesn't send it or can't be reached.
    */
-  async readAfterDueRefresh(name: SectionName): Promise<JsonMap> {
-    await this.startDueRefreshAndWaitForRestore();
+  async load(name: SectionName): Promise<JsonMap> {
+    await this.restore();
     const isMissing = this.latestForCountry?.sections[name] === undefined;
-    if (isMissing && this.hasRequestIntervalPassed(name)) await this.startOrJoinRequest();
+    if (isMissing && this.hasRequestIntervalPassed(name)) await this.refresh();
     else if (this.hasRequestIntervalPassed()) await this.requestOrTimeout;
     return this.latestForCountry?.sections[name] ?? {};
   }
@@ -94,22 +94,20 @@ export class SettingsSections {
    * Returns a section as it is known now, for callers that can't wait. If the section is outdated, a newer one is
    * requested in the background.
    */
-  readNowAndRefreshIfOutdated(name: SectionName): JsonMap {
-    if (this.hasRequestIntervalPassed()) void this.startOrJoinRequest();
+  readNow(name: SectionName): JsonMap {
+    if (this.hasRequestIntervalPassed()) void this.refresh();
     return this.latestForCountry?.sections[name] ?? {};
   }
 
   /** Resolves when the stored sections have been read. If they are outdated, also requests newer ones. */
-  async startDueRefreshAndWaitForRestore(): Promise<void> {
-    if (this.hasRequestIntervalPassed()) void this.startOrJoinRequest();
+  async restore(): Promise<void> {
+    if (this.hasRequestIntervalPassed()) void this.refresh();
     await this.restored;
   }
 
   /** Resolves when stored or new sections are available, or after a short timeout, because pages wait for this. */
-  async loadAnySectionsOrTimeOut(): Promise<void> {
-    const anySections = this.startDueRefreshAndWaitForRestore().then(() =>
-      this.latestForCountry ? undefined : this.startOrJoinRequest(),
-    );
+  async loadAny(): Promise<void> {
+    const anySections = this.restore().then(() => (this.latestForCountry ? undefined : this.refresh()));
     await withTimeout(anySections, timeLimits.firstSettings);
   }
 
@@ -117,12 +115,12 @@ export class SettingsSections {
    * Stores the current sections and all later ones for the next start. Called after the first page has appeared,
    * because storing takes time.
    */
-  async storeNowAndAfterChanges(): Promise<void> {
+  async startStoring(): Promise<void> {
     this.storesNewSections = true;
-    await this.storeLatestSectionsIfAnswered();
+    await this.storeLatest();
   }
 
-  private async storeLatestSectionsIfAnswered(): Promise<void> {
+  private async storeLatest(): Promise<void> {
     if (this.latest?.latestRequest !== 'answered') return;
     const { country = '', sections } = this.latest;
     const { secrets, store } = this.dependencies.device;
@@ -151,9 +149,9 @@ export class SettingsSections {
   }
 
   /** Requests all sections. Simultaneous calls share one request. Never rejects. */
-  private startOrJoinRequest(): Promise<void> {
+  private refresh(): Promise<void> {
     if (!this.request) {
-      this.request = this.requestSectionsForCountry().finally(() => {
+      this.request = this.requestSections().finally(() => {
         this.request = undefined;
       });
       this.requestOrTimeout = withTimeout(this.request, timeLimits.firstSettings);
@@ -165,15 +163,15 @@ export class SettingsSections {
    * Fetches the sections for the shopper's country. If the shopper changes the country during the request, fetches
    * those for the new country instead.
    */
-  private async requestSectionsForCountry(): Promise<void> {
+  private async requestSections(): Promise<void> {
     const country = this.countryInStoredLocale;
-    const received = await this.fetchAndDecryptSections();
+    const received = await this.fetchSections();
     // Wait until the stored sections of the last visit have been read. Otherwise they would replace the new ones.
     await this.restored;
     const hasCountryChanged = country !== this.countryInStoredLocale;
-    if (hasCountryChanged) return this.requestSectionsForCountry();
+    if (hasCountryChanged) return this.requestSections();
     this.addToLatestSections(received);
-    if (this.storesNewSections) this.storeLatestSectionsIfAnswered().catch(this.dependencies.report);
+    if (this.storesNewSections) this.storeLatest().catch(this.dependencies.report);
   }
 
   /**
@@ -191,7 +189,7 @@ export class SettingsSections {
   }
 
   /** Fetches all sections from the flag service. Returns undefined if the request fails. */
-  private async fetchAndDecryptSections(): Promise<SectionMap | undefined> {
+  private async fetchSections(): Promise<SectionMap | undefined> {
     const { settings, device, report } = this.dependencies;
     try {
       return await this.decryptSections(await fetchFlags({ settings, device, flags: sectionNames, report }));
@@ -202,7 +200,7 @@ export class SettingsSections {
   }
 
   /** Reads the stored sections if they are for the current country. */
-  private async restoreSectionsForStoredCountry(): Promise<void> {
+  private async readStoredSections(): Promise<void> {
     const { secrets, store } = this.dependencies.device;
     const country = this.countryInStoredLocale;
     if (!country || store.read(storedSectionsKey) !== country) return;
@@ -215,7 +213,7 @@ export class SettingsSections {
   private async decryptSections(encrypted: SectionMap): Promise<SectionMap> {
     const { sectionPassphrase } = this.dependencies.settings;
     const sections = Object.entries(encrypted).map(
-      async ([name, section]) => [name, await decryptValuesAndUnmarkKeys(section, sectionPassphrase)] as const,
+      async ([name, section]) => [name, await decryptSection(section, sectionPassphrase)] as const,
     );
     return Object.fromEntries(await Promise.all(sections));
   }
@@ -225,7 +223,7 @@ export class SettingsSections {
  * Returns a setting that can differ by operating system and app. Looks for "key_android_com.shop.app" first, then for
  * "key_android", then for "key".
  */
-export function readSettingForOsAndApp(section: JsonMap, key: string): unknown {
+export function readAppSetting(section: JsonMap, key: string): unknown {
   const { os, packageName } = appInfo;
   return section[`${key}_${os}_${packageName}`] ?? section[`${key}_${os}`] ?? section[key];
 }

@@ -5,7 +5,7 @@ import { Icon } from '../../components/pictures/Icon';
 import { Text } from '../../components/text/Text';
 import { ConsentQuestion, SwitchRow } from './ConsentSheet';
 import css from './ConsentSheet.module.css';
-import { type ContactChoice, isForSameOption, updateAndAddChoices } from './choices';
+import { type ContactChoice, isForSameOption, mergeChoices } from './choices';
 import type { ContactConsentTexts, Purpose } from './purposes';
 
 interface Props {
@@ -20,7 +20,7 @@ export function Preferences({ texts, purposes, onSave }: Props): ReactNode {
   const changedOrStored = (choice: ContactChoice) =>
     changes.find((change) => isForSameOption(change, choice)) ?? choice;
   const change = (choice: ContactChoice) => (isOn: boolean) =>
-    setChanges((before) => updateAndAddChoices(before, [{ ...choice, enabled: isOn ? 1 : 0 }]));
+    setChanges((before) => mergeChoices(before, [{ ...choice, enabled: isOn ? 1 : 0 }]));
   return (
     <ConsentQuestion
       title={texts.title}

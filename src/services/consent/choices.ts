@@ -29,7 +29,7 @@ export function isForSameOption(one: ContactChoice, other: ContactChoice): boole
 }
 
 /** Replaces choices with newer ones for the same option, and adds those for new options. */
-export function updateAndAddChoices(
+export function mergeChoices(
   choices: readonly ContactChoice[],
   changes: readonly ContactChoice[],
 ): readonly ContactChoice[] {
@@ -68,7 +68,7 @@ function parseChoices(stored = '{}'): Choices {
  * Returns the choices that this shopper has last sent to the consent service, and when, in milliseconds since 1970. The
  * time is 0 if nothing was sent.
  */
-export async function readSentContactChoicesAndTime(
+export async function readSentContactChoices(
   secrets: SecretStore,
   identifier: string,
 ): Promise<{ readonly choices: readonly ContactChoice[]; readonly at: number }> {
@@ -80,7 +80,7 @@ export async function readSentContactChoicesAndTime(
 }
 
 /** Stores the choices that the consent service knows. The choices of an earlier shopper are deleted. */
-export async function storeSentContactChoicesAndForgetOtherShoppers(
+export async function storeSentContactChoices(
   secrets: SecretStore,
   identifier: string,
   choices: readonly ContactChoice[],

@@ -2,31 +2,17 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { unsentConsentKey } from '../../platform/settings';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/codecs';
-import {
-  type ContactChoice,
-  omitUndecidedPurposes,
-  readSentContactChoicesAndTime,
-  readUnsentContactChoices,
-} from './choices';
-import {
-  fetchTextsAndPurposes,
-  readConsentServiceConfig,
-  readConsentsAndSetOthersRefusedOrUndecided,
-} from './consentService';
-import {
-  isBannerDue,
-  isTrackingOnAndPurposeAllowed,
-  storeConsentAnswersByCategory,
-  storeTrackingAnswer,
-} from './permissions';
-import { createSortedPurposesWithChannels, createUndecidedContactChoices } from './purposes';
+import { type ContactChoice, omitUndecidedPurposes, readSentContactChoices, readUnsentContactChoices } from './choices';
+import { fetchConsentTexts, readConsentServiceConfig, readContactChoices } from './consentService';
+import { isBannerDue, isPurposeAllowed, storeConsentAnswersByCategory, storeTrackingAnswer } from './permissions';
+import { createPurposes, createUndecidedContactChoices } from './purposes';
 import { createConsentReceipt } from './receipt';
 import {
   expandUnsentChoicesForAllPurposes,
-  fetchAndMergeContactChoicesUnlessJustSent,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
   sendUnsentReceipts,
+  syncContactChoices,
 } from './sendReceipts';
 
 const choice = (
@@ -58,9 +44,9 @@ test.each<[tracking: string, section: JsonMap, answers: Record<string, 0 | 1>, g
     storeTrackingAnswer(device.store, tracking);
     storeConsentAnswersByCategory(device.store, answers);
     expect(
-      await isTrackingOnAndPurposeAllowed('targeting', {
+      await isPurposeAllowed('targeting', {
         device,
-        sections: { readAfterDueRefresh: async () => section, readNowAndRefreshIfOutdated: () => section },
+        sections: { load: async () => section, readNow: () => section },
       }),
     ).toBe(granted);
   },
@@ -84,8 +70,8 @@ test.each<[tracking: string, settings: Record<string, string>, answers: Record<s
     const dependencies = {
       device,
       sections: {
-        readAfterDueRefresh: async () => consentSettings,
-        readNowAndRefreshIfOutdated: () => consentSettings,
+        load: async () => consentSettings,
+        readNow: () => consentSettings,
       },
     };
     expect(isBannerDue(dependencies)).toBe(isDue);
@@ -102,7 +88,7 @@ test.each<[document: JsonMap, local: ContactChoice[], merged: ContactChoice[]]>(
   ],
   [{ Purposes: [] }, [choice('P', 'C', 'a', 1)], [choice('P', 'C', 'a', -1)]],
 ])('merges the response %j of the consent service with the choices on the phone', (document, local, merged) => {
-  expect(readConsentsAndSetOthersRefusedOrUndecided(document, local)).toEqual(merged);
+  expect(readContactChoices(document, local)).toEqual(merged);
 });
 
 test('a receipt contains each purpose and each category once, with the chosen options', () => {
@@ -141,10 +127,7 @@ const culture = {
 };
 
 test('sorts purposes in the order of the service and channels by name, and leaves out unknown channels', () => {
-  const purposes = createSortedPurposesWithChannels(culture, [
-    ...createUndecidedContactChoices(culture),
-    choice('P', 'C', 'fax', 1),
-  ]);
+  const purposes = createPurposes(culture, [...createUndecidedContactChoices(culture), choice('P', 'C', 'fax', 1)]);
   expect(purposes.map(({ id, channels }) => [id, channels.map(({ label }) => label)])).toEqual([
     ['Q', ['email', 'Sms']],
     ['P', ['email', 'Sms']],
@@ -197,10 +180,8 @@ test('stores choices until the service has received them, and delays the second 
   service.isDown = false;
   expect(await sendUnsentReceipts(device, currentShopper, config)).toEqual({ retryAfterMs: 0 });
   expect(receipts.splice(0)).toEqual(['ben: CONFIRMED', 'ana: WITHDRAWN']);
-  expect((await readSentContactChoicesAndTime(device.secrets, 'ana')).choices).toMatchObject([
-    choice('P', 'C', 'a', 0),
-  ]);
-  expect((await readSentContactChoicesAndTime(device.secrets, 'ben')).choices).toEqual([]);
+  expect((await readSentContactChoices(device.secrets, 'ana')).choices).toMatchObject([choice('P', 'C', 'a', 0)]);
+  expect((await readSentContactChoices(device.secrets, 'ben')).choices).toEqual([]);
   expect(hasUnsentMark()).toBe(false);
 
   await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
@@ -235,7 +216,7 @@ test('keeps a choice for everything when the response doesn’t come from the co
   await queueContactChoiceForAllPurposes(device, 'ana', 0);
   await expect(
     expandUnsentChoicesForAllPurposes(device, async () =>
-      createUndecidedContactChoices(await fetchTextsAndPurposes('en', config)),
+      createUndecidedContactChoices(await fetchConsentTexts('en', config)),
     ),
   ).rejects.toThrow();
   expect((await readUnsentContactChoices(device.secrets)).ana).toMatchObject([{ enabled: 0 }]);
@@ -258,9 +239,9 @@ test('uses the choices on the phone while the service doesn’t know the latest 
   await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
   await sendUnsentReceipts(device, currentShopper, config);
   const chosen = [choice('P', 'C', 'a', 1), choice('Q', 'C', 'a')];
-  expect(await fetchAndMergeContactChoicesUnlessJustSent(device, 'ana', known, config)).toMatchObject(chosen);
+  expect(await syncContactChoices(device, 'ana', known, config)).toMatchObject(chosen);
   // Ben uses the same phone, and has chosen nothing.
-  expect(await fetchAndMergeContactChoicesUnlessJustSent(device, 'ben', known, config)).toMatchObject(known);
+  expect(await syncContactChoices(device, 'ben', known, config)).toMatchObject(known);
   await sendUnsentReceipts(device, currentShopper, config);
   expect(receipts).toEqual(['ana: CONFIRMED', 'ben: OPT_OUT']);
 });
@@ -272,7 +253,7 @@ test('keeps a choice that was sent while the choices were being fetched', async 
     await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
     await sendUnsentReceipts(device, currentShopper, config);
   };
-  const fetchChoices = () => fetchAndMergeContactChoicesUnlessJustSent(device, 'ana', [choice('P', 'C', 'a')], config);
+  const fetchChoices = () => syncContactChoices(device, 'ana', [choice('P', 'C', 'a')], config);
   expect(await fetchChoices()).toMatchObject([choice('P', 'C', 'a', 1)]);
   expect(await fetchChoices()).toMatchObject([choice('P', 'C', 'a', 1)]);
 });

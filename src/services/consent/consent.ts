@@ -9,8 +9,8 @@ import type { AppServices } from '../appServices';
 import { readClaims } from '../session/claims';
 import { Banner, type BannerData, type CategoryAnswers, readBannerData } from './Banner';
 import { ConsentSheet } from './ConsentSheet';
-import { type ContactChoice, omitUndecidedPurposes, updateAndAddChoices } from './choices';
-import { fetchTextsAndPurposes, readConsentServiceConfig } from './consentService';
+import { type ContactChoice, mergeChoices, omitUndecidedPurposes } from './choices';
+import { fetchConsentTexts, readConsentServiceConfig } from './consentService';
 import { Preferences } from './Preferences';
 import {
   bannerKey,
@@ -20,19 +20,15 @@ import {
   readConsentAnswersByCategory,
   storeConsentAnswersByCategory,
 } from './permissions';
-import {
-  createSortedPurposesWithChannels,
-  createUndecidedContactChoices,
-  readContactConsentDialogTexts,
-} from './purposes';
-import { askOnStartPageAfterOtherQuestionsIfDue } from './questions';
+import { createPurposes, createUndecidedContactChoices, readContactConsentTexts } from './purposes';
+import { askQuestion } from './questions';
 import {
   expandUnsentChoicesForAllPurposes,
-  fetchAndMergeContactChoicesUnlessJustSent,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
-  readAllAndUnsentContactChoicesAndSentTime,
+  readStoredContactChoices,
   sendUnsentReceipts,
+  syncContactChoices,
 } from './sendReceipts';
 
 /**
@@ -52,8 +48,8 @@ function loadTextsAndPurposes({ sections, device }: AppServices): Promise<JsonMa
   if (latestTextsRequest?.locale === locale && isRecent(latestTextsRequest.at, textsLifetimeMs))
     return latestTextsRequest.response;
   const response = sections
-    .readAfterDueRefresh('privacy_config')
-    .then((section) => fetchTextsAndPurposes(language, readConsentServiceConfig(section, device.store)));
+    .load('privacy_config')
+    .then((section) => fetchConsentTexts(language, readConsentServiceConfig(section, device.store)));
   latestTextsRequest = { locale, at: Date.now(), response };
   // After a failure, the next call tries again.
   response.catch(() => {
@@ -64,21 +60,18 @@ function loadTextsAndPurposes({ sections, device }: AppServices): Promise<JsonMa
 
 /** Whether consent is required in the shopper's country. */
 export async function isConsentRequiredInCountry({ sections, device }: AppServices): Promise<boolean> {
-  return isConsentRequired(await sections.readAfterDueRefresh('privacy_config'), device.store);
+  return isConsentRequired(await sections.load('privacy_config'), device.store);
 }
 
 /** Shows the consent banner if the shopper hasn't been asked about every use of their data yet. */
-export async function showConsentBannerIfDue(
-  app: AppServices,
-  { isCausedByShopper = false }: CauseOptions = {},
-): Promise<void> {
+export async function askForConsent(app: AppServices, { isCausedByShopper = false }: CauseOptions = {}): Promise<void> {
   // Most shoppers have already answered the banner's question, so the banner isn't loaded for them.
   if (!isBannerDue(app)) return;
   const view = createBannerView(app, loadBannerDataIfDue(app));
-  if (isCausedByShopper) await showSheetWhenLoadedOrWithAnimation(app, 'consent', view);
+  if (isCausedByShopper) await showSheet(app, 'consent', view);
   // The app opens the banner by itself, and the shopper has to answer it, so the banner can't be closed without an
   // answer.
-  else await askInSheetOnStartPage(app, { id: 'consent', isDue: () => isBannerDue(app), isClosable: false }, view);
+  else await askInSheet(app, { id: 'consent', isDue: () => isBannerDue(app), isClosable: false }, view);
 }
 
 /**
@@ -92,8 +85,8 @@ async function loadBannerDataIfDue(app: AppServices): Promise<BannerData | undef
 }
 
 /** Shows the consent banner to a shopper who wants to change their answers. */
-export async function showConsentBannerIfCountryRequiresIt(app: AppServices): Promise<void> {
-  await showSheetWhenLoadedOrWithAnimation(app, 'consent', createBannerView(app, loadBannerData(app)));
+export async function showConsentBanner(app: AppServices): Promise<void> {
+  await showSheet(app, 'consent', createBannerView(app, loadBannerData(app)));
 }
 
 async function loadBannerData(app: AppServices): Promise<BannerData | undefined> {
@@ -129,7 +122,7 @@ export async function askForContactPreferences(app: AppServices): Promise<void> 
   const { notificationPreference: pagePath, offline } = readSpecialRoutes(app.device.store);
   // Shops without a page for this question leave its path empty, or set it to the offline page. The app's own sheet
   // then asks the question.
-  if (pagePath && pagePath !== offline) await openPreferencesPageOnceIfStillDue(pagePath, app);
+  if (pagePath && pagePath !== offline) await openPreferencesPage(pagePath, app);
   else await showContactPreferences(app);
 }
 
@@ -137,10 +130,10 @@ export async function askForContactPreferences(app: AppServices): Promise<void> 
  * Opens the shop's page for contact settings, after the shopper has answered all other questions. Resolves when the
  * page is closed.
  */
-async function openPreferencesPageOnceIfStillDue(path: string, app: AppServices): Promise<void> {
+async function openPreferencesPage(path: string, app: AppServices): Promise<void> {
   const isDue = async () => !isTrueIgnoringCase(app.device.store.read(preferencesKey)) && app.session.isSignedIn();
   const show = () => app.runOnPage({ action: path, type: 'navigation', parameters: {} });
-  await askOnStartPageAfterOtherQuestionsIfDue({ id: 'preferences', isDue, show }, app);
+  await askQuestion({ id: 'preferences', isDue, show }, app);
 }
 
 /** Shows the contact settings to a shopper who is signed in, if there is something to choose. */
@@ -153,22 +146,22 @@ export async function showContactPreferences(
   const view = createPreferencesView(app, identifier);
   const isDue = async () =>
     !isTrueIgnoringCase(app.device.store.read(preferencesKey)) && (await shopperIdentifier(app)) === identifier;
-  if (isCausedByShopper) await showSheetWhenLoadedOrWithAnimation(app, 'preferences', view);
-  else await askInSheetOnStartPage(app, { id: 'preferences', isDue, isClosable: true }, view);
+  if (isCausedByShopper) await showSheet(app, 'preferences', view);
+  else await askInSheet(app, { id: 'preferences', isDue, isClosable: true }, view);
 }
 
 /** Creates the content of the sheet with the contact settings. Undefined if there is nothing to choose. */
 async function createPreferencesView(app: AppServices, identifier: string): Promise<SheetView | undefined> {
   if (!(await isConsentRequiredInCountry(app))) return undefined;
   const textsAndPurposes = await loadTextsAndPurposes(app);
-  const texts = readContactConsentDialogTexts(textsAndPurposes);
-  const choices = await syncOrReadContactChoices(identifier, createUndecidedContactChoices(textsAndPurposes), app);
-  const purposes = createSortedPurposesWithChannels(textsAndPurposes, choices);
+  const texts = readContactConsentTexts(textsAndPurposes);
+  const choices = await loadContactChoices(identifier, createUndecidedContactChoices(textsAndPurposes), app);
+  const purposes = createPurposes(textsAndPurposes, choices);
   if (texts.title === '' || purposes.length === 0) return undefined;
   return ({ close }: Layer) => {
     // The service replaces all choices of a purpose, so the unchanged ones are saved, too.
     const onSave = (changes: readonly ContactChoice[]) =>
-      void saveChoicesAndClose(identifier, updateAndAddChoices(choices, changes), close, app).catch(app.report);
+      void saveChoicesAndClose(identifier, mergeChoices(choices, changes), close, app).catch(app.report);
     return createElement(Preferences, { texts, purposes, onSave });
   };
 }
@@ -183,50 +176,46 @@ async function saveChoicesAndClose(
   // The choices are stored before the sheet closes, so that they can't get lost.
   await queueContactChoices(app.device, identifier, omitUndecidedPurposes(choices));
   close();
-  await sendUnsentContactChoicesAndScheduleRetry(app);
+  await sendContactChoices(app);
 }
 
 /** Allows or forbids all ways of contact. */
-export async function allowOrForbidAllContact(enabled: boolean, app: AppServices): Promise<void> {
+export async function setAllContactChoices(enabled: boolean, app: AppServices): Promise<void> {
   const identifier = await shopperIdentifier(app);
   if (identifier === undefined) return;
   await queueContactChoiceForAllPurposes(app.device, identifier, enabled ? 1 : 0);
-  sendUnsentContactChoicesAndScheduleRetry(app).catch(app.report);
+  sendContactChoices(app).catch(app.report);
 }
 
 /**
  * Sends all unsent choices. If the latest choices were sent only recently, schedules the next attempt. After a failure,
  * the choices are sent at the next start of the app, or when the network is back.
  */
-export async function sendUnsentContactChoicesAndScheduleRetry(app: AppServices): Promise<void> {
+export async function sendContactChoices(app: AppServices): Promise<void> {
   const { device, sections, report } = app;
   if (!device.isOnline()) return;
   await expandUnsentChoicesForAllPurposes(device, async () =>
     createUndecidedContactChoices(await loadTextsAndPurposes(app)),
   );
-  const config = readConsentServiceConfig(await sections.readAfterDueRefresh('privacy_config'), device.store);
+  const config = readConsentServiceConfig(await sections.load('privacy_config'), device.store);
   const { retryAfterMs } = await sendUnsentReceipts(device, () => shopperIdentifier(app), config);
-  if (retryAfterMs > 0) setTimeout(() => sendUnsentContactChoicesAndScheduleRetry(app).catch(report), retryAfterMs);
+  if (retryAfterMs > 0) setTimeout(() => sendContactChoices(app).catch(report), retryAfterMs);
 }
 
 /**
  * Returns the shopper's choice for each of these options. If the consent service can't be reached, these are the
  * choices that the phone knows.
  */
-async function syncOrReadContactChoices(
+async function loadContactChoices(
   identifier: string,
   allOptions: readonly ContactChoice[],
   { device, sections, report }: AppServices,
 ): Promise<readonly ContactChoice[]> {
   // The phone may have stored a single choice for everything, but the sheet shows a choice for each option.
   await expandUnsentChoicesForAllPurposes(device, () => allOptions);
-  const config = readConsentServiceConfig(await sections.readAfterDueRefresh('privacy_config'), device.store);
-  const fromService = await fetchAndMergeContactChoicesUnlessJustSent(device, identifier, allOptions, config).catch(
-    report,
-  );
-  return (
-    fromService ?? (await readAllAndUnsentContactChoicesAndSentTime(device.secrets, identifier, allOptions)).choices
-  );
+  const config = readConsentServiceConfig(await sections.load('privacy_config'), device.store);
+  const fromService = await syncContactChoices(device, identifier, allOptions, config).catch(report);
+  return fromService ?? (await readStoredContactChoices(device.secrets, identifier, allOptions)).choices;
 }
 
 async function shopperIdentifier({ session }: AppServices): Promise<string | undefined> {
@@ -257,7 +246,7 @@ interface Question extends Omit<Sheet, 'view'> {
  * itself, and not after a tap. If `view` resolves to undefined, there is nothing to ask, and no sheet opens. Rejects if
  * `view` rejects.
  */
-async function askInSheetOnStartPage(
+async function askInSheet(
   app: AppServices,
   { isDue, ...sheet }: Question,
   view: Promise<SheetView | undefined>,
@@ -265,18 +254,14 @@ async function askInSheetOnStartPage(
   const loadedView = await view;
   if (!loadedView) return;
   const show = () => openSheet(app, { ...sheet, view: loadedView });
-  await askOnStartPageAfterOtherQuestionsIfDue({ id: sheet.id, isDue, show }, app);
+  await askQuestion({ id: sheet.id, isDue, show }, app);
 }
 
 /**
  * Opens a sheet that the shopper has asked for. If its content takes long to load, the sheet opens with a loading
  * animation.
  */
-async function showSheetWhenLoadedOrWithAnimation(
-  app: AppServices,
-  id: string,
-  view: Promise<SheetView | undefined>,
-): Promise<void> {
+async function showSheet(app: AppServices, id: string, view: Promise<SheetView | undefined>): Promise<void> {
   const hasLoaded = await withTimeout(
     view.then(() => true),
     maxWaitMs,

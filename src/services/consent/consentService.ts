@@ -5,7 +5,7 @@ import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap, listOf, map, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
-import { readSettingForOsAndApp } from '../configuration/sections';
+import { readAppSetting } from '../configuration/sections';
 import { type ContactChoice, isForSameOption } from './choices';
 import { createConsentReceipt, createTokenForConsentReceipt } from './receipt';
 
@@ -27,7 +27,7 @@ export interface ConsentServiceConfig extends RecordOf<typeof ConsentSettings> {
 }
 
 export function readConsentServiceConfig(section: JsonMap, store: KeyValueStore): ConsentServiceConfig {
-  const apiKey = readSettingForOsAndApp(section, 'api_key');
+  const apiKey = readAppSetting(section, 'api_key');
   return {
     ...ConsentSettings.read(section),
     apiKey: typeof apiKey === 'string' ? apiKey : '',
@@ -39,7 +39,7 @@ export function readConsentServiceConfig(section: JsonMap, store: KeyValueStore)
  * Fetches the consent banner, its texts, and the purposes for which data may be used, in the given language. Rejects if
  * the consent service doesn't respond.
  */
-export async function fetchTextsAndPurposes(language: string, config: ConsentServiceConfig): Promise<JsonMap> {
+export async function fetchConsentTexts(language: string, config: ConsentServiceConfig): Promise<JsonMap> {
   const response = await fetchJson(`${readBuildSettings().consentServiceUrl}/bannersdk/v2/applicationdata`, {
     headers: {
       sdkVersion: '6.38.0',
@@ -74,14 +74,14 @@ async function fetchAccessToken({
  * service knows. In the result, `enabled` is 1 if the shopper has consented, 0 if they have refused, and -1 if the
  * service knows no decision.
  */
-export async function fetchContactChoicesAndAddMissing(
+export async function fetchContactChoices(
   identifier: string,
   knownChoices: readonly ContactChoice[],
   config: ConsentServiceConfig,
 ): Promise<readonly ContactChoice[]> {
   const path = `/api/consentmanager/v1/preferencecenters/${config.preference_center_id}/datasubjects/preferences`;
   const headers = { authorization: `Bearer ${await fetchAccessToken(config)}`, identifier };
-  return readConsentsAndSetOthersRefusedOrUndecided(
+  return readContactChoices(
     await fetchJson(serviceUrl(config.read_preferences_domain, path), { headers }),
     knownChoices,
   );
@@ -110,7 +110,7 @@ export async function sendConsentReceipt(
  * Reads the consents from a response of the consent service. All other choices in `knownChoices` become refused or
  * undecided, depending on the response.
  */
-export function readConsentsAndSetOthersRefusedOrUndecided(
+export function readContactChoices(
   response: JsonMap,
   knownChoices: readonly ContactChoice[],
 ): readonly ContactChoice[] {

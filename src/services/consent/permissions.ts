@@ -9,7 +9,7 @@ type TrackingAnswer = 'enabled' | 'disabled' | 'notSet';
 
 interface Dependencies {
   readonly device: { readonly store: KeyValueStore };
-  readonly sections: Pick<SettingsSections, 'readAfterDueRefresh' | 'readNowAndRefreshIfOutdated'>;
+  readonly sections: Pick<SettingsSections, 'load' | 'readNow'>;
 }
 
 const trackingKey = 'persistent:track_permission';
@@ -60,7 +60,7 @@ export function storeConsentAnswersByCategory(store: KeyValueStore, answers: Rea
  * these are the categories in the shop's settings. Shoppers who don't allow tracking are never asked.
  */
 export function isBannerDue({ device: { store }, sections }: Dependencies, categoryIds?: readonly string[]): boolean {
-  const { categories } = sections.readNowAndRefreshIfOutdated('privacy_config');
+  const { categories } = sections.readNow('privacy_config');
   if (readTrackingAnswer(store) !== 'enabled') return false;
   if (store.read(bannerKey) !== 'true') return true;
   const idsInSettings = isMap(categories) ? Object.values(categories).map(String) : [];
@@ -78,14 +78,14 @@ export function isConsentRequired({ supported_countries: countries }: JsonMap, s
  * Whether data may be used for a purpose, such as "targeting". The shopper must allow tracking and, in countries where
  * consent is required, have consented to this purpose. Without settings from the backend nothing is allowed.
  */
-export async function isTrackingOnAndPurposeAllowed(purpose: string, dependencies: Dependencies): Promise<boolean> {
-  await dependencies.sections.readAfterDueRefresh('privacy_config');
+export async function isPurposeAllowed(purpose: string, dependencies: Dependencies): Promise<boolean> {
+  await dependencies.sections.load('privacy_config');
   return isPurposeAllowedNow(purpose, dependencies);
 }
 
-/** Like `isTrackingOnAndPurposeAllowed`, for callers that can't wait for the settings. */
+/** Like `isPurposeAllowed`, for callers that can't wait for the settings. */
 export function isPurposeAllowedNow(purpose: string, { device: { store }, sections }: Dependencies): boolean {
-  const section = sections.readNowAndRefreshIfOutdated('privacy_config');
+  const section = sections.readNow('privacy_config');
   if (readTrackingAnswer(store) !== 'enabled' || Object.keys(section).length === 0) return false;
   if (!isConsentRequired(section, store)) return true;
   const category = isMap(section.categories) ? section.categories[purpose] : undefined;

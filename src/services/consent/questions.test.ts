@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testApp } from '../testing';
-import { askOnStartPageAfterOtherQuestionsIfDue } from './questions';
+import { askQuestion } from './questions';
 
 test('asks the tracking question when the first page has loaded and nothing covers it', async () => {
   const app = await testApp({ 'backend:/offer': { outcome: 'refused' } });
@@ -20,7 +20,7 @@ test('asks the tracking question when the first page has loaded and nothing cove
   await app.run('/product', {}, 'navigation');
   await load('/home');
   expect(asked()).toBe(false);
-  app.navigation.closeTopPageOrOverlayWithoutAskingGuards();
+  app.navigation.closeTop();
   await expect.poll(asked).toBe(true);
 });
 
@@ -34,7 +34,7 @@ test('asks several questions one after the other, each once, and closes those th
       asked.push(id);
       navigation.openOverlay({ id, view: () => id });
     };
-    return askOnStartPageAfterOtherQuestionsIfDue({ id, isDue: () => !answered.has(id), show }, app);
+    return askQuestion({ id, isDue: () => !answered.has(id), show }, app);
   };
   await app.run('/home', {}, 'navigation');
   const answers = Promise.all(['first', 'second', 'first', 'answered', 'third'].map(ask));
@@ -45,7 +45,7 @@ test('asks several questions one after the other, each once, and closes those th
       // The shopper answers this question in another tab.
       answered.add(id);
       app.consentChanges.notify();
-    } else navigation.closeTopPageOrOverlayWithoutAskingGuards();
+    } else navigation.closeTop();
   }
   await answers;
   expect(asked).toHaveLength(3);

@@ -14,7 +14,7 @@ interface Question {
  * Asks a question when the shopper is on the home page or entrance page and nothing covers that page. Several questions
  * are asked one after the other, and each only once. Resolves when the question was answered, or is no longer due.
  */
-export function askOnStartPageAfterOtherQuestionsIfDue(question: Question, app: AppServices): Promise<void> {
+export function askQuestion(question: Question, app: AppServices): Promise<void> {
   const { openQuestions } = app.lifecycle;
   const sameQuestion = openQuestions.get(question.id);
   if (sameQuestion) return sameQuestion;
@@ -57,7 +57,7 @@ async function waitUntilAnswered(isDue: Question['isDue'], { navigation, consent
   const question = navigation.stack.findLast(isClosedByBackButton);
   // Closes the question here, too, if the shopper has answered it in another tab.
   const stopListening = consentChanges.add(async () => {
-    if (question && !(await isDue())) navigation.closeOverlayOrPageUnlessLast(question.id);
+    if (question && !(await isDue())) navigation.close(question.id);
   });
   while (navigation.stack.findLast(isClosedByBackButton) !== navigation.current) await waitForChange(navigation);
   stopListening();
@@ -74,7 +74,7 @@ function isStartPageUncovered({ navigation, device }: AppServices): boolean {
 }
 
 /** Resolves when the shopper has opened another page. */
-export async function waitUntilCurrentPageChanges(navigation: Navigation): Promise<void> {
+export async function waitForNextPage(navigation: Navigation): Promise<void> {
   const page = navigation.current?.id;
   while (navigation.current?.id === page) await waitForChange(navigation);
 }

@@ -6,13 +6,13 @@ import {
   allPurposes,
   type ContactChoice,
   isForSameOption,
-  readSentContactChoicesAndTime,
+  mergeChoices,
+  readSentContactChoices,
   readUnsentContactChoices,
-  storeSentContactChoicesAndForgetOtherShoppers,
+  storeSentContactChoices,
   storeUnsentContactChoices,
-  updateAndAddChoices,
 } from './choices';
-import { type ConsentServiceConfig, fetchContactChoicesAndAddMissing, sendConsentReceipt } from './consentService';
+import { type ConsentServiceConfig, fetchContactChoices, sendConsentReceipt } from './consentService';
 
 /**
  * The minimum time between two consent receipts of a shopper. A receipt is the request that tells the consent service
@@ -32,7 +32,7 @@ export function queueContactChoices(
     const unsent = await readUnsentContactChoices(device.secrets);
     await storeUnsentContactChoices(device, {
       ...unsent,
-      [identifier]: updateAndAddChoices(unsent[identifier] ?? [], changes),
+      [identifier]: mergeChoices(unsent[identifier] ?? [], changes),
     });
   });
 }
@@ -77,7 +77,7 @@ function expandAllPurposes(
   const [first, ...laterChoices] = choices;
   if (!first || !beginsWithAllPurposes(choices)) return choices;
   const singleChoices = allOptions.map((option) => ({ ...option, enabled: first.enabled }));
-  return updateAndAddChoices(singleChoices, laterChoices);
+  return mergeChoices(singleChoices, laterChoices);
 }
 
 /**
@@ -102,7 +102,7 @@ export function sendUnsentReceipts(
   return withLock('consent receipts', async () => {
     const currentShopper = (await currentIdentifier()) ?? '';
     const unsent = await readUnsentContactChoices(device.secrets);
-    const { at } = await readSentContactChoicesAndTime(device.secrets, currentShopper);
+    const { at } = await readSentContactChoices(device.secrets, currentShopper);
     const retryAfterMs = unsent[currentShopper] ? Math.max(0, at + receiptIntervalMs - Date.now()) : 0;
     const errors: unknown[] = [];
     for (const [identifier, choices] of Object.entries(unsent)) {
@@ -139,17 +139,12 @@ async function addToSentChoices(
   identifier: string,
   received: readonly ContactChoice[],
 ): Promise<void> {
-  const { choices, at } = await readSentContactChoicesAndTime(secrets, identifier);
+  const { choices, at } = await readSentContactChoices(secrets, identifier);
   // The app also sends receipts that contain no decision. They don't count for the minimum time between two receipts,
   // because they would delay the shopper's first real choice.
   const hasDecision = received.some(({ enabled }) => enabled !== -1);
   const sentAt = hasDecision ? Date.now() : at;
-  await storeSentContactChoicesAndForgetOtherShoppers(
-    secrets,
-    identifier,
-    updateAndAddChoices(choices, received),
-    sentAt,
-  );
+  await storeSentContactChoices(secrets, identifier, mergeChoices(choices, received), sentAt);
 }
 
 /**
@@ -157,7 +152,7 @@ async function addToSentChoices(
  * are queued, so that the service learns later that they are undecided. If choices were sent to the service recently,
  * returns the choices on the phone without asking the service.
  */
-export async function fetchAndMergeContactChoicesUnlessJustSent(
+export async function syncContactChoices(
   device: Stores,
   identifier: string,
   allChoices: readonly ContactChoice[],
@@ -166,21 +161,20 @@ export async function fetchAndMergeContactChoicesUnlessJustSent(
   const { secrets } = device;
   // Read the stored choices before sending the request. Otherwise a choice that is sent to the service while the
   // request runs would be lost: it is missing from the response, and no longer stored as unsent.
-  const onPhone = await readAllAndUnsentContactChoicesAndSentTime(secrets, identifier, allChoices);
+  const onPhone = await readStoredContactChoices(secrets, identifier, allChoices);
   // For some time after new choices were sent, the service still returns the old ones. During this time, the choices on
   // the phone count.
   if (Date.now() - onPhone.sentAt < receiptIntervalMs) return onPhone.choices;
 
-  const fromService = await fetchContactChoicesAndAddMissing(identifier, onPhone.choices, config);
-  const { at: sentAt } = await readSentContactChoicesAndTime(secrets, identifier);
+  const fromService = await fetchContactChoices(identifier, onPhone.choices, config);
+  const { at: sentAt } = await readSentContactChoices(secrets, identifier);
   // If a receipt was sent while the request was running, the response may lack its choices.
-  if (sentAt !== onPhone.sentAt)
-    return (await readAllAndUnsentContactChoicesAndSentTime(secrets, identifier, allChoices)).choices;
+  if (sentAt !== onPhone.sentAt) return (await readStoredContactChoices(secrets, identifier, allChoices)).choices;
 
   const undecided = findUndecided(fromService, onPhone.choices);
   if (undecided.length > 0) await queueContactChoices(device, identifier, undecided);
-  await storeSentContactChoicesAndForgetOtherShoppers(secrets, identifier, fromService, sentAt);
-  return updateAndAddChoices(updateAndAddChoices(allChoices, fromService), onPhone.unsent);
+  await storeSentContactChoices(secrets, identifier, fromService, sentAt);
+  return mergeChoices(mergeChoices(allChoices, fromService), onPhone.unsent);
 }
 
 /** Returns the options for which neither the consent service nor the phone knows a decision. */
@@ -202,12 +196,12 @@ interface StoredContactChoices {
 }
 
 /** Returns the choices that are stored on the phone, without asking the consent service. */
-export async function readAllAndUnsentContactChoicesAndSentTime(
+export async function readStoredContactChoices(
   secrets: SecretStore,
   identifier: string,
   allOptions: readonly ContactChoice[],
 ): Promise<StoredContactChoices> {
-  const { choices: sent, at: sentAt } = await readSentContactChoicesAndTime(secrets, identifier);
+  const { choices: sent, at: sentAt } = await readSentContactChoices(secrets, identifier);
   const { [identifier]: unsent = [] } = await readUnsentContactChoices(secrets);
-  return { choices: updateAndAddChoices(updateAndAddChoices(allOptions, sent), unsent), unsent, sentAt };
+  return { choices: mergeChoices(mergeChoices(allOptions, sent), unsent), unsent, sentAt };
 }

@@ -5,7 +5,7 @@ import { appText } from '../../platform/texts/appText';
 import type { AppServices } from '../appServices';
 import { ConsentQuestion, ConsentSheet } from './ConsentSheet';
 import { readTrackingAnswer } from './permissions';
-import { askOnStartPageAfterOtherQuestionsIfDue } from './questions';
+import { askQuestion } from './questions';
 
 /** Asks whether the app may share the shopper's activity with other companies. */
 export function showTrackingQuestion({ navigation, runOnPage }: AppServices): undefined {
@@ -21,9 +21,9 @@ export function showTrackingQuestion({ navigation, runOnPage }: AppServices): un
 }
 
 /** Asks the tracking question, unless the shopper has already answered it. */
-export function askAboutTrackingOnceOnStartPage(app: AppServices): Promise<void> {
+export function askAboutTracking(app: AppServices): Promise<void> {
   const isDue = () => readTrackingAnswer(app.device.store) === 'notSet';
-  return askOnStartPageAfterOtherQuestionsIfDue({ id: 'tracking', isDue, show: () => showTrackingQuestion(app) }, app);
+  return askQuestion({ id: 'tracking', isDue, show: () => showTrackingQuestion(app) }, app);
 }
 
 interface Props {

@@ -2,14 +2,14 @@ import { expect, test, vi } from 'vitest';
 import { Route } from '../../network/routes';
 import type { JsonMap } from '../../records/codecs';
 import { testApp } from '../testing';
-import { openLinkInAppOrBrowserOrPostpone, openPostponedLinkIfAllowed } from './links';
+import { openLink, openPostponedLink } from './links';
 
 async function appWithLinks() {
   const app = await testApp();
   const { routes } = app.device.documents;
   const orders = Route.read({ path: '/orders', url: 'backend:/orders', isPrivate: true });
   await routes.put(new Map([['/orders', Route.write(orders) as JsonMap]]));
-  app.sections.readNowAndRefreshIfOutdated.mockReturnValue({
+  app.sections.readNow.mockReturnValue({
     launchUrlDenyList: ['ex://shop'],
     deferredDeepLinkList: ['', 'https://go.example/'],
   });
@@ -39,49 +39,49 @@ test.each<[link: string, page: unknown, outside?: string]>([
   ['javascript:alert(1)', undefined],
 ])('opens the link "%s" in the app, outside of it, or not at all', async (link, page, outside) => {
   const app = await appWithLinks();
-  await openLinkInAppOrBrowserOrPostpone(link, app);
+  await openLink(link, app);
   expect([app.runOnPage.mock.lastCall, app.device.openExternally.mock.lastCall]).toEqual([page, outside && [outside]]);
 });
 
 test('a link to a private page opens once, after the shopper has an address', async () => {
   const app = await appWithLinks();
-  await openLinkInAppOrBrowserOrPostpone('/orders?id=7', app);
-  await openPostponedLinkIfAllowed(app);
+  await openLink('/orders?id=7', app);
+  await openPostponedLink(app);
   expect(app.runOnPage).not.toHaveBeenCalled();
   app.device.store.write('x-address-id', '12');
-  for (let visit = 0; visit < 2; visit++) await openPostponedLinkIfAllowed(app);
+  for (let visit = 0; visit < 2; visit++) await openPostponedLink(app);
   const page = opened('/orders?id=7');
   expect(app.runOnPage.mock.calls).toEqual([page]);
 });
 
 test('a postponed link doesn’t open again if the shopper has followed it once more', async () => {
   const app = await appWithLinks();
-  await openLinkInAppOrBrowserOrPostpone('/orders', app);
+  await openLink('/orders', app);
   app.device.store.write('x-address-id', '12');
-  await openLinkInAppOrBrowserOrPostpone('/orders', app);
-  await openPostponedLinkIfAllowed(app);
+  await openLink('/orders', app);
+  await openPostponedLink(app);
   expect(app.runOnPage.mock.calls).toEqual([opened('/orders')]);
 });
 
 test('a link to a private page opens on the home page for signed-in shoppers without an address', async () => {
   const app = await appWithLinks();
   const isSignedIn = vi.spyOn(app.session, 'isSignedIn').mockResolvedValue(true);
-  await openLinkInAppOrBrowserOrPostpone('/orders', app);
-  await openPostponedLinkIfAllowed(app);
+  await openLink('/orders', app);
+  await openPostponedLink(app);
   expect(app.runOnPage).not.toHaveBeenCalled();
-  app.navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
+  app.navigation.openPage({ path: '/home', address: '/home', parameters: {} });
   isSignedIn.mockResolvedValue(false);
-  await openPostponedLinkIfAllowed(app);
+  await openPostponedLink(app);
   expect(app.runOnPage).not.toHaveBeenCalled();
   isSignedIn.mockResolvedValue(true);
-  await openPostponedLinkIfAllowed(app);
+  await openPostponedLink(app);
   expect(app.runOnPage.mock.calls).toEqual([opened('/orders')]);
 });
 
 test('a link with an unknown path opens after the first page, even if nobody is signed in', async () => {
   const app = await appWithLinks();
   app.device.store.write('private_route', '/orders');
-  await openLinkInAppOrBrowserOrPostpone('/new', app);
+  await openLink('/new', app);
   await app.run('action:load_page', { path: '/home' });
   await expect.poll(() => app.runOnPage.mock.calls).toEqual([opened('/new')]);
 });
@@ -89,7 +89,7 @@ test('a link with an unknown path opens after the first page, even if nobody is 
 test('a link with an unknown path opens at once if the first page is already shown', async () => {
   const app = await appWithLinks();
   app.lifecycle.markFirstPageShown();
-  await openLinkInAppOrBrowserOrPostpone('/new', app);
+  await openLink('/new', app);
   expect(app.runOnPage.mock.calls).toEqual([opened('/new')]);
 });
 
@@ -99,7 +99,7 @@ test('keeps a postponed link until the app has a configuration', async () => {
   const home = await documents.routes.get('/home');
   await documents.routes.replace(new Map());
   for (const key of ['public_route', 'private_route']) store.remove(key);
-  await openLinkInAppOrBrowserOrPostpone('/new', app);
+  await openLink('/new', app);
   await app.run('action:load_page', { path: '/local_offline' });
   await app.run('action:reload_page');
   expect(app.runOnPage).not.toHaveBeenCalled();

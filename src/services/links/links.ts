@@ -1,10 +1,10 @@
 import { findRoute } from '../../network/routes';
 import { isAccountDeletedPage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
-import { type AppAddress, hasOrigin, removeAppParametersAndParseLink } from '../navigation/appAddress';
-import { fetchDeliveryAddressOrOpenPageOnce, isOnboarded } from '../start/onboarding';
+import { type AppAddress, hasOrigin, parseLink } from '../navigation/appAddress';
+import { fetchDeliveryAddressOnce, isOnboarded } from '../start/onboarding';
 import { createCampaignPageLink } from './campaign';
-import { listOriginsInsideApp, startsWithListedCampaignLink } from './deepLinkSettings';
+import { isCampaignLink, listAppOrigins } from './deepLinkSettings';
 
 /*
  * Links from outside: the URL with which the app was started, and links that it receives while it runs. They can only
@@ -17,14 +17,14 @@ const postponedLinkKey = 'waiting_link';
  * Opens a link. A page of the app opens now, or after the shopper has signed in. Any other website opens outside the
  * app.
  */
-export async function openLinkInAppOrBrowserOrPostpone(link: string, app: AppServices): Promise<void> {
-  await app.sections.readAfterDueRefresh('deep_link');
+export async function openLink(link: string, app: AppServices): Promise<void> {
+  await app.sections.load('deep_link');
   const page = await resolveOrPostponeLink(link, app);
   if (page) return openAddress(page, app);
-  const isOtherWebsite = /^https:/.test(link) && !startsWithListedCampaignLink(link, app) && !leadsToAppPage(link, app);
+  const isOtherWebsite = /^https:/.test(link) && !isCampaignLink(link, app) && !leadsToAppPage(link, app);
   if (isOtherWebsite) return app.device.openExternally(link);
   // Postponed links open together with the first page. If that page is already shown, the link has to be opened here.
-  if (app.lifecycle.isFirstPageShown) await openPostponedLinkIfAllowed(app);
+  if (app.lifecycle.isFirstPageShown) await openPostponedLink(app);
 }
 
 /** Whether the link leads to a page of the app. */
@@ -58,7 +58,7 @@ export async function resolveOrPostponeLink(link: string, app: AppServices): Pro
  * Opens the postponed link after the first page has loaded. A link with an unknown path opens, too, and shows that
  * there is no such page.
  */
-export async function openPostponedLinkIfAllowed(app: AppServices): Promise<void> {
+export async function openPostponedLink(app: AppServices): Promise<void> {
   const { tabStore } = app.device;
   const link = tabStore.read(postponedLinkKey);
   const page = link && parseAppLink(link, app);
@@ -99,7 +99,7 @@ async function canShopperOpenNow({ path }: AppAddress, app: AppServices): Promis
   // A page is also private if its URL contains a setting of the shopper, such as "user:city".
   const isPrivate = route && (route.isPrivate || route.url.includes('user:'));
   if (!isPrivate) return true;
-  await fetchDeliveryAddressOrOpenPageOnce(app);
+  await fetchDeliveryAddressOnce(app);
   if (isOnboarded(app)) return true;
   const { home } = readSpecialRoutes(device.store);
   return navigation.pagesInStack.some((page) => page.path === home) && session.isSignedIn();
@@ -108,16 +108,16 @@ async function canShopperOpenNow({ path }: AppAddress, app: AppServices): Promis
 /** Returns the page to which a link leads, or undefined if the link leads out of the app. */
 function parseAppLink(link: string, app: AppServices): AppAddress | undefined {
   // Campaign links contain the page and the name of the campaign in their query.
-  const target = startsWithListedCampaignLink(link, app)
+  const target = isCampaignLink(link, app)
     ? createCampaignPageLink(Object.fromEntries(new URL(link, 'https://app').searchParams))
     : link;
   if (!target || !isInsideApp(target, app)) return undefined;
-  const page = removeAppParametersAndParseLink(target);
+  const page = parseLink(target);
   return { ...page, query: { ...page.query, mediaSource: page.query.mediaSource ?? 'deepLink' } };
 }
 
 function isInsideApp(link: string, app: AppServices): boolean {
   // "//other.example" also begins with a slash, but names another host.
   const isPath = link.startsWith('/') && !link.startsWith('//');
-  return isPath || hasOrigin(link, listOriginsInsideApp(app));
+  return isPath || hasOrigin(link, listAppOrigins(app));
 }

@@ -69,10 +69,7 @@ function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
 /** Tells `messages` when the shopper has had time to read the notice, and hides it at the end of its lifetime. */
 function useReadingTimeAndLifetime(notice: Notice, messages: Messages): void {
   const { readingTimeMs, lifetimeMs } = notice;
-  useEffect(
-    () => runWhenVisible(() => messages.markReadAndShowNextIfAny(notice), readingTimeMs),
-    [messages, notice, readingTimeMs],
-  );
+  useEffect(() => runWhenVisible(() => messages.markAsRead(notice), readingTimeMs), [messages, notice, readingTimeMs]);
   useEffect(() => runWhenVisible(() => messages.hide(notice), lifetimeMs), [messages, notice, lifetimeMs]);
 }
 

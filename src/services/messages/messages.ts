@@ -67,7 +67,7 @@ export class Messages {
   private isFirstRead = false;
   /** True while the notices of a response are being added, which happens synchronously. */
   private isAddingNotices = false;
-  private postponed: Parameters<Messages['showOrPostpone']>[] | undefined;
+  private postponed: Parameters<Messages['show']>[] | undefined;
   private readonly listeners = new Listeners();
   /** The latest dialog and its content. */
   private dialog = { id: '', question: {} };
@@ -76,7 +76,7 @@ export class Messages {
     const { navigation } = dependencies;
     let page = navigation.current?.id;
     navigation.subscribe(() => {
-      if (navigation.current?.id !== page) this.hideCurrentIfRead();
+      if (navigation.current?.id !== page) this.hideReadNotice();
       page = navigation.current?.id;
     });
   }
@@ -89,16 +89,16 @@ export class Messages {
    * Shows a message of the type "banner" or "dialog". With any other type it is a snackbar. A message without a text is
    * not shown.
    */
-  showOrPostpone(content: MessageContent, options: ShowOptions = {}): void {
+  show(content: MessageContent, options: ShowOptions = {}): void {
     if (content.message === '') return;
     if (this.postponed) {
       this.postponed.push([content, options]);
     } else if (content.type === 'dialog') {
       // Without a network, the code for dialogs may be missing. The message is then shown in a banner.
-      const showBanner = () => this.showOrPostpone({ ...content, type: 'banner' }, options);
-      this.openDialogAfterOthersUnlessRepeated(content, options.run ?? this.dependencies.run).catch(showBanner);
+      const showBanner = () => this.show({ ...content, type: 'banner' }, options);
+      this.openDialog(content, options.run ?? this.dependencies.run).catch(showBanner);
     } else {
-      this.addNoticeAndRemoveOutdated(this.createNotice(content, options));
+      this.addNotice(this.createNotice(content, options));
     }
   }
 
@@ -133,17 +133,17 @@ export class Messages {
    * Adds a notice. The first notice of a response replaces the notices of earlier responses, except for errors and
    * warnings that the shopper hasn't had time to read. A notice with the same text is always replaced.
    */
-  private addNoticeAndRemoveOutdated(notice: Notice): void {
+  private addNotice(notice: Notice): void {
     const hasOtherText = ({ message }: Notice) => message !== notice.message;
     if (this.isAddingNotices) {
-      this.setNoticesAndFirstSeenTime([...this.notices.filter(hasOtherText), notice]);
+      this.setNotices([...this.notices.filter(hasOtherText), notice]);
       return;
     }
     this.setAddingNoticesUntilNextMicrotask();
     const unread = this.unreadImportant.filter(hasOtherText);
     // A success message is shown before the errors of earlier responses. A shopper who doesn't see that the shop has
     // received the order may place it again.
-    this.setNoticesAndFirstSeenTime(notice.isImportant ? [...unread, notice] : [notice, ...unread]);
+    this.setNotices(notice.isImportant ? [...unread, notice] : [notice, ...unread]);
   }
 
   /**
@@ -165,20 +165,20 @@ export class Messages {
     } finally {
       const { postponed } = this;
       this.postponed = undefined;
-      for (const [content, options] of postponed) this.showOrPostpone(content, options);
+      for (const [content, options] of postponed) this.show(content, options);
     }
   }
 
   hide({ id }: Pick<Notice, 'id'>): void {
-    this.setNoticesAndFirstSeenTime(this.notices.filter((notice) => notice.id !== id));
+    this.setNotices(this.notices.filter((notice) => notice.id !== id));
   }
 
   removeAllNotices(): void {
-    this.setNoticesAndFirstSeenTime([]);
+    this.setNotices([]);
   }
 
   /** Called when a notice was shown long enough to be read. The next notice follows, if there is one. */
-  markReadAndShowNextIfAny(notice: Notice): void {
+  markAsRead(notice: Notice): void {
     if (notice !== this.current()) return;
     this.isFirstRead = true;
     if (this.notices.length > 1) this.hide(notice);
@@ -188,7 +188,7 @@ export class Messages {
    * Removes the notice if the shopper has had enough time to read it. Called when the shopper moves on to something
    * else.
    */
-  hideCurrentIfRead(): void {
+  hideReadNotice(): void {
     const notice = this.current();
     if (notice && this.isFirstRead) this.hide(notice);
   }
@@ -199,17 +199,17 @@ export class Messages {
    * before the error appeared.
    */
   removeErrorsCorrectedBy(success: ActionCall): void {
-    this.setNoticesAndFirstSeenTime(this.notices.filter((notice) => !isCorrected(notice, success)));
+    this.setNotices(this.notices.filter((notice) => !isCorrected(notice, success)));
   }
 
   /**
    * Removes the messages about a missing network, because the network is back, or because the page itself shows such a
    * message.
    */
-  hideOfflineNoticesUnlessUnread(): void {
+  hideOfflineNotices(): void {
     const offlineTexts = [appText('offlineMessageTitle'), appText('offlineMessageDescription')];
     const { unreadImportant } = this;
-    this.setNoticesAndFirstSeenTime(
+    this.setNotices(
       this.notices.filter((notice) => unreadImportant.includes(notice) || !offlineTexts.includes(notice.message)),
     );
   }
@@ -223,10 +223,7 @@ export class Messages {
    * Opens a dialog. If another dialog is open, this one waits until it closes. If both have the same content, only one
    * is shown.
    */
-  private async openDialogAfterOthersUnlessRepeated(
-    question: MessageContent,
-    run: MessageDependencies['run'],
-  ): Promise<void> {
+  private async openDialog(question: MessageContent, run: MessageDependencies['run']): Promise<void> {
     const { navigation } = this.dependencies;
     const { MessageDialog } = await import('./MessageDialog');
     while (navigation.stack.at(-1)?.id === this.dialog.id) {
@@ -243,7 +240,7 @@ export class Messages {
    * Replaces all notices. The first one is visible immediately, so the time is stored at which the shopper saw it
    * first.
    */
-  private setNoticesAndFirstSeenTime(notices: readonly Notice[]): void {
+  private setNotices(notices: readonly Notice[]): void {
     if (notices[0] !== this.current()) this.isFirstRead = false;
     this.notices = notices;
     const [first] = notices;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testApp } from '../testing';
-import { openPushLinkOrShowBanner } from './pushMessages';
+import { handlePushMessage } from './pushMessages';
 
 const product = '/product?id=cola';
 
@@ -19,9 +19,9 @@ test.each<[link: string | undefined, opens: readonly string[], outside: readonly
 ])('the button of a push message with the link %s opens %j in the app and %j outside', async (link, opens, outside) => {
   const app = await testApp();
   app.lifecycle.markFirstPageShown();
-  app.sections.readNowAndRefreshIfOutdated.mockReturnValue({ deferredDeepLinkList: ['https://campaign.example/'] });
+  app.sections.readNow.mockReturnValue({ deferredDeepLinkList: ['https://campaign.example/'] });
   const message = { title: 'Look', body: 'It is on its way', link };
-  await openPushLinkOrShowBanner({ message, isTapped: false }, app);
+  await handlePushMessage({ message, isTapped: false }, app);
   expect(app.messages.current()).toMatchObject({ status: 'info', message: 'It is on its way' });
 
   const buttons = app.messages.current()?.buttons ?? [];
@@ -37,13 +37,13 @@ test.each<[link: string | undefined, opens: readonly string[], outside: readonly
 test('a push message without a text shows its title, and a tapped one opens its page', async () => {
   const app = await testApp();
   const message = { title: 'Look', link: product };
-  const handling = openPushLinkOrShowBanner({ message, isTapped: false }, app);
+  const handling = handlePushMessage({ message, isTapped: false }, app);
   // The message waits for the first page. Before, it would disappear when that page opens.
   await new Promise((resolve) => setTimeout(resolve));
   expect(app.messages.current()).toBeUndefined();
   app.lifecycle.markFirstPageShown();
   await handling;
   expect(app.messages.current()?.message).toBe('Look');
-  await openPushLinkOrShowBanner({ message, isTapped: true }, app);
+  await handlePushMessage({ message, isTapped: true }, app);
   expect(app.runOnPage).toHaveBeenCalledOnce();
 });

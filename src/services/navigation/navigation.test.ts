@@ -6,25 +6,21 @@ afterEach(() => void vi.useRealTimers());
 
 test('the only page can’t be closed', () => {
   const { navigation, paths } = opened('/home');
-  navigation.closeTopPageOrOverlayWithoutAskingGuards();
-  navigation.closeOverlayOrPageUnlessLast(navigation.current?.id ?? '');
+  navigation.closeTop();
+  navigation.close(navigation.current?.id ?? '');
   expect(paths()).toEqual(['/home']);
 });
 
 test.each<[name: string, change: (navigation: Navigation) => void, left: readonly string[]]>([
-  ['replaces a page below', (navigation) => navigation.replacePagesFromButKeepFirst('/b', page('/e')), ['/a', '/e']],
-  ['keeps the first page', (navigation) => navigation.replacePagesFromButKeepFirst('/a', page('/e')), ['/a', '/e']],
+  ['replaces a page below', (navigation) => navigation.replacePagesFrom('/b', page('/e')), ['/a', '/e']],
+  ['keeps the first page', (navigation) => navigation.replacePagesFrom('/a', page('/e')), ['/a', '/e']],
   [
     'adds the page if the path to replace isn’t open',
-    (navigation) => navigation.replacePagesFromButKeepFirst('/x', page('/e')),
+    (navigation) => navigation.replacePagesFrom('/x', page('/e')),
     ['/a', '/b', '/c', '/d', '/e'],
   ],
-  ['replaces all pages', (navigation) => navigation.openPageAndCloseAllOthers(page('/e')), ['/e']],
-  [
-    'closes all pages between the first and the last',
-    (navigation) => navigation.closePagesBetweenFirstAndTop(),
-    ['/a', '/d'],
-  ],
+  ['replaces all pages', (navigation) => navigation.openAsOnlyPage(page('/e')), ['/e']],
+  ['closes all pages between the first and the last', (navigation) => navigation.closeMiddlePages(), ['/a', '/d']],
 ])('%s', (_, change, left) => {
   const { navigation, paths } = opened('/a', '/b', '/c', '/d');
   change(navigation);
@@ -33,12 +29,12 @@ test.each<[name: string, change: (navigation: Navigation) => void, left: readonl
 
 test('a double tap opens a page once, but it can be opened again later', () => {
   const { navigation, paths } = opened('/home');
-  navigation.openPageUnlessJustOpened(page('/product', { id: '1' }));
-  navigation.openPageUnlessJustOpened(page('/product', { id: '1' }));
+  navigation.openPage(page('/product', { id: '1' }));
+  navigation.openPage(page('/product', { id: '1' }));
   expect(paths()).toEqual(['/home', '/product']);
-  navigation.openPageUnlessJustOpened(page('/product', { id: '2' }));
+  navigation.openPage(page('/product', { id: '2' }));
   vi.advanceTimersByTime(1000);
-  navigation.openPageUnlessJustOpened(page('/product', { id: '2' }));
+  navigation.openPage(page('/product', { id: '2' }));
   expect(paths()).toHaveLength(4);
 });
 
@@ -47,12 +43,12 @@ test('closes a dialog together with its page', () => {
   const onClose = vi.fn();
   const { close } = navigation.openOverlay({ view: () => null, onClose });
   expect(navigation.current?.path).toBe('/cart');
-  navigation.closeTopPageOrOverlayWithoutAskingGuards();
+  navigation.closeTop();
   close();
   expect([paths(), onClose.mock.calls.length]).toEqual([['/home', '/cart'], 1]);
 
   navigation.openOverlay({ view: () => null, onClose });
-  navigation.closeOverlayOrPageUnlessLast(navigation.current?.id ?? '');
+  navigation.close(navigation.current?.id ?? '');
   expect([navigation.stack.length, onClose.mock.calls.length]).toEqual([1, 2]);
 });
 
@@ -60,20 +56,20 @@ test('keeps the pages of other tabs in the background, and none below the curren
   const { navigation, paths } = opened('/home');
   navigation.bottomBarRoutes = ['/home', '/cart'];
   const home = navigation.current?.id;
-  navigation.openPageUnlessJustOpened(page('/product'));
+  navigation.openPage(page('/product'));
   navigation.switchToTab(page('/cart'));
   expect([paths(), navigation.backgroundTabs.map(({ path }) => path)]).toEqual([['/cart'], ['/home']]);
   navigation.markPagesOutdated({ keepTop: true });
   navigation.switchToTab(page('/home'));
   expect([paths(), navigation.current]).toMatchObject([['/home'], { id: home, valid: false }]);
-  navigation.openPageAndCloseAllOthers(page('/login'));
+  navigation.openAsOnlyPage(page('/login'));
   expect(navigation.backgroundTabs).toEqual([]);
 });
 
 test('removes the pages below a tab when the tabs are defined later', () => {
   const { navigation, paths } = opened('/home', '/cart', '/product');
   const [home, cart] = navigation.pagesInStack;
-  navigation.setTabsAndClosePagesBelowTab(['/home', '/cart'], cart?.id ?? '');
+  navigation.setTabs(['/home', '/cart'], cart?.id ?? '');
   expect([paths(), navigation.backgroundTabs]).toEqual([['/cart', '/product'], [home]]);
 });
 
@@ -81,8 +77,8 @@ test('a tray stays open below the next page, but a menu closes', () => {
   const { navigation } = opened('/home');
   navigation.openOverlay({ id: 'tray', view: () => null });
   navigation.openOverlay({ id: 'menu', view: () => null, closesOnNavigation: true });
-  navigation.openPageUnlessJustOpened(page('/cart'));
-  navigation.closeTopPageOrOverlayWithoutAskingGuards();
+  navigation.openPage(page('/cart'));
+  navigation.closeTop();
   expect(navigation.stack.map(({ id }) => id).slice(1)).toEqual(['tray']);
 });
 
@@ -116,7 +112,7 @@ test('marks all pages, or all but the one on top, as outdated', () => {
 
 function opened(...targets: readonly string[]) {
   const navigation = new Navigation();
-  for (const target of targets) navigation.openPageUnlessJustOpened(page(target));
+  for (const target of targets) navigation.openPage(page(target));
   return { navigation, paths: () => navigation.pagesInStack.map(({ path }) => path) };
 }
 

@@ -125,7 +125,7 @@ export class Navigation {
     return new CauseChain(this.latestNavigation, seenAfterMs).isTooLong;
   }
 
-  openPageUnlessJustOpened(request: PageRequest): void {
+  openPage(request: PageRequest): void {
     const { page, time } = this.lastOpening;
     const hasJustOpened = page && this.current?.id === page.id && isRecent(time, sameTapMs);
     if (hasJustOpened && request.path === page.path && deepEqual(request.parameters, page.parameters)) return;
@@ -133,7 +133,7 @@ export class Navigation {
   }
 
   /** Opens a page and closes all others. */
-  openPageAndCloseAllOthers(request: PageRequest): void {
+  openAsOnlyPage(request: PageRequest): void {
     this.backgroundTabs = [];
     this.openNewPageAbove([], request);
   }
@@ -143,7 +143,7 @@ export class Navigation {
     const { firstPagesOfOpenedTabs } = this;
     const page = firstPagesOfOpenedTabs.find(({ address }) => address === request.address);
     this.backgroundTabs = firstPagesOfOpenedTabs.filter(({ path }) => path !== request.path);
-    if (page) this.openPageAboveAndCloseTemporaryOverlays([], { ...page, ...request });
+    if (page) this.showPageAbove([], { ...page, ...request });
     // The tab wasn't open yet, or it was open with a different query and so has different content.
     else this.openNewPageAbove([], request);
   }
@@ -162,7 +162,7 @@ export class Navigation {
    * Sets the paths of the tabs in the bottom bar, which the page with this id has defined. If this page is a tab
    * itself, closes all pages below it.
    */
-  setTabsAndClosePagesBelowTab(paths: readonly string[], pageId: string): void {
+  setTabs(paths: readonly string[], pageId: string): void {
     this.bottomBarRoutes = paths;
     const [firstPage] = this.pagesInStack;
     const tab = this.pagesInStack.find(({ id, path }) => id === pageId && paths.includes(path));
@@ -170,14 +170,14 @@ export class Navigation {
     // If the first page belongs to another tab than `tab`, the first page stays in memory, just as when the shopper
     // switches tabs.
     this.backgroundTabs = this.firstPagesOfOpenedTabs.filter(({ path }) => path !== tab.path);
-    this.replaceStackAndCallOnClose(this.stack.slice(this.stack.indexOf(tab)));
+    this.setStack(this.stack.slice(this.stack.indexOf(tab)));
   }
 
   /**
    * Finds the latest page that has this path. Replaces this page and everything above it with a new page. The first
    * page of the stack always stays.
    */
-  replacePagesFromButKeepFirst(path: string, request: PageRequest): void {
+  replacePagesFrom(path: string, request: PageRequest): void {
     const index = this.stack.findLastIndex((entry) => isPage(entry) && entry.path === path);
     this.openNewPageAbove(index < 0 ? this.stack : this.stack.slice(0, Math.max(index, 1)), request);
   }
@@ -194,18 +194,18 @@ export class Navigation {
     const close = () => {
       // If an overlay with the same id was opened again in the meantime, the new overlay stays open.
       const isStillOpen = this.stack.some((entry) => !isPage(entry) && entry.chain === chain);
-      if (isStillOpen) this.closeOverlayOrPageUnlessLast(id);
+      if (isStillOpen) this.close(id);
     };
     const layer = { ...handle, close };
     const opened = { ...options, id, view: view(layer), chain };
-    this.replaceStackAndCallOnClose(this.stack.toSpliced(this.findIndexOfNextPageOrEnd(pageIndex), 0, opened));
+    this.setStack(this.stack.toSpliced(this.findPageEnd(pageIndex), 0, opened));
     return layer;
   }
 
   /** Returns the functions with which a page or overlay can close itself, or keep the shopper from leaving. */
   createLayerHandle(id: string): Layer {
     return {
-      close: () => this.closeOverlayOrPageUnlessLast(id),
+      close: () => this.close(id),
       addLeaveGuard: (mayLeave) => {
         const guard = { id, mayLeave };
         this.guards.add(guard);
@@ -220,33 +220,33 @@ export class Navigation {
    * Closes the dialog, tray or page on top, even if one of its leave guards would forbid that. Skips entries that the
    * back button ignores, such as tooltips.
    */
-  closeTopPageOrOverlayWithoutAskingGuards(): void {
+  closeTop(): void {
     const top = this.stack.findLast(isClosedByBackButton);
-    if (top) this.closeOverlayOrPageUnlessLast(top.id);
+    if (top) this.close(top.id);
   }
 
   /**
    * Closes what is on top: the page with this id, or a dialog or tray above it. If other pages have covered the page in
    * the meantime, closes only the covered page.
    */
-  closePageOrItsTopOverlay(page = this.current?.id): void {
-    if (page === this.current?.id) this.closeTopPageOrOverlayWithoutAskingGuards();
-    else if (page) this.closeOverlayOrPageUnlessLast(page);
+  goBackFrom(page = this.current?.id): void {
+    if (page === this.current?.id) this.closeTop();
+    else if (page) this.close(page);
   }
 
   /** Closes the dialog or tray on top, unless one of its leave guards forbids that. */
-  closeOverlayIfAllowed(): void {
+  dismissOverlay(): void {
     const top = this.stack.at(-1);
-    if (top && !isPage(top) && this.mayLeave(top)) this.closeOverlayOrPageUnlessLast(top.id);
+    if (top && !isPage(top) && this.mayLeave(top)) this.close(top.id);
   }
 
   /** Closes an overlay, or a page together with its overlays. The last open page always stays. */
-  closeOverlayOrPageUnlessLast(id: string): void {
+  close(id: string): void {
     const index = this.stack.findIndex((entry) => entry.id === id);
     const entry = this.stack[index];
     if (!entry || (isPage(entry) && this.pagesInStack.length === 1)) return;
-    const count = isPage(entry) ? this.findIndexOfNextPageOrEnd(index) - index : 1;
-    this.replaceStackAndCallOnClose(this.stack.toSpliced(index, count));
+    const count = isPage(entry) ? this.findPageEnd(index) - index : 1;
+    this.setStack(this.stack.toSpliced(index, count));
   }
 
   /** Whether the shopper has opened a dialog or tray on the current page since the action or response in `cause`. */
@@ -259,16 +259,16 @@ export class Navigation {
    * Closes the dialogs and trays above the current page. `cause` is the action or response that closes them. A dialog
    * or tray stays open if the shopper has opened it after `cause`.
    */
-  closeOverlaysUnlessNewer(cause = new CauseChain()): void {
+  closeOverlays(cause = new CauseChain()): void {
     const top = this.stack.findLastIndex(isPage);
     const isNewer = (entry: PageOrOverlay) => !isPage(entry) && entry.chain.hasUserActedSince(cause);
-    this.replaceStackAndCallOnClose(this.stack.filter((entry, index) => index <= top || isNewer(entry)));
+    this.setStack(this.stack.filter((entry, index) => index <= top || isNewer(entry)));
   }
 
   /** Closes all pages between the first page and the page on top. */
-  closePagesBetweenFirstAndTop(): void {
+  closeMiddlePages(): void {
     const top = this.stack.findLastIndex(isPage);
-    if (top > 0) this.replaceStackAndCallOnClose([...this.stack.slice(0, 1), ...this.stack.slice(top)]);
+    if (top > 0) this.setStack([...this.stack.slice(0, 1), ...this.stack.slice(top)]);
   }
 
   /**
@@ -285,12 +285,10 @@ export class Navigation {
    * stays. The pages below it get a new id, so that they are loaded again when they are next shown. Overlays and the
    * other tabs are closed.
    */
-  reloadPagesBelowTopAndCloseTabsAndOverlays(): void {
+  resetCoveredPages(): void {
     const top = this.current;
     this.backgroundTabs = [];
-    this.replaceStackAndCallOnClose(
-      this.pagesInStack.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })),
-    );
+    this.setStack(this.pagesInStack.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })));
   }
 
   updatePage(id: string, changes: Partial<Pick<OpenPage, 'address' | 'parameters' | 'theme' | 'valid'>>): void {
@@ -300,11 +298,11 @@ export class Navigation {
   /** Replaces each open page by the result of `change`, also in the tabs in the background. */
   private replaceEachPage(change: (page: OpenPage) => OpenPage): void {
     this.backgroundTabs = this.backgroundTabs.map(change);
-    this.replaceStackAndCallOnClose(this.stack.map((entry) => (isPage(entry) ? change(entry) : entry)));
+    this.setStack(this.stack.map((entry) => (isPage(entry) ? change(entry) : entry)));
   }
 
   /** Shows the entries to which the browser's back or forward button leads, unless a leave guard forbids that. */
-  restoreEntriesUnlessGuarded(entries: readonly PageOrOverlay[]): void {
+  restoreEntries(entries: readonly PageOrOverlay[]): void {
     // The shopper has caused this change, so the pages that open next don't belong to an earlier chain of redirects.
     CauseChain.startAtUserInput();
     if (!this.mayCloseAllExcept(entries)) {
@@ -314,7 +312,7 @@ export class Navigation {
     }
     // If the page of a background tab is among the entries, it moves back into the stack.
     this.backgroundTabs = this.backgroundTabs.filter((page) => !entries.some(({ id }) => id === page.id));
-    this.replaceStackAndCallOnClose(entries);
+    this.setStack(entries);
   }
 
   /**
@@ -331,7 +329,7 @@ export class Navigation {
   }
 
   /** Returns the index after this page and its overlays. */
-  private findIndexOfNextPageOrEnd(pageIndex: number): number {
+  private findPageEnd(pageIndex: number): number {
     const next = this.stack.findIndex((entry, index) => index > pageIndex && isPage(entry));
     return next < 0 ? this.stack.length : next;
   }
@@ -341,19 +339,19 @@ export class Navigation {
     // Until the response names a theme, the new page has the theme of the previous one.
     const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
     this.lastOpening = { page: opened, time: Date.now() };
-    this.openPageAboveAndCloseTemporaryOverlays(below, opened);
+    this.showPageAbove(below, opened);
   }
 
   /** Shows a page above the entries in `below`, and closes all others. Tooltips and menus in `below` close, too. */
-  private openPageAboveAndCloseTemporaryOverlays(below: readonly PageOrOverlay[], page: OpenPage): void {
+  private showPageAbove(below: readonly PageOrOverlay[], page: OpenPage): void {
     this.latestReferrerPath = this.current?.path ?? this.latestReferrerPath;
     const closesNow = (entry: PageOrOverlay) =>
       !isPage(entry) && (entry.isIgnoredByBackButton || entry.closesOnNavigation === true);
-    this.replaceStackAndCallOnClose([...below.filter((entry) => !closesNow(entry)), page]);
+    this.setStack([...below.filter((entry) => !closesNow(entry)), page]);
   }
 
   /** Replaces the open pages and overlays, and calls `onClose` of the overlays that are no longer open. */
-  private replaceStackAndCallOnClose(entries: readonly PageOrOverlay[]): void {
+  private setStack(entries: readonly PageOrOverlay[]): void {
     const closed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
     const hasNewPage = entries.findLast(isPage)?.id !== this.current?.id;
     // Remembers the chain of pages that have opened each other without a tap, so that endless redirects are detected.

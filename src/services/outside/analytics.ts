@@ -2,13 +2,8 @@ import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { JsonMap } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
-import {
-  eventRules,
-  isAllowedWithoutConsent,
-  isTrackingOnAndTargetingAllowed,
-  omitNullAndUndefined,
-} from './eventRules';
-import { readOrCreateAnonymousIdIfConsentOrSettingsAllow } from './identifiers';
+import { eventRules, isAllowedWithoutConsent, isTargetingAllowed, omitNullish } from './eventRules';
+import { getAnonymousId } from './identifiers';
 import { OutsideService } from './outsideService';
 import type { UserTraits } from './traits';
 
@@ -29,54 +24,45 @@ export class Analytics extends OutsideService {
    * Reports an event if the shopper has consented and the shop's settings turn events on. `evenIfTurnedOff` ignores
    * this setting. With this option, events that the settings exempt from consent are always reported.
    */
-  async trackIfAllowed(
-    eventName: string,
-    properties: JsonMap,
-    { evenIfTurnedOff = false }: TrackOptions,
-  ): Promise<void> {
+  async track(eventName: string, properties: JsonMap, { evenIfTurnedOff = false }: TrackOptions): Promise<void> {
     const details = {
       eventName,
-      anonymousId: readOrCreateAnonymousIdIfConsentOrSettingsAllow(this.dependencies),
-      properties: omitNullAndUndefined(properties),
+      anonymousId: getAnonymousId(this.dependencies),
+      properties: omitNullish(properties),
     };
-    await this.queueCall('track', details, () =>
-      this.isEventExemptFromConsentOrTrackingAllowed(eventName, evenIfTurnedOff),
-    );
+    await this.queueCall('track', details, () => this.mayTrack(eventName, evenIfTurnedOff));
   }
 
-  private async isEventExemptFromConsentOrTrackingAllowed(
-    eventName: string,
-    evenIfTurnedOff: boolean,
-  ): Promise<boolean> {
-    const settings = await this.readSettingsAfterDueRefresh();
+  private async mayTrack(eventName: string, evenIfTurnedOff: boolean): Promise<boolean> {
+    const settings = await this.loadSettings();
     const isExempt = evenIfTurnedOff && isAllowedWithoutConsent(eventName, settings);
     const isTurnedOn = evenIfTurnedOff || settings.track;
-    return isExempt || (isTurnedOn && isTrackingOnAndTargetingAllowed(this.dependencies));
+    return isExempt || (isTurnedOn && isTargetingAllowed(this.dependencies));
   }
 
   /**
    * Sends the shopper's data. If the shopper allows analytics, also makes the backend link the analytics data of this
    * phone to the shopper's account.
    */
-  async queueTraitsThenIdentifyInBackendIfAllowed(traits: UserTraits): Promise<void> {
+  async identify(traits: UserTraits): Promise<void> {
     if (!(await this.isConfigured())) return;
-    await this.queueTraitsAsConsentAndSettingsAllow(traits);
+    await this.sendTraits(traits);
     const { device, runOnPage } = this.dependencies;
     const { analyticsIdentify: identifyPath } = readSpecialRoutes(device.store);
-    if (identifyPath && (await isTrackingOnAndTargetingAllowed(this.dependencies)))
+    if (identifyPath && (await isTargetingAllowed(this.dependencies)))
       runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
   }
 
   /** Sends the shopper's data. Without consent, the shop's settings decide whether it is masked or not sent at all. */
-  async queueTraitsAsConsentAndSettingsAllow(traits: UserTraits): Promise<void> {
+  async sendTraits(traits: UserTraits): Promise<void> {
     await this.queueCallWithTraits('identify', traits, (sentTraits) => ({
       userId: traits.userId,
-      traits: createAnalyticsTraits(sentTraits, readOrCreateAnonymousIdIfConsentOrSettingsAllow(this.dependencies)),
+      traits: createAnalyticsTraits(sentTraits, getAnonymousId(this.dependencies)),
     }));
   }
 
-  private async readSettingsAfterDueRefresh(): Promise<RecordOf<typeof AnalyticsSettings>> {
-    return AnalyticsSettings.read(await this.dependencies.sections.readAfterDueRefresh('analytics'));
+  private async loadSettings(): Promise<RecordOf<typeof AnalyticsSettings>> {
+    return AnalyticsSettings.read(await this.dependencies.sections.load('analytics'));
   }
 }
 
@@ -85,5 +71,5 @@ function createAnalyticsTraits(traits: UserTraits, anonymousId = ''): JsonMap {
   const { userId, uniqueUserId, email, phone, firstName, lastName, fullName, city, state, country } = traits;
   const names = { firstName, lastName, fullName };
   const ids = { anonymousId, userId, unique_user_id: uniqueUserId, user_coupon_id: traits.accountIds[0] };
-  return omitNullAndUndefined({ ...ids, ...names, email, phone, city, state, country });
+  return omitNullish({ ...ids, ...names, email, phone, city, state, country });
 }

@@ -2,10 +2,10 @@ import { readStoredLocale, type StoredLocale } from '../../platform/settings';
 import { isMap, type JsonMap, listOf, map } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { createCampaignPageLink } from '../links/campaign';
-import { startsWithListedCampaignLink } from '../links/deepLinkSettings';
+import { isCampaignLink } from '../links/deepLinkSettings';
 import type { OutsideDependencies } from './dependencies';
 import { attributesEvent } from './engagement';
-import { eventRules, isEventExemptFromConsentOrConsentGiven, isTrackingOnAndTargetingAllowed } from './eventRules';
+import { eventRules, isEventAllowed, isTargetingAllowed } from './eventRules';
 import { OutsideService } from './outsideService';
 import { addConvertedValuesToTargetProperty, RemappingRule } from './remapping';
 import type { UserTraits } from './traits';
@@ -25,29 +25,28 @@ export class Attribution extends OutsideService {
   }
 
   /** Starts the service. Its response can name the campaign that has led to the installation, and a page to open. */
-  async startIfAllowedAndOpenCampaignPage(): Promise<void> {
+  async start(): Promise<void> {
     const { dependencies } = this;
-    if (this.hasBegun || !(await isTrackingOnAndTargetingAllowed(dependencies))) return;
+    if (this.hasBegun || !(await isTargetingAllowed(dependencies))) return;
     this.hasBegun = true;
-    const response = await this.requestNowOrGetEmptyMap('initSdk');
+    const response = await this.request('initSdk');
     const { media_source: mediaSource } = mapAt(mapAt(response, 'onInstallConversionData'), 'payload');
     if (typeof mediaSource === 'string') dependencies.navigation.mediaSource = mediaSource;
-    this.openCampaignPageIfListed(mapAt(response, 'onDeepLinking'));
+    this.openCampaignPage(mapAt(response, 'onDeepLinking'));
   }
 
   /** Opens the page of the campaign that has led to the installation, if the service has found one. */
-  private openCampaignPageIfListed(result: JsonMap): void {
+  private openCampaignPage(result: JsonMap): void {
     const { dependencies } = this;
     const deepLink = mapAt(result, 'deepLink');
-    if (result.status !== 'FOUND' || !startsWithListedCampaignLink(String(deepLink.link), dependencies)) return;
+    if (result.status !== 'FOUND' || !isCampaignLink(String(deepLink.link), dependencies)) return;
     const page = createCampaignPageLink(deepLink);
     if (page) dependencies.openPage(page);
   }
 
   /** Reports an event. The shop's settings can give the event's properties other names for the attribution service. */
-  async queueEventIfRulesOrConsentAllow(eventName: string, properties: JsonMap): Promise<void> {
-    const maySend = async () =>
-      isEventExemptFromConsentOrConsentGiven(eventName, await this.readSettingsAfterDueRefresh(), this.dependencies);
+  async track(eventName: string, properties: JsonMap): Promise<void> {
+    const maySend = async () => isEventAllowed(eventName, await this.loadSettings(), this.dependencies);
     // Without permission, there is nothing to prepare. The permission is checked again when the event is sent.
     if (!(await maySend())) return;
     if (eventName === attributesEvent) {
@@ -60,35 +59,35 @@ export class Attribution extends OutsideService {
   }
 
   private async readRemappingRules(eventName: string): Promise<readonly RemappingRule[]> {
-    const { eventRemapping } = await this.readSettingsAfterDueRefresh();
+    const { eventRemapping } = await this.loadSettings();
     const rules = Object.hasOwn(eventRemapping, eventName) ? eventRemapping[eventName] : undefined;
     return listOf(RemappingRule).read(rules ?? []);
   }
 
-  async identifyAndQueueTraitsAsFarAsAllowed(traits: UserTraits): Promise<void> {
+  async identify(traits: UserTraits): Promise<void> {
     const { userId } = traits;
-    await this.queueCall('setCustomerUserId', { userId }, () => this.mayIdentifyBySettingsOrConsent());
-    await this.queueTraitsAsConsentAndSettingsAllow(traits);
+    await this.queueCall('setCustomerUserId', { userId }, () => this.mayIdentify());
+    await this.sendTraits(traits);
   }
 
   /**
    * Sends the phone's push token. If push messages no longer reach the phone, the service knows that the app was
    * removed.
    */
-  async registerPushTokenIfSettingsOrConsentAllow(token: string): Promise<void> {
-    await this.queueCall('updateServerUninstallToken', { token }, () => this.mayIdentifyBySettingsOrConsent());
+  async registerPushToken(token: string): Promise<void> {
+    await this.queueCall('updateServerUninstallToken', { token }, () => this.mayIdentify());
   }
 
   /** Sends the shopper's data. Without consent, the shop's settings decide whether it is masked or not sent at all. */
-  async queueTraitsAsConsentAndSettingsAllow(traits: UserTraits): Promise<void> {
+  async sendTraits(traits: UserTraits): Promise<void> {
     const locale = readStoredLocale(this.dependencies.device.store);
     await this.queueCallWithTraits('setAdditionalData', traits, (sentTraits) => ({
       customData: createCustomData(sentTraits, locale),
     }));
   }
 
-  private async readSettingsAfterDueRefresh(): Promise<RecordOf<typeof MarketingSettings>> {
-    return MarketingSettings.read(await this.dependencies.sections.readAfterDueRefresh('marketing_analytics'));
+  private async loadSettings(): Promise<RecordOf<typeof MarketingSettings>> {
+    return MarketingSettings.read(await this.dependencies.sections.load('marketing_analytics'));
   }
 }
 

@@ -7,7 +7,7 @@ import type { Session } from '../session/session';
 /** The functions and services that outside services need from the rest of the app. */
 export interface OutsideDependencies {
   readonly device: Device;
-  readonly sections: Pick<SettingsSections, 'readAfterDueRefresh' | 'readNowAndRefreshIfOutdated'>;
+  readonly sections: Pick<SettingsSections, 'load' | 'readNow'>;
   readonly session: Pick<Session, 'readStoredTokens'>;
   readonly navigation: Pick<Navigation, 'mediaSource'>;
   readonly runOnPage: (action: ActionItem) => void;

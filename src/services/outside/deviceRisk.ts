@@ -2,7 +2,7 @@ import { readStoredLocale } from '../../platform/settings';
 import { boolean } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
-import { isTrackingOnAndTargetingAllowed } from './eventRules';
+import { isTargetingAllowed } from './eventRules';
 import { deviceRiskKey } from './identifiers';
 import { OutsideService } from './outsideService';
 import type { UserTraits } from './traits';
@@ -25,20 +25,18 @@ export class DeviceRisk extends OutsideService {
   }
 
   /** Requests an id for this phone, unless it already has one. If the fraud detection isn't allowed, deletes the id. */
-  async fetchMissingRiskIdOrRemoveIfForbidden(): Promise<void> {
+  async updateRiskId(): Promise<void> {
     const { tabStore } = this.dependencies.device;
-    if (!(await this.isAllowedBySettingsOrConsent())) return tabStore.remove(deviceRiskKey);
+    if (!(await this.isAllowed())) return tabStore.remove(deviceRiskKey);
     if (tabStore.read(deviceRiskKey)) return;
-    const { installationId } = await this.requestNowOrGetEmptyMap('init', await this.readSettingsAfterDueRefresh());
+    const { installationId } = await this.request('init', await this.loadSettings());
     if (typeof installationId === 'string') tabStore.write(deviceRiskKey, installationId);
   }
 
-  async sendAccountIfAllowed({ uniqueUserId }: UserTraits): Promise<void> {
+  async identify({ uniqueUserId }: UserTraits): Promise<void> {
     const { country = '' } = readStoredLocale(this.dependencies.device.store);
     this.knowsAccount = true;
-    await this.queueCall('setAccountId', { accountId: `${country}_${uniqueUserId}` }, () =>
-      this.isAllowedBySettingsOrConsent(),
-    );
+    await this.queueCall('setAccountId', { accountId: `${country}_${uniqueUserId}` }, () => this.isAllowed());
   }
 
   /**
@@ -46,18 +44,15 @@ export class DeviceRisk extends OutsideService {
    * account.
    */
   async clearAccount(): Promise<void> {
-    if (this.knowsAccount) await this.queueCall('clearAccountId', {}, () => this.isAllowedBySettingsOrConsent());
+    if (this.knowsAccount) await this.queueCall('clearAccountId', {}, () => this.isAllowed());
     this.knowsAccount = false;
   }
 
-  private async isAllowedBySettingsOrConsent(): Promise<boolean> {
-    return (
-      !(await this.readSettingsAfterDueRefresh()).privacyConsentRequired ||
-      isTrackingOnAndTargetingAllowed(this.dependencies)
-    );
+  private async isAllowed(): Promise<boolean> {
+    return !(await this.loadSettings()).privacyConsentRequired || isTargetingAllowed(this.dependencies);
   }
 
-  private async readSettingsAfterDueRefresh(): Promise<RecordOf<typeof FraudDetectionSettings>> {
-    return FraudDetectionSettings.read(await this.dependencies.sections.readAfterDueRefresh('fraud_detection'));
+  private async loadSettings(): Promise<RecordOf<typeof FraudDetectionSettings>> {
+    return FraudDetectionSettings.read(await this.dependencies.sections.load('fraud_detection'));
   }
 }

@@ -2,7 +2,7 @@ import { readStoredLocale } from '../../platform/settings';
 import { boolean, integer, isMap, type JsonMap, map, real, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
-import { eventRules, isDefined, isEventExemptFromConsentOrConsentGiven, omitNullAndUndefined } from './eventRules';
+import { eventRules, isDefined, isEventAllowed, omitNullish } from './eventRules';
 import { OutsideService } from './outsideService';
 import type { UserTraits } from './traits';
 
@@ -28,22 +28,18 @@ export class Engagement extends OutsideService {
     super({ section: 'notification', key: 'apiKey' }, dependencies);
   }
 
-  async queueEventIfRulesOrConsentAllow(eventName: string, properties: JsonMap): Promise<void> {
-    const maySend = async () =>
-      isEventExemptFromConsentOrConsentGiven(eventName, await this.readSettingsAfterDueRefresh(), this.dependencies);
+  async track(eventName: string, properties: JsonMap): Promise<void> {
+    const maySend = async () => isEventAllowed(eventName, await this.loadSettings(), this.dependencies);
     // Without permission, there is nothing to prepare. The permission is checked again when the event is sent.
     if (!(await maySend())) return;
-    const calls = await this.createEventPurchaseOrAttributeCalls(eventName, omitNullAndUndefined(properties));
+    const calls = await this.createCalls(eventName, omitNullish(properties));
     for (const [operation, details] of calls) await this.queueCall(operation, details, maySend);
   }
 
   /** Converts an event to calls of the service. Purchases and the shopper's attributes have calls of their own. */
-  private async createEventPurchaseOrAttributeCalls(
-    eventName: string,
-    properties: JsonMap,
-  ): Promise<readonly ServiceCall[]> {
+  private async createCalls(eventName: string, properties: JsonMap): Promise<readonly ServiceCall[]> {
     if (eventName === attributesEvent) return Object.entries(properties).map(createAttributeCall);
-    const { purchaseEventInfo, sendPurchaseAsCustom } = await this.readSettingsAfterDueRefresh();
+    const { purchaseEventInfo, sendPurchaseAsCustom } = await this.loadSettings();
     const customEvent: ServiceCall = ['logCustomEvent', { eventName, properties }];
     if (!Object.hasOwn(purchaseEventInfo, eventName)) return [customEvent];
     const purchase = readPurchase(purchaseEventInfo[eventName], properties);
@@ -51,19 +47,19 @@ export class Engagement extends OutsideService {
     return sendPurchaseAsCustom ? [purchaseEvent, customEvent] : [purchaseEvent];
   }
 
-  async identifyAndSendTraitsIfSettingsOrConsentAllow(traits: UserTraits): Promise<void> {
+  async identify(traits: UserTraits): Promise<void> {
     const { userId, uniqueUserId } = traits;
-    await this.queueEventIfRulesOrConsentAllow('User Identified', { userId: uniqueUserId });
-    await this.queueCallThatNeedsPermissionToIdentify('changeUser', { userId });
-    await this.queueCallThatNeedsPermissionToIdentify('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
-    await this.sendTraitsIfSettingsOrConsentAllow(traits);
+    await this.track('User Identified', { userId: uniqueUserId });
+    await this.queuePersonalCall('changeUser', { userId });
+    await this.queuePersonalCall('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
+    await this.sendTraits(traits);
   }
 
   /**
    * Sends what is known about the shopper, with a separate call for each trait. Without permission to identify the
    * shopper, nothing is sent.
    */
-  async sendTraitsIfSettingsOrConsentAllow(traits: UserTraits): Promise<void> {
+  async sendTraits(traits: UserTraits): Promise<void> {
     const { city, state, email, phone, firstName, lastName, newUser, accountIds } = traits;
     const { country, language } = readStoredLocale(this.dependencies.device.store);
     const [account] = accountIds;
@@ -84,34 +80,34 @@ export class Engagement extends OutsideService {
     ];
     for (const [operation, details] of calls) {
       const isTraitKnown = Object.values(details).every(isDefined);
-      if (isTraitKnown) await this.queueCallThatNeedsPermissionToIdentify(operation, details);
+      if (isTraitKnown) await this.queuePersonalCall(operation, details);
     }
     // The calls were only queued above. Send them now, but don't let the caller wait for the response.
-    void this.sendAllowedAndDropOthersNow();
+    void this.flush();
   }
 
-  async sendLanguageIfSettingsOrConsentAllow(language: string): Promise<void> {
+  async sendLanguage(language: string): Promise<void> {
     if (language === '') return;
-    await this.queueCallThatNeedsPermissionToIdentify('setLanguage', { language });
-    await this.sendAllowedAndDropOthersNow();
+    await this.queuePersonalCall('setLanguage', { language });
+    await this.flush();
   }
 
-  async sendPushTokenAndSubscribeIfAllowed(pushToken: string): Promise<void> {
-    await this.queueCallThatNeedsPermissionToIdentify('registerPushToken', { pushToken });
-    if (!(await this.readSettingsAfterDueRefresh()).blockSubscription) {
-      await this.queueCallThatNeedsPermissionToIdentify('setPushNotificationSubscriptionType', {
+  async registerPushToken(pushToken: string): Promise<void> {
+    await this.queuePersonalCall('registerPushToken', { pushToken });
+    if (!(await this.loadSettings()).blockSubscription) {
+      await this.queuePersonalCall('setPushNotificationSubscriptionType', {
         type: 'SubscriptionType.subscribed',
       });
     }
-    await this.sendAllowedAndDropOthersNow();
+    await this.flush();
   }
 
-  private queueCallThatNeedsPermissionToIdentify(operation: string, details: JsonMap): Promise<void> {
-    return this.queueCall(operation, details, () => this.mayIdentifyBySettingsOrConsent());
+  private queuePersonalCall(operation: string, details: JsonMap): Promise<void> {
+    return this.queueCall(operation, details, () => this.mayIdentify());
   }
 
-  private async readSettingsAfterDueRefresh(): Promise<RecordOf<typeof CustomerEngagementSettings>> {
-    return CustomerEngagementSettings.read(await this.dependencies.sections.readAfterDueRefresh('notification'));
+  private async loadSettings(): Promise<RecordOf<typeof CustomerEngagementSettings>> {
+    return CustomerEngagementSettings.read(await this.dependencies.sections.load('notification'));
   }
 }
 

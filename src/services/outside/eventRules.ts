@@ -1,6 +1,6 @@
 import { boolean, listOf, text } from '../../records/codecs';
 import type { RecordOf, record } from '../../records/record';
-import { isTrackingOnAndPurposeAllowed } from '../consent/permissions';
+import { isPurposeAllowed } from '../consent/permissions';
 import type { ConsentDependencies } from './dependencies';
 
 /** The settings that decide which events a service receives. */
@@ -16,17 +16,17 @@ type EventRules = RecordOf<ReturnType<typeof record<typeof eventRules>>>;
  * Whether the shopper allows the use of their data for targeting. Analytics and marketing services receive no data
  * without this permission, unless the shop's settings make an exception.
  */
-export function isTrackingOnAndTargetingAllowed(dependencies: ConsentDependencies): Promise<boolean> {
-  return isTrackingOnAndPurposeAllowed('targeting', dependencies);
+export function isTargetingAllowed(dependencies: ConsentDependencies): Promise<boolean> {
+  return isPurposeAllowed('targeting', dependencies);
 }
 
 /** Whether a service may receive an event: its rules allow this without consent, or the shopper has consented. */
-export async function isEventExemptFromConsentOrConsentGiven(
+export async function isEventAllowed(
   event: string,
   rules: EventRules,
   dependencies: ConsentDependencies,
 ): Promise<boolean> {
-  return isAllowedWithoutConsent(event, rules) || (rules.track && isTrackingOnAndTargetingAllowed(dependencies));
+  return isAllowedWithoutConsent(event, rules) || (rules.track && isTargetingAllowed(dependencies));
 }
 
 export function isAllowedWithoutConsent(event: string, rules: EventRules): boolean {
@@ -37,6 +37,6 @@ export function isDefined<T>(value: T): value is NonNullable<T> {
   return value !== undefined && value !== null;
 }
 
-export function omitNullAndUndefined(properties: Readonly<Record<string, unknown>>): Record<string, unknown> {
+export function omitNullish(properties: Readonly<Record<string, unknown>>): Record<string, unknown> {
   return Object.fromEntries(Object.entries(properties).filter(([, value]) => isDefined(value)));
 }

@@ -15,11 +15,11 @@ const anonymousKey = 'analytics_anonymous_id';
  * Returns the id by which product analytics recognise a shopper who isn't signed in. Undefined if the id may not be
  * sent.
  */
-export function readOrCreateAnonymousIdIfConsentOrSettingsAllow(dependencies: ConsentDependencies): string | undefined {
+export function getAnonymousId(dependencies: ConsentDependencies): string | undefined {
   const { store } = dependencies.device;
   const mayBeSent =
     isPurposeAllowedNow('targeting', dependencies) ||
-    dependencies.sections.readNowAndRefreshIfOutdated('analytics').sendAnonymousId === true;
+    dependencies.sections.readNow('analytics').sendAnonymousId === true;
   if (!mayBeSent) return undefined;
   const id = store.read(anonymousKey) ?? randomId();
   store.write(anonymousKey, id);

@@ -5,12 +5,12 @@ import { getInstallationId } from '../../platform/settings';
 import type { JsonMap } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
 import { maskSecrets } from '../../records/maskSecrets';
-import { isTrackingOnAndPurposeAllowed } from '../consent/permissions';
+import { isPurposeAllowed } from '../consent/permissions';
 import type { OutsideDependencies } from './dependencies';
-import { omitNullAndUndefined } from './eventRules';
+import { omitNullish } from './eventRules';
 import type { Incident, Incidents } from './incidents';
 import { Outbox } from './outbox';
-import { postJsonWithSecretAndReadTextOrThrow } from './outsideService';
+import { postJson } from './outsideService';
 import type { UserTraits } from './traits';
 
 type ErrorIncident = Extract<Incident, { kind: 'error' }>;
@@ -43,47 +43,40 @@ export class Monitoring {
       report,
       send: (errors) => {
         const scopeLogs = [{ scope, logRecords: errors.map(createLogRecord) }];
-        return this.send('logs', { resourceLogs: [{ resource: this.describeAppAndUser(), scopeLogs }] });
+        return this.send('logs', { resourceLogs: [{ resource: this.createResource(), scopeLogs }] });
       },
     });
     const sendSpans = (incidents: readonly TimedIncident[]) => {
       const scopeSpans = [{ scope, spans: incidents.map(createSpan) }];
-      return this.send('traces', { resourceSpans: [{ resource: this.describeAppAndUser(), scopeSpans }] });
+      return this.send('traces', { resourceSpans: [{ resource: this.createResource(), scopeSpans }] });
     };
     this.requests = new Outbox({ device, report, send: sendSpans });
     this.waits = new Outbox({ device, report, send: sendSpans, batchSize: waitsPerMessage });
   }
 
   /** Starts the monitoring if the shopper allows it, or else stops it and drops all incidents. */
-  async startOrStopByConsent(): Promise<void> {
+  async applyConsent(): Promise<void> {
     if (await this.isAllowed()) {
       this.incidents.setListener(this.queueIncident);
     } else {
       this.incidents.setListener(undefined);
-      this.omitUserFromLaterReports();
+      this.forgetUser();
     }
   }
 
-  private readonly isAllowed = (): Promise<boolean> => isTrackingOnAndPurposeAllowed('performance', this.dependencies);
+  private readonly isAllowed = (): Promise<boolean> => isPurposeAllowed('performance', this.dependencies);
 
   private readonly queueIncident = (incident: Incident): void => {
-    if (incident.kind === 'request') void this.requests.queueIfAllowed(incident, this.isAllowed);
-    else if (incident.kind === 'wait') void this.waits.queueIfAllowed(incident, this.isAllowed);
-    else if (incident.error !== this.ownError) void this.errors.queueIfAllowed(incident, this.isAllowed);
+    if (incident.kind === 'request') void this.requests.add(incident, this.isAllowed);
+    else if (incident.kind === 'wait') void this.waits.add(incident, this.isAllowed);
+    else if (incident.error !== this.ownError) void this.errors.add(incident, this.isAllowed);
   };
 
   /**
    * Adds the shopper's ids and location to all monitoring data that is sent from now on, if the shopper allows
    * monitoring.
    */
-  async addUserToLaterReportsIfAllowed({
-    userId,
-    uniqueUserId,
-    city,
-    state,
-    country,
-    accountIds,
-  }: UserTraits): Promise<void> {
+  async identify({ userId, uniqueUserId, city, state, country, accountIds }: UserTraits): Promise<void> {
     if (!(await this.isAllowed())) return;
     this.user = {
       'enduser.id': userId,
@@ -97,12 +90,12 @@ export class Monitoring {
     };
   }
 
-  omitUserFromLaterReports(): void {
+  forgetUser(): void {
     this.user = {};
   }
 
-  async sendAllowedAndDropOthersNow(): Promise<void> {
-    await Promise.all([this.errors, this.requests, this.waits].map((outbox) => outbox.sendAllowedAndDropOthersNow()));
+  async flush(): Promise<void> {
+    await Promise.all([this.errors, this.requests, this.waits].map((outbox) => outbox.flush()));
   }
 
   private readonly report = (error: unknown): void => {
@@ -111,7 +104,7 @@ export class Monitoring {
   };
 
   /** Returns the "resource" of OpenTelemetry: the app, the phone and the shopper to whom the messages belong. */
-  private describeAppAndUser(): object {
+  private createResource(): object {
     return {
       attributes: attributes({
         'service.name': appInfo.name,
@@ -124,10 +117,10 @@ export class Monitoring {
   }
 
   private async send(path: string, content: object): Promise<void> {
-    const { endpoint } = await this.dependencies.sections.readAfterDueRefresh('monitoring');
+    const { endpoint } = await this.dependencies.sections.load('monitoring');
     const { monitoringToken: secret } = readBuildSettings();
     if (typeof endpoint !== 'string' || !endpoint || !secret) return;
-    await postJsonWithSecretAndReadTextOrThrow({
+    await postJson({
       address: `${endpoint}/v1/${path}`,
       secret,
       content,
@@ -195,7 +188,7 @@ function nanoseconds(milliseconds: number): string {
 }
 
 function attributes(values: JsonMap): object[] {
-  return Object.entries(omitNullAndUndefined(values)).map(([key, value]) => ({
+  return Object.entries(omitNullish(values)).map(([key, value]) => ({
     key,
     value: typeof value === 'number' ? { intValue: String(value) } : { stringValue: String(value) },
   }));

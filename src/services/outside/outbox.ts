@@ -35,7 +35,7 @@ export class Outbox<Message> {
 
   constructor(private readonly dependencies: Dependencies<Message>) {}
 
-  queueIfAllowed(message: Message, maySend: () => Promise<boolean>): Promise<void> {
+  add(message: Message, maySend: () => Promise<boolean>): Promise<void> {
     const adding = this.addIfAllowed(message, maySend);
     this.added = this.added.then(() => adding).catch(() => {});
     return adding;
@@ -44,26 +44,25 @@ export class Outbox<Message> {
   private async addIfAllowed(message: Message, maySend: () => Promise<boolean>): Promise<void> {
     if (!(await maySend())) return;
     this.waiting = [...this.waiting, { message, maySend }].slice(-maxWaiting);
-    this.sendFullBatchOrSchedule();
+    this.scheduleSending();
   }
 
   /**
    * Sends the messages if there are enough of them, or else schedules sending them later. Messages that are added while
    * a request is running are sent together after it.
    */
-  private sendFullBatchOrSchedule(): void {
+  private scheduleSending(): void {
     const { batchSize = defaultBatchSize } = this.dependencies;
-    if (this.waiting.length >= batchSize && !this.hasFailed && this.pendingRequests === 0)
-      void this.sendAllowedAndDropOthersNow();
-    else if (this.waiting.length > 0) this.timer ??= setTimeout(() => this.sendAllowedAndDropOthersNow(), maxDelayMs);
+    if (this.waiting.length >= batchSize && !this.hasFailed && this.pendingRequests === 0) void this.flush();
+    else if (this.waiting.length > 0) this.timer ??= setTimeout(() => this.flush(), maxDelayMs);
   }
 
   /**
    * Sends all waiting messages that are still allowed, and drops the others. Doesn't wait for the end of another
    * request, because the app may be about to close. Never rejects: messages that can't be sent stay in the queue.
    */
-  sendAllowedAndDropOthersNow(): Promise<void> {
-    const sending = this.added.then(() => this.sendWaitingIfStillAllowed());
+  flush(): Promise<void> {
+    const sending = this.added.then(() => this.sendWaiting());
     this.sending = this.sending.then(() => sending);
     return this.sending;
   }
@@ -72,7 +71,7 @@ export class Outbox<Message> {
    * Sends the waiting messages that are still allowed, and drops the others. Messages that can't be sent return to the
    * queue, and the next attempt is scheduled.
    */
-  private async sendWaitingIfStillAllowed(): Promise<void> {
+  private async sendWaiting(): Promise<void> {
     clearTimeout(this.timer);
     this.timer = undefined;
     const { waiting } = this;
@@ -82,30 +81,30 @@ export class Outbox<Message> {
     this.pendingRequests++;
     try {
       const allowed = await findAllowed(waiting);
-      if (allowed.length > 0) await this.sendOrRequeue(allowed);
+      if (allowed.length > 0) await this.send(allowed);
     } finally {
       this.pendingRequests--;
-      this.sendFullBatchOrSchedule();
+      this.scheduleSending();
     }
   }
 
   /** Sends messages with one request. If this fails, they return to the queue. */
-  private async sendOrRequeue(waiting: readonly Waiting<Message>[]): Promise<void> {
+  private async send(waiting: readonly Waiting<Message>[]): Promise<void> {
     const { device, send, report } = this.dependencies;
-    if (!device.isOnline()) return this.requeueLatestAfterFailure(waiting);
+    if (!device.isOnline()) return this.requeue(waiting);
     try {
       await send(waiting.map(({ message }) => message));
       this.hasFailed = false;
     } catch (error) {
       const isFirstFailure = !this.hasFailed;
-      this.requeueLatestAfterFailure(waiting);
+      this.requeue(waiting);
       // Only the first failure is reported, because the report itself may be a message that can't be sent.
       if (device.isOnline() && isFirstFailure) report(error);
     }
   }
 
   /** Puts unsent messages back at the front of the queue. */
-  private requeueLatestAfterFailure(unsent: readonly Waiting<Message>[]): void {
+  private requeue(unsent: readonly Waiting<Message>[]): void {
     this.hasFailed = true;
     this.waiting = [...unsent, ...this.waiting].slice(-maxWaiting);
   }

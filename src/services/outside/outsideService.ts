@@ -4,9 +4,9 @@ import { timeLimits } from '../../platform/timeLimits';
 import { boolean, isMap, type JsonMap } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
-import { readSettingForOsAndApp, type SectionName } from '../configuration/sections';
+import { readAppSetting, type SectionName } from '../configuration/sections';
 import type { OutsideDependencies } from './dependencies';
-import { isTrackingOnAndTargetingAllowed } from './eventRules';
+import { isTargetingAllowed } from './eventRules';
 import { Outbox } from './outbox';
 import { maskPersonalTraits, type UserTraits } from './traits';
 
@@ -36,21 +36,21 @@ export class OutsideService {
   ) {
     this.outbox = new Outbox({
       ...dependencies,
-      send: async (calls) => void (await this.sendIfConfiguredAndReadResponse(calls)),
+      send: async (calls) => void (await this.post(calls)),
     });
   }
 
-  sendAllowedAndDropOthersNow(): Promise<void> {
-    return this.outbox.sendAllowedAndDropOthersNow();
+  flush(): Promise<void> {
+    return this.outbox.flush();
   }
 
   /**
    * Whether the service may know who the shopper is: the shopper allows it, or the shop's settings say that no consent
    * is needed.
    */
-  async mayIdentifyBySettingsOrConsent(): Promise<boolean> {
-    const { identifyAsTransactional } = await this.readIdentifySettingsAfterDueRefresh();
-    return identifyAsTransactional || isTrackingOnAndTargetingAllowed(this.dependencies);
+  async mayIdentify(): Promise<boolean> {
+    const { identifyAsTransactional } = await this.loadIdentifySettings();
+    return identifyAsTransactional || isTargetingAllowed(this.dependencies);
   }
 
   /**
@@ -62,19 +62,17 @@ export class OutsideService {
     traits: UserTraits,
     createDetails: (sentTraits: UserTraits) => Details,
   ): Promise<void> {
-    const { obfuscateIdentifyWhenDeny: masksWithoutConsent } = await this.readIdentifySettingsAfterDueRefresh();
-    const hasConsent = await isTrackingOnAndTargetingAllowed(this.dependencies);
+    const { obfuscateIdentifyWhenDeny: masksWithoutConsent } = await this.loadIdentifySettings();
+    const hasConsent = await isTargetingAllowed(this.dependencies);
     const sentTraits = masksWithoutConsent && !hasConsent ? maskPersonalTraits(traits) : traits;
     // The call may wait until the phone is online. With consent, its data isn't masked, so the call must not be sent if
     // the shopper withdraws the consent in the meantime.
-    const maySend = hasConsent
-      ? () => isTrackingOnAndTargetingAllowed(this.dependencies)
-      : () => this.mayIdentifyBySettingsOrConsent();
+    const maySend = hasConsent ? () => isTargetingAllowed(this.dependencies) : () => this.mayIdentify();
     await this.queueCall(operation, createDetails(sentTraits), maySend);
   }
 
-  private async readIdentifySettingsAfterDueRefresh(): Promise<RecordOf<typeof IdentifySettings>> {
-    return IdentifySettings.read(await this.dependencies.sections.readAfterDueRefresh(this.names.section));
+  private async loadIdentifySettings(): Promise<RecordOf<typeof IdentifySettings>> {
+    return IdentifySettings.read(await this.dependencies.sections.load(this.names.section));
   }
 
   /** Queues a call to the service. The call is sent together with others, if it is still allowed at that time. */
@@ -83,42 +81,33 @@ export class OutsideService {
     const { store } = this.dependencies.device;
     const { country } = readStoredLocale(store);
     const isSameCountry = () => readStoredLocale(store).country === country;
-    return this.outbox.queueIfAllowed(
-      createMessage(operation, details),
-      async () => isSameCountry() && (await maySend()),
-    );
+    return this.outbox.add(createMessage(operation, details), async () => isSameCountry() && (await maySend()));
   }
 
   /**
    * Sends a call immediately and returns the response. Returns an empty map if the service isn't configured, or if it
    * refuses the call.
    */
-  protected async requestNowOrGetEmptyMap(operation: string, details: Details = {}): Promise<JsonMap> {
-    const response = await this.sendIfConfiguredAndReadResponse(
-      [createMessage(operation, details)],
-      timeLimits.question,
-    );
+  protected async request(operation: string, details: Details = {}): Promise<JsonMap> {
+    const response = await this.post([createMessage(operation, details)], timeLimits.question);
     const content = response ? parseJsonOrThrow(response) : undefined;
     return isMap(content) ? content : {};
   }
 
   protected async isConfigured(): Promise<boolean> {
-    return (await this.readEndpointFromSettings()) !== undefined;
+    return (await this.loadEndpoint()) !== undefined;
   }
 
-  private async sendIfConfiguredAndReadResponse(
-    calls: readonly JsonMap[],
-    timeoutMs?: number,
-  ): Promise<string | undefined> {
+  private async post(calls: readonly JsonMap[], timeoutMs?: number): Promise<string | undefined> {
     const { device, report } = this.dependencies;
-    const endpoint = await this.readEndpointFromSettings();
+    const endpoint = await this.loadEndpoint();
     const content = { device: getInstallationId(device.store), calls };
-    return endpoint && postJsonWithSecretAndReadTextOrThrow({ ...endpoint, content, timeoutMs, report });
+    return endpoint && postJson({ ...endpoint, content, timeoutMs, report });
   }
 
-  private async readEndpointFromSettings(): Promise<Endpoint | undefined> {
-    const section = await this.dependencies.sections.readAfterDueRefresh(this.names.section);
-    const [address, secret] = [section.endpoint, readSettingForOsAndApp(section, this.names.key)];
+  private async loadEndpoint(): Promise<Endpoint | undefined> {
+    const section = await this.dependencies.sections.load(this.names.section);
+    const [address, secret] = [section.endpoint, readAppSetting(section, this.names.key)];
     return isText(address) && isText(secret) ? { address, secret } : undefined;
   }
 }
@@ -156,7 +145,7 @@ interface PostRequest extends Endpoint {
  * the result is undefined. Rejects if the service is unavailable, so that the caller can try again later, and if the
  * URL doesn't begin with https.
  */
-export async function postJsonWithSecretAndReadTextOrThrow({
+export async function postJson({
   address,
   secret,
   content,

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonMap } from '../../records/codecs';
 import { storeConsentAnswersByCategory, storeTrackingAnswer } from '../consent/permissions';
-import { saveTokensAndSignedInShopper } from '../session/tokens';
+import { saveTokens } from '../session/tokens';
 import { testApp } from '../testing';
 import { Incidents } from './incidents';
 import { createOutsideServicesLoader } from './lazyOutsideServices';
@@ -35,8 +35,8 @@ async function createShopper(ownSections: Readonly<Record<string, JsonMap>>, isA
   for (const name of ['analytics', 'notification', 'marketing_analytics', 'fraud_detection', 'monitoring']) {
     sections[name] = { ...keys, endpoint: `https://others.example/${name}`, ...ownSections.all, ...ownSections[name] };
   }
-  app.sections.readAfterDueRefresh.mockImplementation(async (name?: string) => sections[name ?? ''] ?? {});
-  app.sections.readNowAndRefreshIfOutdated.mockImplementation((name?: string) => sections[name ?? ''] ?? {});
+  app.sections.load.mockImplementation(async (name?: string) => sections[name ?? ''] ?? {});
+  app.sections.readNow.mockImplementation((name?: string) => sections[name ?? ''] ?? {});
   const allow = (isOn: boolean) => {
     storeTrackingAnswer(app.device.store, 'enabled');
     storeConsentAnswersByCategory(app.device.store, { C4: isOn ? 1 : 0, C2: isOn ? 1 : 0 });
@@ -52,7 +52,7 @@ const jwt = (claims: object) => `x.${btoa(JSON.stringify(claims))}.x`;
 
 async function signIn({ device }: Awaited<ReturnType<typeof testApp>>, sub = 'u1'): Promise<void> {
   const token = jwt({ sub, email: 'alex@shop.example', given_name: 'Alex', country: 'US' });
-  await saveTokensAndSignedInShopper(device, {
+  await saveTokens(device, {
     token,
     tokenType: 'Bearer',
     refreshToken: 'r',
@@ -83,7 +83,7 @@ test.each([
 ])('sends an event %s only to the services that may receive it', async (_, all, isAllowed, isForced, expected) => {
   const { services } = await createShopper({ all }, isAllowed);
   await services.track('Sale', { total: 2 }, { evenIfTurnedOff: isForced });
-  await services.sendAllowedAndDropOthersNow();
+  await services.flush();
   expect(receiversOf(...events)).toEqual(expected);
 });
 
@@ -91,7 +91,7 @@ test('doesn’t send a waiting event after the consent was withdrawn', async () 
   const { services, allow } = await createShopper({ all: { track: true } }, true);
   await services.track('Sale', { total: 2 });
   allow(false);
-  await services.sendAllowedAndDropOthersNow();
+  await services.flush();
   expect(respond).not.toHaveBeenCalled();
 });
 
@@ -101,13 +101,13 @@ test('sends an event again to a service that has failed, without delaying the ot
     async (address) => new Response('{}', { status: address.includes('/analytics') ? 503 : 200 }),
   );
   await services.track('Sale', { total: 2 });
-  await services.sendAllowedAndDropOthersNow();
-  await services.sendAllowedAndDropOthersNow();
+  await services.flush();
+  await services.flush();
   expect(receiversOf(...events)).toEqual(allServices.slice(1));
   expect(app.report).toHaveBeenCalledOnce();
   respond.mockImplementation(async () => Response.json({}));
-  await services.sendAllowedAndDropOthersNow();
-  await services.sendAllowedAndDropOthersNow();
+  await services.flush();
+  await services.flush();
   expect(receiversOf(...events)).toEqual(allServices);
 });
 
@@ -115,7 +115,7 @@ test('sends the latest events to all services when the app closes, even if some 
   const { services } = await createShopper({ all: { track: true } }, true);
   respond.mockImplementation(() => new Promise(() => {}));
   void services.track('Sale', { total: 2 });
-  void services.sendAllowedAndDropOthersNow();
+  void services.flush();
   const requestedServices = () =>
     respond.mock.calls.map(([address]) => address.replace('https://others.example/', '')).sort();
   await expect.poll(requestedServices).toEqual(allServices);
@@ -124,7 +124,7 @@ test('sends the latest events to all services when the app closes, even if some 
 test('sends many events with few requests', async () => {
   const { services } = await createShopper({ analytics: { track: true } }, true);
   for (let count = 0; count < 50; count++) void services.track('Sale', { count });
-  await services.sendAllowedAndDropOthersNow();
+  await services.flush();
   expect(sent.map(({ properties }) => properties)).toEqual(Array.from({ length: 50 }, (_, count) => ({ count })));
   expect(respond.mock.calls.length).toBeLessThan(5);
 });
@@ -137,11 +137,11 @@ test.each([
   const { services, app, incidents } = await createShopper({ all: { track: true } }, true);
   app.report.mockImplementation(incidents.recordError);
   respond.mockImplementation(async () => new Response(body, { status }));
-  await services.startOrStopServicesIdentifyUserAndOpenCampaignPage();
+  await services.applyConsent();
   await services.track('Sale', { total: 2 });
-  for (let times = 0; times < 3; times++) await services.sendAllowedAndDropOthersNow();
+  for (let times = 0; times < 3; times++) await services.flush();
   respond.mockClear();
-  await services.sendAllowedAndDropOthersNow();
+  await services.flush();
   expect(respond).not.toHaveBeenCalled();
 });
 
@@ -151,7 +151,7 @@ test('requires consent if the list of countries is invalid', async () => {
     false,
   );
   await services.track('Sale', { total: 2 });
-  await services.sendAllowedAndDropOthersNow();
+  await services.flush();
   expect(respond).not.toHaveBeenCalled();
 });
 
@@ -160,7 +160,7 @@ test('sends events even if the rules for one of them are invalid', async () => {
   const { services } = await createShopper({ all: { track: true, ...invalidRules } }, true);
   await services.track('Sale', { total: 2 });
   await services.track('View', { page: 'cola' });
-  await services.sendAllowedAndDropOthersNow();
+  await services.flush();
   expect(receiversOf(...events, 'logPurchase')).toEqual(['analytics', ...allServices, 'notification']);
 });
 
@@ -171,8 +171,8 @@ test.each([
   const settings = { identifyAsTransactional: true, obfuscateIdentifyWhenDeny: true };
   const { services, app } = await createShopper({ all: settings }, isAllowed);
   await signIn(app);
-  await services.identifyUserWhereAllowedOrForgetIfSignedOut();
-  await services.sendAllowedAndDropOthersNow();
+  await services.identifyUser();
+  await services.flush();
   const identified = sent.find(({ operation }) => operation === 'identify');
   expect(identified).toMatchObject({ userId: 'u1', traits });
   expect(identified?.traits).not.toHaveProperty('phone');
@@ -194,7 +194,7 @@ test.each<[who: string, tracking: string, section: JsonMap, isAllowed: boolean]>
   ['a shop without fraud detection', 'disabled', { fraud_detection: {} }, false],
 ])('loads the outside services only if needed, for %s', async (_, tracking, sections, isAllowed) => {
   const app = await testApp();
-  app.sections.readAfterDueRefresh.mockImplementation(async (name?: string) => (sections[name ?? ''] ?? {}) as JsonMap);
+  app.sections.load.mockImplementation(async (name?: string) => (sections[name ?? ''] ?? {}) as JsonMap);
   storeTrackingAnswer(app.device.store, tracking);
   app.lifecycle.markFirstPageShown();
   const outside = createOutsideServicesLoader(() => ({ ...app, openPage: vi.fn() }), new Incidents());
@@ -205,10 +205,10 @@ test('tells the attribution service each change of the shopper, and the push add
   const { services, app } = await createShopper({}, true);
   for (const who of ['ana', 'ben', 'ana']) {
     await signIn(app, who);
-    await services.identifyUserWhereAllowedOrForgetIfSignedOut();
+    await services.identifyUser();
   }
-  await services.registerPushTokenWhereAllowed('address');
-  await services.sendAllowedAndDropOthersNow();
+  await services.registerPushToken('address');
+  await services.flush();
   const calls = sent.filter(({ operation }) => operation === 'setCustomerUserId');
   expect(calls.map(({ userId }) => userId)).toEqual(['ana', 'ben', 'ana']);
   expect(new Set(sent.map(({ id }) => id)).size).toBe(sent.length);
@@ -219,9 +219,9 @@ test('tells the fraud detection service that the shopper has signed out', async 
   const { services, app } = await createShopper({}, true);
   await services.clearRiskAccount();
   await signIn(app);
-  await services.identifyUserWhereAllowedOrForgetIfSignedOut();
+  await services.identifyUser();
   await services.clearRiskAccount();
-  await services.sendAllowedAndDropOthersNow();
+  await services.flush();
   const calls = sent.flatMap(({ operation, accountId }) =>
     /AccountId/.test(operation) ? [[operation, accountId]] : [],
   );
@@ -234,8 +234,8 @@ test('tells the fraud detection service that the shopper has signed out', async 
 test('tells no service who has signed in without consent', async () => {
   const { services, app } = await createShopper({ fraud_detection: { privacyConsentRequired: true } }, false);
   await signIn(app);
-  await services.startOrStopServicesIdentifyUserAndOpenCampaignPage();
-  await services.sendAllowedAndDropOthersNow();
+  await services.applyConsent();
+  await services.flush();
   expect(respond).not.toHaveBeenCalled();
 });
 
@@ -251,7 +251,7 @@ test('sends purchases and attributes to the engagement service', async () => {
     likes: ['a', 'b'],
     no: null,
   });
-  await services.sendAllowedAndDropOthersNow();
+  await services.flush();
   expect(
     sent.map(({ operation, productId, price, quantity, key, value }) => [
       operation,
@@ -271,7 +271,7 @@ test('sends purchases and attributes to the engagement service', async () => {
 
 test('opens the page of the campaign that has brought the shopper', async () => {
   const { services, app, openPage } = await createShopper({ deep_link: {} }, true);
-  app.sections.readNowAndRefreshIfOutdated.mockImplementation(() => ({
+  app.sections.readNow.mockImplementation(() => ({
     deferredDeepLinkList: ['https://go.example/'],
   }));
   const deepLink = { link: 'https://go.example/1', media_source: 'radio', af_dp: '/product?id=cola' };
@@ -281,7 +281,7 @@ test('opens the page of the campaign that has brought the shopper', async () => 
       onDeepLinking: { status: 'FOUND', deepLink },
     }),
   );
-  await services.startOrStopServicesIdentifyUserAndOpenCampaignPage();
+  await services.applyConsent();
   expect(app.navigation.mediaSource).toBe('radio');
   expect(openPage.mock.calls).toEqual([['/product?id=cola&mediaSource=radio']]);
 });
@@ -289,13 +289,13 @@ test('opens the page of the campaign that has brought the shopper', async () => 
 test('sends errors and waiting times without secrets, and none from before the consent', async () => {
   const { services, incidents, allow } = await createShopper({}, false);
   incidents.recordError(new Error('before'));
-  await services.startOrStopServicesIdentifyUserAndOpenCampaignPage();
+  await services.applyConsent();
   incidents.recordError(new Error('meanwhile'));
   allow(true);
-  await services.startOrStopServicesIdentifyUserAndOpenCampaignPage();
+  await services.applyConsent();
   incidents.recordError(new Error('token=hush&page=1'));
   incidents.startTimer('US_/orders?id=hush')();
-  await services.sendAllowedAndDropOthersNow();
+  await services.flush();
   const [logs = '', spans = ''] = sent.flatMap(({ operation, body }) =>
     operation === 'telemetry' ? String(body) : [],
   );
@@ -309,8 +309,8 @@ test('identifies the shopper by the account id, or by a hash of the email addres
   const token = jwt({ sub: 'ana', email: 'Ana@Shop.example' });
   const id = async (settings: JsonMap) => {
     const sections = {
-      readAfterDueRefresh: async () => settings,
-      readNowAndRefreshIfOutdated: () => settings,
+      load: async () => settings,
+      readNow: () => settings,
     };
     return (await readTraits(token, { sections })).userId;
   };

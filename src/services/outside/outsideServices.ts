@@ -38,13 +38,9 @@ export class OutsideServices {
    * campaign that has led to the installation. Called at the start, after a sign-out, and when the shopper has changed
    * their consent.
    */
-  async startOrStopServicesIdentifyUserAndOpenCampaignPage(): Promise<void> {
-    await this.waitAndReportErrors([
-      this.deviceRisk.fetchMissingRiskIdOrRemoveIfForbidden(),
-      this.monitoring.startOrStopByConsent(),
-      this.attribution.startIfAllowedAndOpenCampaignPage(),
-    ]);
-    await this.identifyUserWhereAllowedOrForgetIfSignedOut();
+  async applyConsent(): Promise<void> {
+    await this.waitForAll([this.deviceRisk.updateRiskId(), this.monitoring.applyConsent(), this.attribution.start()]);
+    await this.identifyUser();
   }
 
   /**
@@ -52,49 +48,46 @@ export class OutsideServices {
    * skipped.
    */
   track(event: string, properties: JsonMap, options: TrackOptions = {}): Promise<void> {
-    const delivery = this.waitAndReportErrors([
-      this.analytics.trackIfAllowed(event, properties, options),
-      this.engagement.queueEventIfRulesOrConsentAllow(event, properties),
-      this.attribution.queueEventIfRulesOrConsentAllow(event, properties),
+    const delivery = this.waitForAll([
+      this.analytics.track(event, properties, options),
+      this.engagement.track(event, properties),
+      this.attribution.track(event, properties),
     ]);
     this.eventsDelivered = this.eventsDelivered.then(() => delivery);
     return delivery;
   }
 
   /** Tells each service who is signed in, as far as the shopper's consent and the shop's settings allow. */
-  async identifyUserWhereAllowedOrForgetIfSignedOut(): Promise<void> {
+  async identifyUser(): Promise<void> {
     const tokens = await this.dependencies.session.readStoredTokens();
     // Monitoring adds the user to all its reports, so it must forget a shopper who has signed out.
-    if (!tokens) return this.monitoring.omitUserFromLaterReports();
+    if (!tokens) return this.monitoring.forgetUser();
     const traits = await readTraits(tokens.token, this.dependencies);
-    await this.waitAndReportErrors([
-      this.analytics.queueTraitsThenIdentifyInBackendIfAllowed(traits),
-      this.engagement.identifyAndSendTraitsIfSettingsOrConsentAllow(traits),
-      this.attribution.identifyAndQueueTraitsAsFarAsAllowed(traits),
-      this.deviceRisk.sendAccountIfAllowed(traits),
-      this.monitoring.addUserToLaterReportsIfAllowed(traits),
+    await this.waitForAll([
+      this.analytics.identify(traits),
+      this.engagement.identify(traits),
+      this.attribution.identify(traits),
+      this.deviceRisk.identify(traits),
+      this.monitoring.identify(traits),
     ]);
   }
 
   /** Gives the phone's push token to the services that are allowed to receive it. */
-  registerPushTokenWhereAllowed(token: string): Promise<void> {
-    return this.waitAndReportErrors([
-      this.engagement.sendPushTokenAndSubscribeIfAllowed(token),
-      this.attribution.registerPushTokenIfSettingsOrConsentAllow(token),
-    ]);
+  registerPushToken(token: string): Promise<void> {
+    return this.waitForAll([this.engagement.registerPushToken(token), this.attribution.registerPushToken(token)]);
   }
 
   /**
    * Sends data about the shopper to the services. `changes` replaces parts of what the access token contains, for
    * example with an email address that a page has reported.
    */
-  async sendTraitsWithChangesAsConsentAndSettingsAllow(changes: Partial<UserTraits>): Promise<void> {
+  async updateTraits(changes: Partial<UserTraits>): Promise<void> {
     const tokens = await this.dependencies.session.readStoredTokens();
     const traits = copyWith(await readTraits(tokens?.token ?? '', this.dependencies), changes);
-    await this.waitAndReportErrors([
-      this.analytics.queueTraitsAsConsentAndSettingsAllow(traits),
-      this.engagement.sendTraitsIfSettingsOrConsentAllow(traits),
-      this.attribution.queueTraitsAsConsentAndSettingsAllow(traits),
+    await this.waitForAll([
+      this.analytics.sendTraits(traits),
+      this.engagement.sendTraits(traits),
+      this.attribution.sendTraits(traits),
     ]);
   }
 
@@ -106,14 +99,14 @@ export class OutsideServices {
   /**
    * Sends all waiting messages that are still allowed, and drops the others. Called when the app may be about to close.
    */
-  async sendAllowedAndDropOthersNow(): Promise<void> {
+  async flush(): Promise<void> {
     await this.eventsDelivered;
     const services = [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];
-    await this.waitAndReportErrors(services.map((service) => service.sendAllowedAndDropOthersNow()));
+    await this.waitForAll(services.map((service) => service.flush()));
   }
 
   /** Waits for calls to several services. If one fails, the error is reported, and the others go on. */
-  private async waitAndReportErrors(calls: readonly Promise<void>[]): Promise<void> {
+  private async waitForAll(calls: readonly Promise<void>[]): Promise<void> {
     await Promise.all(calls.map((call) => call.catch(this.dependencies.report)));
   }
 }

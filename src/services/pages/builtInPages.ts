@@ -16,7 +16,7 @@ export const loadingPage: JsonMap = {
  * The page for a failed request. If the backend has sent a message, the page shows this message. Otherwise the page
  * says whether the network or the shop has failed.
  */
-export function createErrorPageWithReloadButton(result: ActionResult): JsonMap {
+export function createErrorPage(result: ActionResult): JsonMap {
   return {
     extendBody: true,
     type: 'page',
@@ -55,7 +55,7 @@ export function createNotFoundPage({ message }: ActionResult, home: string): Jso
  * Returns the page to show without a network: the offline page that the backend has sent earlier, or else the app's
  * own.
  */
-export function readOrCreateOfflinePage(store: KeyValueStore): ActionResult {
+export function getOfflinePage(store: KeyValueStore): ActionResult {
   const storedPage = map.read(parseJsonOrThrow(store.read('no_network_page') ?? '{}'));
   // Treat all components as known. If this version of the app lacks one of them, that is reported when the page is
   // drawn.

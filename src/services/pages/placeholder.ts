@@ -5,10 +5,10 @@ import { type JsonMap, map, text } from '../../records/codecs';
 import { parseJsonOrThrow } from '../../records/values';
 import type { AppServices } from '../appServices';
 import { loadingPage } from './builtInPages';
-import { addTabBarIfPageIsTab } from './tabBar';
+import { addTabBar } from './tabBar';
 
 /** Returns the placeholder page to show while a call runs, or undefined if the current page stays visible. */
-export async function findPlaceholderOrLoadingPage(
+export async function findPlaceholder(
   call: ActionCall,
   path: string,
   { device: { documents }, navigation }: Pick<AppServices, 'device' | 'navigation'>,
@@ -17,7 +17,7 @@ export async function findPlaceholderOrLoadingPage(
   if (name === '') return undefined;
   const stored = await documents.skeletons.get(name);
   const page = stored ? map.read(parseJsonOrThrow(text.read(stored.content))) : loadingPage;
-  return addTabBarIfPageIsTab(page, path, navigation);
+  return addTabBar(page, path, navigation);
 }
 
 async function findSkeletonNameOfRoute({ parameters }: ActionCall, { routes }: DocumentStores): Promise<string> {

@@ -7,9 +7,9 @@ import { appText } from '../../platform/texts/appText';
 import { mapOf, text } from '../../records/codecs';
 import { parseJsonOrThrow } from '../../records/values';
 import type { AppServices } from '../appServices';
-import { readSignInSettingsAfterDueRefresh } from './authorizationServer';
+import { loadSignInSettings } from './authorizationServer';
 import { readClaims } from './claims';
-import { clearTabDataAndRestartAfterSignOut, signOutAndRestart } from './signOut';
+import { resetTab, signOut } from './signOut';
 import { type StoredForm, storedFormKey } from './storedForm';
 import { pickParametersForLaterJourneys } from './storedJourney';
 
@@ -26,9 +26,9 @@ const lastPageKey = 'last_place';
  * after the session has ended. Journeys that are listed in the settings aren't stored, because they are for something
  * else, such as signing up.
  */
-export async function rememberUnlistedSignInJourneyIfSignedOut(parameters: Texts, app: AppServices): Promise<void> {
+export async function storeSignInParameters(parameters: Texts, app: AppServices): Promise<void> {
   const { journey = '' } = parameters;
-  const { journeys } = await readSignInSettingsAfterDueRefresh(app);
+  const { journeys } = await loadSignInSettings(app);
   if (Object.values(journeys).includes(journey) || (await app.session.isSignedIn())) return;
   app.device.store.write(
     signInParametersKey,
@@ -40,7 +40,7 @@ export async function rememberUnlistedSignInJourneyIfSignedOut(parameters: Texts
  * Signs the shopper out because the session has ended: its tokens can't be renewed any more. The next page shows a
  * message about this. After the next sign-in, the shopper returns to the current page with the same inputs.
  */
-export async function signOutAndRestartKeepingPageAndForm(app: AppServices): Promise<ActionResult> {
+export async function endSession(app: AppServices): Promise<ActionResult> {
   const { device, lifecycle } = app;
   // When several requests of a page are refused, only the first one ends the session.
   if (device.store.read(sessionKey) === undefined || lifecycle.isSigningOut) return emptyResult;
@@ -49,7 +49,7 @@ export async function signOutAndRestartKeepingPageAndForm(app: AppServices): Pro
     // Store the session first, because the sign-out deletes the tokens, which contain the shopper's id and sign-in
     // method.
     const shopper = await storeEndedSession(app);
-    return await keepPageAndFormDuring(() => signOutAndRestart(app), shopper, app);
+    return await keepPageAndFormDuring(() => signOut(app), shopper, app);
   } finally {
     lifecycle.isSigningOut = false;
   }
@@ -72,19 +72,19 @@ async function storeEndedSession({ session, device, report }: AppServices): Prom
  * Signs out in this tab, because the shopper was signed out in another one. If the session has ended by itself, stores
  * the page for the next sign-in.
  */
-export function signOutAfterOtherTabAndKeepPageIfSessionExpired(app: AppServices): Promise<ActionResult> {
+export function signOutThisTab(app: AppServices): Promise<ActionResult> {
   const endedSession = parseTexts(app.device.store.read(endedSessionKey));
-  const signOut = () => clearTabDataAndRestartAfterSignOut(app);
+  const reset = () => resetTab(app);
   // If no ended session is stored, the shopper has signed out on purpose, so nothing is kept.
-  return endedSession ? keepPageAndFormDuring(signOut, endedSession.shopper, app) : signOut();
+  return endedSession ? keepPageAndFormDuring(reset, endedSession.shopper, app) : reset();
 }
 
 /**
- * Stores the current page and its inputs while `endSession` deletes everything else. After the next sign-in, the
+ * Stores the current page and its inputs while `deleteOthers` deletes everything else. After the next sign-in, the
  * shopper returns to this page with the same inputs.
  */
 async function keepPageAndFormDuring<T>(
-  endSession: () => Promise<T>,
+  deleteOthers: () => Promise<T>,
   shopper: string | undefined,
   app: AppServices,
 ): Promise<T> {
@@ -92,7 +92,7 @@ async function keepPageAndFormDuring<T>(
   const { address = '' } = app.navigation.current ?? {};
   const page = app.currentPageScope();
   const filledIn = page && serializeRestorableInput(page);
-  const result = await endSession();
+  const result = await deleteOthers();
   tabStore.write(lastPageKey, address);
   if (filledIn && shopper)
     tabStore.write(storedFormKey, JSON.stringify({ shopper, address, filledIn } satisfies StoredForm));
@@ -107,7 +107,7 @@ function parseTexts(json: string | undefined): Texts | undefined {
  * Tells the shopper that the session has ended, unless they have already signed in again. The dialog appears in every
  * tab and after every reload, until the shopper has closed it.
  */
-export async function offerSignInAfterSessionEnd(app: AppServices): Promise<void> {
+export async function offerSignIn(app: AppServices): Promise<void> {
   const { session, messages, device, runOnPage } = app;
   if (await session.isSignedIn()) return forgetEndedSession(device);
 
@@ -120,10 +120,7 @@ export async function offerSignInAfterSessionEnd(app: AppServices): Promise<void
     if (pressed !== signIn) device.tabStore.remove(storedFormKey);
     runOnPage(pressed);
   };
-  messages.showOrPostpone(
-    { type: 'dialog', message: appText('signedOutMessage'), actions: [dismiss, signIn] },
-    { run },
-  );
+  messages.show({ type: 'dialog', message: appText('signedOutMessage'), actions: [dismiss, signIn] }, { run });
 }
 
 /** Returns the parameters of the earlier sign-in, and the page to which the shopper returns. */

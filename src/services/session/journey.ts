@@ -2,12 +2,12 @@ import { type ActionResult, emptyResult, failedResult, unansweredResult } from '
 import { omitSecrets } from '../../network/parameters';
 import { readStoredLocale } from '../../platform/settings';
 import type { ActionRequest } from '../actions/actionHandler';
-import { callUrlOrReloadPageAndSignOutIfNeeded, reloadCurrentPage } from '../actions/loadPage';
+import { callUrlOrReloadPage, reloadCurrentPage } from '../actions/loadPage';
 import type { AppServices } from '../appServices';
-import { rememberUnlistedSignInJourneyIfSignedOut } from './endedSession';
-import { signInOrOpenNextJourney } from './journeyEnd';
+import { storeSignInParameters } from './endedSession';
+import { applyJourneyOutcome } from './journeyEnd';
 import { createSignInUrl, randomState } from './journeyRequest';
-import { openNextPageAndReloadOthersAfterSignIn, startExchangeAfterReturnFromSignIn } from './journeyReturn';
+import { finishJourney, resumeJourney } from './journeyReturn';
 import { Journey, storeJourney } from './storedJourney';
 
 /**
@@ -15,24 +15,19 @@ import { Journey, storeJourney } from './storedJourney';
  * end of the journey, the shopper returns to the current page, and this function handles the response of the server. If
  * the browser has closed the app in the meantime, `finishSignIn` handles the response at the next start.
  */
-export async function continueReturnedSignInOrOpenJourneyOrUrl(
-  request: ActionRequest,
-  app: AppServices,
-): Promise<ActionResult> {
+export async function openJourney(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   // If the shopper left the sign-in pages, but then returned to them and signed in, the sign-in continues here.
-  const returnedJourney = startExchangeAfterReturnFromSignIn(app);
-  return returnedJourney
-    ? openNextPageAndReloadOthersAfterSignIn(returnedJourney, app)
-    : openJourneyOrUrl(request, app);
+  const returnedJourney = resumeJourney(app);
+  return returnedJourney ? finishJourney(returnedJourney, app) : openNewJourney(request, app);
 }
 
 /** Opens the journey or the external URL in the parameter `journey`. If the parameter is empty, reloads the page. */
-async function openJourneyOrUrl(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+async function openNewJourney(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const parameters = omitSecrets(request);
   const { journey: nameOrUrl = '' } = parameters;
   if (nameOrUrl === '') return reloadPageAndReturnFailure(request, app);
   const isUrl = /^[a-z][a-z\d+.-]*:/i.test(nameOrUrl);
-  if (!isUrl) return visitJourneyUnlessSigningIn(nameOrUrl, parameters, app, request.page);
+  if (!isUrl) return visitJourney(nameOrUrl, parameters, app, request.page);
   app.device.openExternally(nameOrUrl);
   // The action fails, because the shopper hasn't signed in.
   return failedResult;
@@ -40,12 +35,12 @@ async function openJourneyOrUrl(request: ActionRequest, app: AppServices): Promi
 
 /** Reloads the page. The action still fails, because the shopper hasn't signed in. */
 async function reloadPageAndReturnFailure(request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  const result = await callUrlOrReloadPageAndSignOutIfNeeded(request, app);
+  const result = await callUrlOrReloadPage(request, app);
   return result.outcome === 'done' ? { ...result, outcome: 'refused' } : result;
 }
 
 /** Opens a journey, unless another journey is already being opened. */
-async function visitJourneyUnlessSigningIn(
+async function visitJourney(
   name: string,
   parameters: Journey['parameters'],
   app: AppServices,
@@ -57,7 +52,7 @@ async function visitJourneyUnlessSigningIn(
   if (lifecycle.isSigningIn) return emptyResult;
   lifecycle.isSigningIn = true;
   try {
-    return await visitJourneyAndFinishIt(name, parameters, app, page);
+    return await completeJourney(name, parameters, app, page);
   } finally {
     lifecycle.isSigningIn = false;
   }
@@ -67,7 +62,7 @@ async function visitJourneyUnlessSigningIn(
  * Sends the shopper to the external pages of a journey, such as signing in. Resolves when the shopper is back in the
  * app and the journey has ended.
  */
-async function visitJourneyAndFinishIt(
+async function completeJourney(
   name: string,
   parameters: Journey['parameters'],
   app: AppServices,
@@ -77,7 +72,7 @@ async function visitJourneyAndFinishIt(
   const journey = createJourney(name, parameters, app);
   const url = await createSignInUrl(journey, app).catch(app.report);
   if (!url) return unansweredResult;
-  await rememberUnlistedSignInJourneyIfSignedOut(parameters, app);
+  await storeSignInParameters(parameters, app);
   // The dialog that has opened the journey may have just closed, and must be removed from the browser's history first.
   await navigation.historyUpdate;
   // The shopper has gone back in the meantime, and no longer wants to sign in.
@@ -88,10 +83,8 @@ async function visitJourneyAndFinishIt(
   // Reset `isSigningIn` before this journey ends, because its end can open another journey, which would be ignored
   // otherwise.
   lifecycle.isSigningIn = false;
-  const returnedJourney = startExchangeAfterReturnFromSignIn(app);
-  return returnedJourney
-    ? openNextPageAndReloadOthersAfterSignIn(returnedJourney, app)
-    : endJourneyWithoutResponseAndReloadPages(journey, hasLoaded, app);
+  const returnedJourney = resumeJourney(app);
+  return returnedJourney ? finishJourney(returnedJourney, app) : endUnansweredJourney(journey, hasLoaded, app);
 }
 
 /** Creates a journey that returns to the current page. A name such as "signin_" is completed with the country. */
@@ -105,12 +98,8 @@ function createJourney(name: string, parameters: Journey['parameters'], { device
  * Ends a journey if the shopper comes back from the authorization server's pages without a response from the server.
  * The shopper may have changed their account on these pages, so all pages of the app are reloaded.
  */
-async function endJourneyWithoutResponseAndReloadPages(
-  journey: Journey,
-  hasLoaded: boolean,
-  app: AppServices,
-): Promise<ActionResult> {
-  const result = await signInOrOpenNextJourney({}, journey, app);
+async function endUnansweredJourney(journey: Journey, hasLoaded: boolean, app: AppServices): Promise<ActionResult> {
+  const result = await applyJourneyOutcome({}, journey, app);
   // The current page stays visible while it is loaded again.
   app.navigation.markPagesOutdated({ keepTop: true });
   reloadCurrentPage(app);

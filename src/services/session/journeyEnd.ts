@@ -3,9 +3,9 @@ import type { Texts } from '../../network/dependencies';
 import { readStoredLocale, sessionKey } from '../../platform/settings';
 import { appText } from '../../platform/texts/appText';
 import type { AppServices } from '../appServices';
-import { readSignInSettingsAfterDueRefresh } from './authorizationServer';
+import { loadSignInSettings } from './authorizationServer';
 import { readClaims } from './claims';
-import { startSessionFetchAddressAndChooseNextPage } from './startSession';
+import { startSession } from './startSession';
 import { type Journey, pickParametersForLaterJourneys } from './storedJourney';
 import type { TokenRecord } from './tokens';
 
@@ -22,7 +22,7 @@ export interface JourneyOutcome {
  * Signs the shopper in. If the account belongs to another country, instead opens the page, alert or journey that the
  * journey's parameters specify for this case. After an error, opens the journey for this error.
  */
-export async function signInOrOpenNextJourney(
+export async function applyJourneyOutcome(
   { tokens, error }: JourneyOutcome,
   journey: Journey,
   app: AppServices,
@@ -30,18 +30,14 @@ export async function signInOrOpenNextJourney(
   if (error === 'cancel') return failedResult;
   const country = tokens && readClaims(tokens.token).country;
   const isOtherCountry = country !== undefined && country !== readStoredLocale(app.device.store).country;
-  if (isOtherCountry) await openPageAlertOrJourneyForOtherCountry(error, journey.parameters, app);
-  else if (error !== undefined) await openJourneyForErrorOrRepeat(error, journey.parameters, app);
-  else return startSessionOrFailWithoutTokens(tokens, journey, app);
+  if (isOtherCountry) await handleOtherCountry(error, journey.parameters, app);
+  else if (error !== undefined) await openNextJourney(error, journey.parameters, app);
+  else return startSessionAfterJourney(tokens, journey, app);
   return failedResult;
 }
 
 /** Handles an account that belongs to another country, in the way that the journey's parameters specify. */
-async function openPageAlertOrJourneyForOtherCountry(
-  error: string | undefined,
-  parameters: Texts,
-  app: AppServices,
-): Promise<void> {
+async function handleOtherCountry(error: string | undefined, parameters: Texts, app: AppServices): Promise<void> {
   const { countryErrorFallbackPath: path, countryErrorFallbackAlert: alertPayload } = parameters;
   if (path) {
     app.runOnPage({ action: path, type: 'navigation', parameters: { skeleton: 'spinner' } });
@@ -49,9 +45,9 @@ async function openPageAlertOrJourneyForOtherCountry(
     app.runOnPage({ action: 'action:show_custom_alert', type: '', parameters: { alertPayload } });
   } else if (parameters['additional-prevent-zone']) {
     // This journey was already limited to accounts of this country, so repeating it would lead to the same result.
-    app.messages.showOrPostpone({ type: 'banner', style: 'error', message: appText('refusedMessage') });
+    app.messages.show({ type: 'banner', style: 'error', message: appText('refusedMessage') });
   } else {
-    await openJourneyForErrorOrRepeat(error, parameters, app, { preventZone: true });
+    await openNextJourney(error, parameters, app, { preventZone: true });
   }
 }
 
@@ -59,13 +55,13 @@ async function openPageAlertOrJourneyForOtherCountry(
  * Opens the journey that the settings define for this error, or repeats the current journey if they define none.
  * `preventZone` keeps shoppers from choosing an account of another country in that journey.
  */
-async function openJourneyForErrorOrRepeat(
+async function openNextJourney(
   error: string | undefined,
   parameters: Texts,
   app: AppServices,
   { preventZone = false } = {},
 ): Promise<void> {
-  const { journeys } = await readSignInSettingsAfterDueRefresh(app);
+  const { journeys } = await loadSignInSettings(app);
   const nextParameters = {
     journey: (error && journeys[error]) || (parameters.journey ?? ''),
     skeleton: 'spinner',
@@ -79,16 +75,16 @@ async function openJourneyForErrorOrRepeat(
  * Starts a session with the tokens of a journey, such as the sign-in. Without new tokens, the result says that the
  * sign-in has failed, but a shopper who was already signed in stays signed in.
  */
-async function startSessionOrFailWithoutTokens(
+async function startSessionAfterJourney(
   tokens: TokenRecord | undefined,
   { parameters }: Journey,
   app: AppServices,
 ): Promise<ActionResult> {
   const { session, device, messages } = app;
-  const { journeys } = await readSignInSettingsAfterDueRefresh(app);
+  const { journeys } = await loadSignInSettings(app);
   const wasSignedIn = await session.isSignedIn();
   try {
-    const result = await startSessionFetchAddressAndChooseNextPage(tokens, parameters.redirectPath, app);
+    const result = await startSession(tokens, parameters.redirectPath, app);
     // During the onboarding, shoppers enter details that only renewed tokens contain.
     const hasEnteredDetails = parameters.journey === journeys.onboarding && wasSignedIn;
     const hasNewTokens = hasEnteredDetails
@@ -98,7 +94,7 @@ async function startSessionOrFailWithoutTokens(
     if (!hasNewTokens && wasSignedIn) device.store.write(sessionKey, 'true');
     return { ...result, outcome: hasNewTokens ? 'done' : 'refused' };
   } catch (error) {
-    messages.showOrPostpone({ type: 'dialog', title: 'Error', message: String(error) });
+    messages.show({ type: 'dialog', title: 'Error', message: String(error) });
     return failedResult;
   }
 }

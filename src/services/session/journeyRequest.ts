@@ -4,14 +4,14 @@ import { readStoredLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { readTrackingAnswer } from '../consent/permissions';
 import { encodeSignInContext } from '../outside/context';
-import { readOrCreateAnonymousIdIfConsentOrSettingsAllow } from '../outside/identifiers';
+import { getAnonymousId } from '../outside/identifiers';
 import { readClaims } from './claims';
 import { returnPath } from './dependencies';
 import type { Journey } from './storedJourney';
 
 /** Returns the URL of the authorization server's page for a journey. */
 export async function createSignInUrl(journey: Journey, app: AppServices): Promise<string> {
-  const { server, client } = await app.session.buildAuthorizationServerForJourney(journey.name);
+  const { server, client } = await app.session.getJourneyServer(journey.name);
   const protocolParameters = {
     response_type: 'code',
     client_id: client.client_id,
@@ -73,7 +73,7 @@ function isTrackingAllowed(store: KeyValueStore): boolean {
 async function createAnalyticsParameters(token: string | undefined, app: AppServices): Promise<Texts> {
   const { store } = app.device;
   const mayTrack = isTrackingAllowed(store);
-  const anonymousId = readOrCreateAnonymousIdIfConsentOrSettingsAllow(app);
+  const anonymousId = getAnonymousId(app);
   const context = anonymousId && (await encodeSignInContext(anonymousId, app.device));
   // The sign-in pages expect the anonymous id under another name if nobody is signed in.
   const anonymousIdName = token ? 'ajs_aid' : 'ajs_iam_aid';

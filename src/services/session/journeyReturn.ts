@@ -1,11 +1,11 @@
 import type { ActionResult, Outcome } from '../../engine/actions/response';
 import { mayBeNetworkError } from '../../platform/connectivity';
-import { openPageOrSite } from '../actions/openPage';
+import { openUrl } from '../actions/openPage';
 import type { AppServices } from '../appServices';
 import { requestTokens } from './authorizationServer';
-import { type JourneyOutcome, signInOrOpenNextJourney } from './journeyEnd';
+import { applyJourneyOutcome, type JourneyOutcome } from './journeyEnd';
 import { createAdditionalParameters, createReturnUrl } from './journeyRequest';
-import { type Journey, missingParameter, takeStoredSignInJourneyAndResponse } from './storedJourney';
+import { type Journey, missingParameter, takeAnsweredJourney } from './storedJourney';
 
 export interface JourneyWithPendingResult {
   readonly journey: Journey;
@@ -16,11 +16,11 @@ export interface JourneyWithPendingResult {
  * Begins to exchange the authorization server's response for a session, if the shopper has just returned to this tab
  * from a journey such as signing in. Returns undefined if no response is stored.
  */
-export function startExchangeAfterReturnFromSignIn(app: AppServices): JourneyWithPendingResult | undefined {
-  const answered = takeStoredSignInJourneyAndResponse(app.device);
+export function resumeJourney(app: AppServices): JourneyWithPendingResult | undefined {
+  const answered = takeAnsweredJourney(app.device);
   if (!answered) return undefined;
   const { journey, response } = answered;
-  return { journey, result: exchangeAndEndJourney(journey, response, app) };
+  return { journey, result: endJourney(journey, response, app) };
 }
 
 /**
@@ -28,7 +28,7 @@ export function startExchangeAfterReturnFromSignIn(app: AppServices): JourneyWit
  * `arePagesNew` if all open pages were loaded after the sign-in. Returns the rest of the result, such as messages, for
  * the page that has started the sign-in.
  */
-export async function openNextPageAndReloadOthersAfterSignIn(
+export async function finishJourney(
   { journey, result }: JourneyWithPendingResult,
   app: AppServices,
   arePagesNew = false,
@@ -38,18 +38,18 @@ export async function openNextPageAndReloadOthersAfterSignIn(
   // If the shopper has opened another page in the meantime, that page stays.
   const isStillOnPage = app.navigation.current?.address === journey.address;
   const nextPage = isStillOnPage && goTo !== journey.address ? goTo : undefined;
-  if (!arePagesNew) await reloadPagesAndOpenNext(nextPage, app);
-  else if (nextPage) await openPageOrSite({ url: nextPage }, app);
+  if (!arePagesNew) await replacePages(nextPage, app);
+  else if (nextPage) await openUrl({ url: nextPage }, app);
   return { ...others, goTo: undefined, reload: false };
 }
 
-async function reloadPagesAndOpenNext(nextPage: string | undefined, app: AppServices): Promise<void> {
+async function replacePages(nextPage: string | undefined, app: AppServices): Promise<void> {
   const { navigation, runOnPage } = app;
-  navigation.reloadPagesBelowTopAndCloseTabsAndOverlays();
+  navigation.resetCoveredPages();
   if (nextPage) {
-    await openPageOrSite({ url: nextPage }, app);
+    await openUrl({ url: nextPage }, app);
     // The page that was on top is now covered by the new one, and must be reloaded like the other covered pages.
-    navigation.reloadPagesBelowTopAndCloseTabsAndOverlays();
+    navigation.resetCoveredPages();
   } else {
     const { path = '', parameters } = navigation.current ?? {};
     runOnPage({ action: 'action:load_page', type: 'get', parameters: { ...parameters, path, skeleton: 'spinner' } });
@@ -57,18 +57,12 @@ async function reloadPagesAndOpenNext(nextPage: string | undefined, app: AppServ
 }
 
 /** Exchanges the response of the authorization server for tokens, and ends the journey with the outcome. */
-async function exchangeAndEndJourney(
-  journey: Journey,
-  response: URLSearchParams,
-  app: AppServices,
-): Promise<ActionResult> {
-  const { failure = 'refused', ...answer } = await exchangeForTokensOrReadError(journey, response, app).catch(
-    (error) => {
-      app.report(new Error(`Error on  journey ${journey.name} ${removeQueries(String(error))}`));
-      return { failure: mayBeNetworkError(error) ? ('unreached' as const) : ('unanswered' as const) };
-    },
-  );
-  const result = await signInOrOpenNextJourney(answer, journey, app);
+async function endJourney(journey: Journey, response: URLSearchParams, app: AppServices): Promise<ActionResult> {
+  const { failure = 'refused', ...answer } = await exchangeResponse(journey, response, app).catch((error) => {
+    app.report(new Error(`Error on  journey ${journey.name} ${removeQueries(String(error))}`));
+    return { failure: mayBeNetworkError(error) ? ('unreached' as const) : ('unanswered' as const) };
+  });
+  const result = await applyJourneyOutcome(answer, journey, app);
   return result.outcome === 'done' ? result : { ...result, outcome: failure };
 }
 
@@ -76,7 +70,7 @@ async function exchangeAndEndJourney(
  * Exchanges the response of the authorization server for tokens. If the server's error leads to another journey, such
  * as signing up, returns this error. Returns the error "cancel" if the shopper has declined. Throws all other errors.
  */
-async function exchangeForTokensOrReadError(
+async function exchangeResponse(
   journey: Journey,
   response: URLSearchParams,
   app: AppServices,
@@ -87,15 +81,11 @@ async function exchangeForTokensOrReadError(
   if (error) throw new Error(`The authorization server refused the sign-in: ${error}.`);
   const code = response.get('code');
   if (!code) throw new Error(missingParameter('code'));
-  const tokens = await requestTokens(
-    await app.session.buildAuthorizationServerForJourney(journey.name),
-    'authorization_code',
-    {
-      ...(await createAdditionalParameters(journey, app)),
-      code,
-      redirect_uri: createReturnUrl(app),
-    },
-  );
+  const tokens = await requestTokens(await app.session.getJourneyServer(journey.name), 'authorization_code', {
+    ...(await createAdditionalParameters(journey, app)),
+    code,
+    redirect_uri: createReturnUrl(app),
+  });
   if (!tokens) throw new Error('The authorization server refused the authorization code.');
   return { tokens };
 }

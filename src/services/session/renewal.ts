@@ -1,26 +1,21 @@
 import { withLock } from '../../platform/withLock';
-import { buildAuthorizationServerForJourney, requestTokens, revokeTokens } from './authorizationServer';
+import { getJourneyServer, requestTokens, revokeTokens } from './authorizationServer';
 import type { SessionDependencies } from './dependencies';
-import {
-  isPastRefreshWindow,
-  migrateAndReadCompleteTokens,
-  replaceTokensIfUnchanged,
-  type TokenRecord,
-} from './tokens';
+import { isPastRefreshWindow, readTokens, replaceTokens, type TokenRecord } from './tokens';
 
 /**
  * Renews the tokens. A refresh token works only once, so only one tab at a time renews them. All others wait, then find
  * that `refusedToken` was replaced, and use the new tokens.
  */
-export function renewTokensUnlessReplaced(
+export function renewTokens(
   dependencies: SessionDependencies,
   refusedToken?: string,
 ): Promise<TokenRecord | undefined> {
   return withLock('session', async () => {
-    const tokens = await migrateAndReadCompleteTokens(dependencies.device);
+    const tokens = await readTokens(dependencies.device);
     if (!tokens || (refusedToken !== undefined && tokens.token !== refusedToken)) return tokens;
     if (isPastRefreshWindow(tokens, dependencies.device)) return undefined;
-    return requestAndStoreNewTokens(tokens, dependencies);
+    return requestNewTokens(tokens, dependencies);
   });
 }
 
@@ -28,15 +23,15 @@ export function renewTokensUnlessReplaced(
  * Requests new tokens and stores them. Returns undefined if the server refuses, or if the session has ended in the
  * meantime.
  */
-async function requestAndStoreNewTokens(
+async function requestNewTokens(
   tokens: TokenRecord,
   dependencies: SessionDependencies,
 ): Promise<TokenRecord | undefined> {
   const { device } = dependencies;
-  const server = await buildAuthorizationServerForJourney(tokens.tokenJourney, dependencies);
+  const server = await getJourneyServer(tokens.tokenJourney, dependencies);
   const renewed = await requestTokens(server, 'refresh_token', { refresh_token: tokens.refreshToken }, tokens);
   if (!renewed) return undefined;
-  if (await replaceTokensIfUnchanged(device, tokens, renewed)) return renewed;
+  if (await replaceTokens(device, tokens, renewed)) return renewed;
   // The shopper has signed out in the meantime, or somebody else has signed in.
   await revokeTokens(server, renewed);
   return undefined;

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testDevice } from '../../platform/testing';
 import { readClaims } from './claims';
 import { Session } from './session';
-import { deleteTokens, saveTokensAndSignedInShopper, TokenRecord } from './tokens';
+import { deleteTokens, saveTokens, TokenRecord } from './tokens';
 
 const now = () => Math.trunc(Date.now() / 1000);
 const day = 24 * 60 * 60;
@@ -32,14 +32,14 @@ const tokenResponse = ({ token, refreshToken, tokenId }: Partial<TokenRecord>) =
 async function createPhone(stored?: TokenRecord) {
   const device = testDevice();
   const report = vi.fn();
-  const sections = { readAfterDueRefresh: async () => ({ tenant: 'shop', client_id: 'app' }) };
+  const sections = { load: async () => ({ tenant: 'shop', client_id: 'app' }) };
   const session = new Session({
     device,
     sections,
     settings: { authorizationServerUrl: 'https://login/{tenant}/' },
     report,
   });
-  if (stored) await saveTokensAndSignedInShopper(device, stored);
+  if (stored) await saveTokens(device, stored);
   return { device, session, report };
 }
 
@@ -54,7 +54,7 @@ afterEach(() => void vi.unstubAllGlobals());
 test('replaces the tokens, stores the shopper’s account, and masks the tokens in logs', async () => {
   const [first, second] = [tokens('first'), tokens('second', { extension_accountids: '[7, 8]' })];
   const { device, session } = await createPhone(first);
-  await saveTokensAndSignedInShopper(device, second);
+  await saveTokens(device, second);
   expect(await session.readStoredTokens()).toEqual(second);
   expect(device.store.read('x-poc-id')).toBe('7');
   expect(TokenRecord.format(second)).not.toMatch(/second|eyJ/);
@@ -173,7 +173,7 @@ test('uses the latest tokens from memory when the app is hidden before they are 
   expect(await session.createTokenHeaders()).toMatchObject({ 'x-token': next.token });
   read.mockRestore();
   const other = tokens('other', { sub: 'ivo' });
-  await saveTokensAndSignedInShopper(device, other);
+  await saveTokens(device, other);
   expect(await session.createTokenHeaders()).toMatchObject({ 'x-token': other.token });
   await deleteTokens(device);
   expect(await session.createTokenHeaders()).toEqual({});

@@ -24,8 +24,8 @@ export class Session {
   /** Returns undefined if nobody is signed in. */
   async readStoredTokens(): Promise<TokenRecord | undefined> {
     if (this.hasNoStoredSession()) return undefined;
-    const { migrateAndReadCompleteTokens } = await import('./tokens');
-    return migrateAndReadCompleteTokens(this.dependencies.device);
+    const { readTokens } = await import('./tokens');
+    return readTokens(this.dependencies.device);
   }
 
   async isSignedIn(): Promise<boolean> {
@@ -34,7 +34,7 @@ export class Session {
 
   /** Returns the headers that tell the shop's backend who is signed in. An expired token is renewed first. */
   async createTokenHeaders(): Promise<Texts> {
-    const tokens = this.hasNoStoredSession() ? undefined : await this.renewExpiredTokensOrUseCachedIfHidden();
+    const tokens = this.hasNoStoredSession() ? undefined : await this.getValidTokens();
     return tokens ? { 'x-token': tokens.token, 'x-token-type': tokens.tokenType } : {};
   }
 
@@ -45,15 +45,15 @@ export class Session {
    */
   async renewTokens(refusedToken?: string): Promise<boolean> {
     if (this.hasNoStoredSession()) return false;
-    const isRenewed = await withTimeout(this.renewAndCacheTokens(refusedToken), timeLimits.renewal);
+    const isRenewed = await withTimeout(this.requestNewTokens(refusedToken), timeLimits.renewal);
     if (isRenewed === undefined) throw new Error('The authorization server did not respond in time.');
     return isRenewed;
   }
 
-  private async renewAndCacheTokens(refusedToken: string | undefined): Promise<boolean> {
-    const { renewTokensUnlessReplaced } = await import('./renewal');
-    const tokens = await renewTokensUnlessReplaced(this.dependencies, refusedToken);
-    await this.cacheTokensForSyncReads(tokens);
+  private async requestNewTokens(refusedToken: string | undefined): Promise<boolean> {
+    const { renewTokens } = await import('./renewal');
+    const tokens = await renewTokens(this.dependencies, refusedToken);
+    await this.cacheTokens(tokens);
     return tokens !== undefined;
   }
 
@@ -69,11 +69,11 @@ export class Session {
    * Deletes the tokens, and starts to revoke them at the authorization server. Doesn't wait for the server, so that
    * shoppers can sign out while offline. Resolves to false if there were no tokens, or if they can't be read.
    */
-  async deleteAndStartRevokingTokensIfAny(): Promise<boolean> {
+  async deleteTokens(): Promise<boolean> {
     if (this.hasNoStoredSession()) return false;
     const { device, report } = this.dependencies;
-    const { migrateAndReadCompleteTokens, deleteTokens } = await import('./tokens');
-    const tokens = await migrateAndReadCompleteTokens(device).catch(report);
+    const { readTokens, deleteTokens } = await import('./tokens');
+    const tokens = await readTokens(device).catch(report);
     await deleteTokens(device);
     if (!tokens) return false;
     this.revokeTokens(tokens).catch(report);
@@ -82,13 +82,13 @@ export class Session {
 
   private async revokeTokens(tokens: TokenRecord): Promise<void> {
     const { revokeTokens } = await import('./authorizationServer');
-    await revokeTokens(await this.buildAuthorizationServerForJourney(tokens.tokenJourney), tokens);
+    await revokeTokens(await this.getJourneyServer(tokens.tokenJourney), tokens);
   }
 
   /** Returns the URLs of the authorization server for a journey. */
-  async buildAuthorizationServerForJourney(journey: string): Promise<JourneyServer> {
-    const { buildAuthorizationServerForJourney } = await import('./authorizationServer');
-    return buildAuthorizationServerForJourney(journey, this.dependencies);
+  async getJourneyServer(journey: string): Promise<JourneyServer> {
+    const { getJourneyServer } = await import('./authorizationServer');
+    return getJourneyServer(journey, this.dependencies);
   }
 
   /**
@@ -96,22 +96,22 @@ export class Session {
    * returns the cached tokens at once. The phone may soon close a hidden app, and a request that still waits for tokens
    * would never be sent.
    */
-  private renewExpiredTokensOrUseCachedIfHidden(): Promise<TokenRecord | undefined> {
+  private getValidTokens(): Promise<TokenRecord | undefined> {
     return new Promise((resolve, reject) => {
       const unsubscribe = this.dependencies.device.onHidden(() => {
         const tokens = this.readCachedTokens();
         if (tokens) resolve(tokens);
       });
-      this.readTokensAndTryRenewalIfExpired().finally(unsubscribe).then(resolve, reject);
+      this.loadValidTokens().finally(unsubscribe).then(resolve, reject);
     });
   }
 
   /**
    * Returns the stored tokens. If they have expired, tries to renew them first, and returns the old ones if that fails.
    */
-  private async readTokensAndTryRenewalIfExpired(): Promise<TokenRecord | undefined> {
+  private async loadValidTokens(): Promise<TokenRecord | undefined> {
     const { needsRenewalBeforeUse } = await import('./tokens');
-    const tokens = await this.readAndCacheTokens();
+    const tokens = await this.loadTokens();
     const isRenewalDue =
       tokens && needsRenewalBeforeUse(tokens, this.dependencies.device) && !this.wasRenewalTriedRecently(tokens);
     return isRenewalDue ? this.tryRenewalAndReadTokens(tokens) : tokens;
@@ -119,23 +119,23 @@ export class Session {
 
   private async tryRenewalAndReadTokens({ token }: TokenRecord): Promise<TokenRecord | undefined> {
     await this.renewTokens(token).catch(this.dependencies.report);
-    const latestTokens = await this.readAndCacheTokens();
+    const latestTokens = await this.loadTokens();
     // After a failure, these are still the old tokens. Remembering them prevents another attempt for a while.
     this.latestRenewal = latestTokens && { token: latestTokens.token, at: Date.now() };
     return latestTokens;
   }
 
-  private async readAndCacheTokens(): Promise<TokenRecord | undefined> {
-    const { migrateAndReadCompleteTokens } = await import('./tokens');
-    const tokens = await migrateAndReadCompleteTokens(this.dependencies.device);
-    await this.cacheTokensForSyncReads(tokens);
+  private async loadTokens(): Promise<TokenRecord | undefined> {
+    const { readTokens } = await import('./tokens');
+    const tokens = await readTokens(this.dependencies.device);
+    await this.cacheTokens(tokens);
     return tokens;
   }
 
   /**
    * Caches the latest tokens for requests that can't wait for the storage. Cached tokens are checked before each use.
    */
-  private async cacheTokensForSyncReads(tokens: TokenRecord | undefined): Promise<void> {
+  private async cacheTokens(tokens: TokenRecord | undefined): Promise<void> {
     const { device } = this.dependencies;
     // These functions are loaded in advance, because `readCachedTokens` must be synchronous.
     const { belongToCurrentShopper, needsRenewalBeforeUse } = await import('./tokens');

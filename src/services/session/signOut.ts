@@ -6,39 +6,40 @@ import { clearPictureCaches } from '../../platform/pictureCache';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import type { AppServices } from '../appServices';
 import { bannerPausedKey } from '../consent/permissions';
-import { markFirstPageShownAndStartServices } from '../start/afterFirstPage';
-import { chooseFirstPathAndCorrectItAfterRefresh } from '../start/chooseFirstPathAndCorrectItAfterRefresh';
+import { startServices } from '../start/afterFirstPage';
 import { startSendingQueuedEvents } from '../start/lifecycleEvents';
+import { loadFirstPath } from '../start/loadFirstPath';
 
 /** Deletes everything that belongs to the shopper, and returns to the first page. */
-export async function signOutAndRestart(app: AppServices): Promise<ActionResult> {
+export async function signOut(app: AppServices): Promise<ActionResult> {
   app.messages.removeAllNotices();
-  closeOverlaysAndForgetTabs(app);
+  resetNavigation(app);
   await startSendingQueuedEvents(app, { isSignOut: true });
   const isCleared = deleteShopperData(app).then(() => true);
   if (!(await withTimeout(isCleared, timeLimits.signOut))) app.report(new Error('Clear repositories timeout'));
-  return chooseFirstPageAndStartServices(app);
+  return restart(app);
 }
 
 /**
  * Called after the shopper has signed out in another tab. That tab has already deleted the shopper's data on the phone,
  * so this tab only clears its own data and restarts.
  */
-export async function clearTabDataAndRestartAfterSignOut(app: AppServices): Promise<ActionResult> {
-  closeOverlaysAndForgetTabs(app);
+export async function resetTab(app: AppServices): Promise<ActionResult> {
+  resetNavigation(app);
   await startSendingQueuedEvents(app);
-  clearTabStoreTemplatesAndStates(app);
-  return chooseFirstPageAndStartServices(app);
+  clearTabData(app);
+  return restart(app);
 }
 
-function closeOverlaysAndForgetTabs({ navigation }: AppServices): void {
-  navigation.closeOverlaysUnlessNewer();
+function resetNavigation({ navigation }: AppServices): void {
+  navigation.closeOverlays();
   navigation.bottomBarRoutes = [];
 }
 
-async function chooseFirstPageAndStartServices(app: AppServices): Promise<ActionResult> {
-  const goTo = await chooseFirstPathAndCorrectItAfterRefresh(app);
-  markFirstPageShownAndStartServices(app);
+async function restart(app: AppServices): Promise<ActionResult> {
+  const goTo = await loadFirstPath(app);
+  app.lifecycle.markFirstPageShown();
+  startServices(app);
   return { ...emptyResult, goTo };
 }
 
@@ -46,17 +47,17 @@ async function chooseFirstPageAndStartServices(app: AppServices): Promise<Action
 export async function deleteShopperData(app: AppServices, { keepConfiguration = false } = {}): Promise<void> {
   const { session, device, report } = app;
   // The settings tell whether anybody is signed in, so this call starts before they are cleared.
-  const deletingTokens = session.deleteAndStartRevokingTokensIfAny();
+  const deletingTokens = session.deleteTokens();
   // Clear the tab and the settings before the first `await`. Otherwise a shopper who signs in again at once would lose
   // the settings of the new session.
-  clearTabStoreTemplatesAndStates(app);
-  clearAllButPersistentSettings(device.store, { keepConfiguration });
+  clearTabData(app);
+  clearSettings(device.store, { keepConfiguration });
   // If one step fails, the others still run.
   const steps = [
     deletingTokens.then((wasSignedIn) => wasSignedIn && device.store.write(bannerPausedKey, 'true')),
     ...deleteFilesAndDocuments(device, keepConfiguration),
     import('../consent/choices').then((choices) => choices.deleteSentContactChoices(device.secrets)),
-    import('../actions/push').then((push) => push.pausePushAndCloseNotificationsUnlessShopKeepsThem(app)),
+    import('../actions/push').then((push) => push.stopPush(app)),
   ];
   await Promise.all(steps.map((step) => step.catch(report)));
 }
@@ -73,14 +74,14 @@ function deleteFilesAndDocuments(device: Device, keepConfiguration: boolean): re
   ];
 }
 
-function clearTabStoreTemplatesAndStates({ device: { tabStore }, templates, engine }: AppServices): void {
+function clearTabData({ device: { tabStore }, templates, engine }: AppServices): void {
   for (const key of tabStore.keys()) tabStore.remove(key);
   templates.length = 0;
   engine.states.clearAllStates();
 }
 
 /** Deletes the settings that the shopper has chosen, or that the backend has stored for them. */
-export function clearAllButPersistentSettings(store: KeyValueStore, { keepConfiguration = false } = {}): void {
+export function clearSettings(store: KeyValueStore, { keepConfiguration = false } = {}): void {
   for (const key of store.keys()) {
     const isKept = key.startsWith('persistent:') || (keepConfiguration && configurationKeys.has(key));
     if (!isKept) store.remove(key);

@@ -7,7 +7,7 @@ import { readSessionIdentity } from '../../platform/settings';
 import { delay } from '../../platform/timeLimits';
 import { testApp } from '../testing';
 import { deleteShopperData } from './signOut';
-import { startSessionFetchAddressAndChooseNextPage } from './startSession';
+import { startSession } from './startSession';
 import { TokenRecord } from './tokens';
 
 beforeEach(() => void vi.stubGlobal('fetch', async () => new Response()));
@@ -18,7 +18,7 @@ async function createPhone() {
   const signIn = (sub: string, refreshToken = 'refresh') => {
     const token = new UnsecuredJWT({ sub }).encode();
     const tokens = { token, tokenType: 'jwt', refreshToken, tokenJourney: 'sign_in', tokenId: 'id' };
-    return startSessionFetchAddressAndChooseNextPage(TokenRecord.read(tokens), undefined, app);
+    return startSession(TokenRecord.read(tokens), undefined, app);
   };
   return { app, signIn };
 }

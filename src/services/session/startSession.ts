@@ -2,28 +2,23 @@ import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import { isTrueIgnoringCase, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import {
-  fetchDeliveryAddressOrOpenPage,
-  fetchDeliveryAddressOrOpenPageOnce,
-  hasAddress,
-  isOnboarded,
-} from '../start/onboarding';
+import { fetchDeliveryAddress, fetchDeliveryAddressOnce, hasAddress, isOnboarded } from '../start/onboarding';
 import { readClaims } from './claims';
-import { clearAllButPersistentSettings } from './signOut';
-import { saveTokensAndSignedInShopper, type TokenRecord } from './tokens';
+import { clearSettings } from './signOut';
+import { saveTokens, type TokenRecord } from './tokens';
 
 /** Stores the tokens of a sign-in, loads the shopper's address, and returns where the app goes next. */
-export async function startSessionFetchAddressAndChooseNextPage(
+export async function startSession(
   tokens: TokenRecord | undefined,
   redirectPath: string | undefined,
   app: AppServices,
 ): Promise<ActionResult> {
   const { navigation, device } = app;
-  await fetchDeliveryAddressOrOpenPageOnce(app);
+  await fetchDeliveryAddressOnce(app);
   const wasOnboarded = isOnboarded(app);
   if (!tokens) return { ...emptyResult, reload: true };
   await replaceSession(tokens, app);
-  const hasOpenedPage = !hasAddress(app) && (await fetchDeliveryAddressOrOpenPage(app)).hasOpenedPage;
+  const hasOpenedPage = !hasAddress(app) && (await fetchDeliveryAddress(app)).hasOpenedPage;
   // If the backend has opened a page, for example to enter an address, that page stays.
   const canShopNow = hasAddress(app) && !hasOpenedPage;
   if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
@@ -42,16 +37,16 @@ async function replaceSession(tokens: TokenRecord, { session, device }: AppServi
   const isOtherShopper = previousTokens && readClaims(previousTokens.token).sub !== readClaims(tokens.token).sub;
   if (isOtherShopper) {
     // The address and the settings of the previous shopper must not be used for the new one.
-    await session.deleteAndStartRevokingTokensIfAny();
-    clearAllButPersistentSettings(device.store, { keepConfiguration: true });
+    await session.deleteTokens();
+    clearSettings(device.store, { keepConfiguration: true });
   }
-  await saveTokensAndSignedInShopper(device, tokens);
+  await saveTokens(device, tokens);
   // The cached responses were meant for somebody who was not signed in, or for another shopper.
   await device.fileCache.clear();
 }
 
 /** Renews the tokens if `isForced` is set, or if an earlier renewal was postponed. */
-export async function renewSessionAndChooseNextPageIfDue(
+export async function renewSession(
   isForced: boolean,
   redirectPath: string | undefined,
   app: AppServices,
@@ -60,9 +55,5 @@ export async function renewSessionAndChooseNextPageIfDue(
   const isDue = isForced || isTrueIgnoringCase(device.store.read(sessionKey));
   if (!isDue || !(await session.isSignedIn())) return emptyResult;
   const isRenewed = await session.renewTokens().catch(report);
-  return startSessionFetchAddressAndChooseNextPage(
-    isRenewed ? await session.readStoredTokens() : undefined,
-    redirectPath,
-    app,
-  );
+  return startSession(isRenewed ? await session.readStoredTokens() : undefined, redirectPath, app);
 }

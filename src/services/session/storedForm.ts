@@ -16,7 +16,7 @@ export interface StoredForm {
  * Returns the stored inputs and deletes them if the same shopper has returned to the same page. If another shopper is
  * signed in, the inputs are only deleted.
  */
-export function takeStoredFormOfSameShopperAndPage(
+export function takeStoredForm(
   address: string,
   { tabStore, store }: Pick<Device, 'tabStore' | 'store'>,
 ): SerializedUserInput | undefined {

@@ -48,7 +48,7 @@ export function storeJourney(journey: Journey, { tabStore, store }: Stores): voi
  * Stores the response of the authorization server, which has redirected to this URL. Anybody can open such a URL, so it
  * must contain the `state` of the journey that has begun in this tab.
  */
-export async function storeMatchingResponseAndGoBack(
+export async function storeJourneyResponse(
   { search, searchParams }: URL,
   { device, report }: AppServices,
 ): Promise<void> {
@@ -65,7 +65,7 @@ export async function storeMatchingResponseAndGoBack(
  * Returns the journey with its response, and deletes both. Returns undefined if the shopper has come back without a
  * response. The journey is then kept, because the shopper may press the browser's forward button and still sign in.
  */
-export function takeStoredSignInJourneyAndResponse({
+export function takeAnsweredJourney({
   tabStore,
   store,
 }: Stores): { journey: Journey; response: URLSearchParams } | undefined {

@@ -57,35 +57,30 @@ export function belongToCurrentShopper({ token }: TokenRecord, { store }: Device
   return store.read(sessionKey) !== undefined && store.read(shopperKey) === readClaims(token).sub;
 }
 
-export async function migrateAndReadCompleteTokens(device: Device): Promise<TokenRecord | undefined> {
-  await moveTokensFromSettingsToSecrets(device);
+export async function readTokens(device: Device): Promise<TokenRecord | undefined> {
+  await migrateTokens(device);
   const texts = await device.secrets.read(keys);
   const tokens = TokenRecord.read(Object.fromEntries(fields.map(([field, key]) => [field, texts[key]])));
   return isComplete(tokens) ? tokens : undefined;
 }
 
 /** Stores the tokens of a session, and who is signed in. Does nothing if these tokens are already stored. */
-export function saveTokensAndSignedInShopper(device: Device, tokens: TokenRecord): Promise<void> {
+export function saveTokens(device: Device, tokens: TokenRecord): Promise<void> {
   return withLock('tokens', async () => {
-    if (!deepEqual(await migrateAndReadCompleteTokens(device), tokens))
-      await writeTokensShopperAndClockDifference(device, tokens);
+    if (!deepEqual(await readTokens(device), tokens)) await writeSession(device, tokens);
   });
 }
 
 /** Stores renewed tokens. If `oldTokens` aren't stored any more, stores nothing and resolves to false. */
-export function replaceTokensIfUnchanged(
-  device: Device,
-  oldTokens: TokenRecord,
-  newTokens: TokenRecord,
-): Promise<boolean> {
+export function replaceTokens(device: Device, oldTokens: TokenRecord, newTokens: TokenRecord): Promise<boolean> {
   return withLock('tokens', async () => {
-    if (!deepEqual(await migrateAndReadCompleteTokens(device), oldTokens)) return false;
-    await writeTokensShopperAndClockDifference(device, newTokens);
+    if (!deepEqual(await readTokens(device), oldTokens)) return false;
+    await writeSession(device, newTokens);
     return true;
   });
 }
 
-async function writeTokensShopperAndClockDifference(device: Device, tokens: TokenRecord): Promise<void> {
+async function writeSession(device: Device, tokens: TokenRecord): Promise<void> {
   await device.secrets.write(Object.fromEntries(fields.map(([field, key]) => [key, tokens[field]])));
   storeClockDifference(device, tokens);
   storeShopper(device, tokens);
@@ -124,7 +119,7 @@ export function deleteTokens({ secrets, store }: Device): Promise<void> {
  * Moves tokens from the settings, where earlier versions of the app stored them, to the encrypted secrets. So shoppers
  * stay signed in after an update of the app.
  */
-async function moveTokensFromSettingsToSecrets({ store, secrets }: Device): Promise<void> {
+async function migrateTokens({ store, secrets }: Device): Promise<void> {
   const inSettings = allKeys.flatMap((key) => {
     const value = store.read(key);
     return value === undefined ? [] : [[key, value] as const];

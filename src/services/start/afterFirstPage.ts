@@ -1,8 +1,8 @@
 import { loadWithRetries } from '../../platform/loadChunk';
 import { isTrueIgnoringCase, pushKey, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { sendUnsentContactChoicesIfAny } from '../consent/sendUnsentContactChoicesIfAny';
-import { trackInstallationUpdateAndStart } from './lifecycleEvents';
+import { sendUnsentContactChoices } from '../consent/sendUnsentContactChoices';
+import { trackStart } from './lifecycleEvents';
 
 /**
  * Functions that run after the first page has appeared, such as starting the outside services. They are called in this
@@ -11,12 +11,11 @@ import { trackInstallationUpdateAndStart } from './lifecycleEvents';
 const services: readonly ((app: AppServices) => Promise<unknown>)[] = [
   startStoringSections,
   renewAgingTokens,
-  startOrStopServicesTrackAppStartAndRenewPush,
-  sendUnsentContactChoicesIfAny,
+  applyConsent,
+  sendUnsentContactChoices,
 ];
 
-export function markFirstPageShownAndStartServices(app: AppServices): void {
-  app.lifecycle.markFirstPageShown();
+export function startServices(app: AppServices): void {
   for (const begin of services) loadWithRetries(() => begin(app)).catch(app.report);
 }
 
@@ -25,7 +24,7 @@ export function markFirstPageShownAndStartServices(app: AppServices): void {
  * app soon.
  */
 async function startStoringSections({ sections }: AppServices): Promise<void> {
-  await sections.storeNowAndAfterChanges();
+  await sections.startStoring();
 }
 
 /**
@@ -45,11 +44,11 @@ async function renewAgingTokens({ session, device }: AppServices): Promise<void>
  * Starts the outside services and push messages as far as the shopper allows them, and stops the others. Also called
  * when the shopper has changed their consent.
  */
-export async function startOrStopServicesTrackAppStartAndRenewPush(app: AppServices): Promise<void> {
+export async function applyConsent(app: AppServices): Promise<void> {
   const outsideServices = await app.outsideServices();
-  await outsideServices?.startOrStopServicesIdentifyUserAndOpenCampaignPage();
+  await outsideServices?.applyConsent();
   if (await app.session.isSignedIn()) app.device.store.write('is_identified', 'true');
-  if (outsideServices) await trackInstallationUpdateAndStart(app);
+  if (outsideServices) await trackStart(app);
   // Load the code for push messages only if the shopper was ever asked about them. Most shoppers never were.
-  if (app.device.store.read(pushKey)) await (await import('../actions/push')).renewWantedPushOrPauseIfForbidden(app);
+  if (app.device.store.read(pushKey)) await (await import('../actions/push')).renewPush(app);
 }

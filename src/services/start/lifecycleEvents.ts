@@ -2,8 +2,8 @@ import { appInfo } from '../../platform/appInfo';
 import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import type { AppServices } from '../appServices';
-import { readSettingForOsAndApp } from '../configuration/sections';
-import { isTrackingOnAndPurposeAllowed } from '../consent/permissions';
+import { readAppSetting } from '../configuration/sections';
+import { isPurposeAllowed } from '../consent/permissions';
 
 /** The key of the setting that stores the app version that was last reported to the outside services. */
 const versionKey = 'persistent:app_version';
@@ -12,7 +12,7 @@ const versionKey = 'persistent:app_version';
  * Reports an installation or update that wasn't reported yet, and then that the app was opened. If no outside service
  * may receive these events yet, they are reported later, possibly on another visit.
  */
-export async function trackInstallationUpdateAndStart(app: AppServices): Promise<void> {
+export async function trackStart(app: AppServices): Promise<void> {
   const { lifecycle } = app;
   if (!(await mayAnyServiceTrack(app))) return;
   await trackInstallationOrUpdate(app);
@@ -29,10 +29,7 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
   store.write(versionKey, appInfo.version);
   if (reportedVersion === undefined) {
     // The shop's settings name the media source that counts as a referral.
-    const referralSource = readSettingForOsAndApp(
-      await sections.readAfterDueRefresh('marketing_analytics'),
-      'referrerMediaSource',
-    );
+    const referralSource = readAppSetting(await sections.load('marketing_analytics'), 'referrerMediaSource');
     const isReferral = normalizeName(referralSource) === normalizeName(navigation.mediaSource ?? organic);
     trackLifecycleEvent('App Installed', app, { is_referral: isReferral });
   } else if (reportedVersion !== appInfo.version) {
@@ -44,13 +41,13 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
  * Reports "App Opened" when the shopper comes back to the app, unless the shopper only left it to sign in or to answer
  * a permission dialog.
  */
-export function sendAppOpenedEventUnlessOfflineOrBriefReturn(app: AppServices): void {
+export function trackAppOpened(app: AppServices): void {
   const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn || lifecycle.isAskingPermission) return;
   if (lifecycle.claimLifecycleEventUnlessRecent()) trackLifecycleEvent('App Opened', app);
 }
 
-export function sendAppLeftEventUnlessOfflineOrRecent(app: AppServices): void {
+export function trackAppLeft(app: AppServices): void {
   const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn) return;
   if (lifecycle.claimLifecycleEventUnlessRecent()) trackLifecycleEvent('App Backgrounded', app);
@@ -66,17 +63,16 @@ export async function startSendingQueuedEvents(
 ): Promise<void> {
   const flushing = outsideServices().then(async (services) => {
     if (isSignOut) await services?.clearRiskAccount();
-    await services?.sendAllowedAndDropOthersNow();
+    await services?.flush();
   });
   await Promise.race([flushing.catch(report), delay(0)]);
 }
 
 async function mayAnyServiceTrack(app: AppServices): Promise<boolean> {
   const services = ['analytics', 'notification', 'marketing_analytics'] as const;
-  const sections = await Promise.all(services.map((name) => app.sections.readAfterDueRefresh(name)));
+  const sections = await Promise.all(services.map((name) => app.sections.load(name)));
   return (
-    sections.some(({ shouldTrackAllEvents }) => shouldTrackAllEvents === true) ||
-    isTrackingOnAndPurposeAllowed('targeting', app)
+    sections.some(({ shouldTrackAllEvents }) => shouldTrackAllEvents === true) || isPurposeAllowed('targeting', app)
   );
 }
 

@@ -11,9 +11,9 @@ export function isOnboarded(app: AppServices): boolean {
 }
 
 /** Fetches the address of a signed-in shopper, unless the backend has already answered this request earlier. */
-export async function fetchDeliveryAddressOrOpenPageOnce(app: AppServices): Promise<void> {
+export async function fetchDeliveryAddressOnce(app: AppServices): Promise<void> {
   const isDue = !isTrueIgnoringCase(app.device.store.read('addressSynced')) && (await app.session.isSignedIn());
-  if (isDue) await (latestChecks.get(app.device) ?? fetchDeliveryAddressOrOpenPage(app));
+  if (isDue) await (latestChecks.get(app.device) ?? fetchDeliveryAddress(app));
 }
 
 /**
@@ -32,12 +32,12 @@ export function hasAddress({ device: { store } }: AppServices): boolean {
  * Requests the shopper's address from the backend. If the response names a page that the shopper has to visit first,
  * for example to enter an address, opens that page. The response may also contain neither an address nor a page.
  */
-export function fetchDeliveryAddressOrOpenPage(app: AppServices): Promise<{ readonly hasOpenedPage: boolean }> {
-  const check = requestAddressAndFindRequiredPage(app).then((requiredPage) => {
+export function fetchDeliveryAddress(app: AppServices): Promise<{ readonly hasOpenedPage: boolean }> {
+  const check = requestAddress(app).then((requiredPage) => {
     if (requiredPage) app.runOnPage({ action: requiredPage, type: 'navigation', parameters: {} });
     return { hasOpenedPage: Boolean(requiredPage) };
   });
-  shareAddressCheckForLimitedTime(check, app);
+  shareAddressCheck(check, app);
   return check;
 }
 
@@ -45,11 +45,11 @@ export function fetchDeliveryAddressOrOpenPage(app: AppServices): Promise<{ read
  * Makes the next address checks end at once, without an address, because the sign-in has already taken too long. If the
  * address arrives later, it is still stored.
  */
-export function skipDeliveryAddressChecksForNow(app: AppServices): void {
-  shareAddressCheckForLimitedTime(Promise.resolve(), app);
+export function skipDeliveryAddressChecks(app: AppServices): void {
+  shareAddressCheck(Promise.resolve(), app);
 }
 
-function shareAddressCheckForLimitedTime(check: Promise<unknown>, { device }: AppServices): void {
+function shareAddressCheck(check: Promise<unknown>, { device }: AppServices): void {
   latestChecks.set(device, check);
   setTimeout(() => {
     if (latestChecks.get(device) === check) latestChecks.delete(device);
@@ -60,7 +60,7 @@ function shareAddressCheckForLimitedTime(check: Promise<unknown>, { device }: Ap
  * Loads the shopper's address, which the backend sends as settings. Returns the path of the page that the shopper must
  * complete before using the shop, if the response names one.
  */
-async function requestAddressAndFindRequiredPage(app: AppServices): Promise<string | undefined> {
+async function requestAddress(app: AppServices): Promise<string | undefined> {
   const { store, documents } = app.device;
   const route = await findRoute(documents.routes, readSpecialRoutes(store).onboardingValidation ?? '');
   if (!route) return undefined;

@@ -6,7 +6,7 @@ import type { SettingsSections } from '../configuration/sections';
 interface Dependencies {
   readonly network: Network;
   readonly device: Pick<Device, 'documents'>;
-  readonly sections: Pick<SettingsSections, 'loadAnySectionsOrTimeOut'>;
+  readonly sections: Pick<SettingsSections, 'loadAny'>;
   readonly report: (error: unknown) => void;
 }
 
@@ -34,7 +34,7 @@ export function requestFirstPageEarly(path: string, dependencies: Dependencies):
 /** Requests the page at a path. Returns undefined if the path has no URL. */
 async function requestPageOfPath(path: string, { network, device, sections }: Dependencies) {
   // The headers of the request depend on the settings in the sections.
-  const [route] = await Promise.all([findRoute(device.documents.routes, path), sections.loadAnySectionsOrTimeOut()]);
+  const [route] = await Promise.all([findRoute(device.documents.routes, path), sections.loadAny()]);
   if (!route?.url) return undefined;
   const call = { url: route.url, method: 'get', parameters: {}, skipCache: false, preferFresh: true, opensPage: true };
   return { url: route.url, result: network.request(call) };

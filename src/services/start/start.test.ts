@@ -1,17 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ActionResult, emptyResult, unansweredResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
-import { clearAllButPersistentSettings } from '../session/signOut';
+import { clearSettings } from '../session/signOut';
 import { testApp } from '../testing';
 import { AppLifecycle } from './appLifecycle';
-import { chooseFirstPathAndCorrectItAfterRefresh } from './chooseFirstPathAndCorrectItAfterRefresh';
-import {
-  sendAppLeftEventUnlessOfflineOrRecent,
-  sendAppOpenedEventUnlessOfflineOrBriefReturn,
-  trackInstallationUpdateAndStart,
-} from './lifecycleEvents';
-import { fetchDeliveryAddressOrOpenPage, skipDeliveryAddressChecksForNow } from './onboarding';
-import { chooseFirstPagePathForShopper, replaceOnlyPageIfWrong } from './startRoute';
+import { trackAppLeft, trackAppOpened, trackStart } from './lifecycleEvents';
+import { loadFirstPath } from './loadFirstPath';
+import { fetchDeliveryAddress, skipDeliveryAddressChecks } from './onboarding';
+import { chooseFirstPath, correctFirstPage } from './startRoute';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
@@ -45,7 +41,7 @@ test.each<[who: string, settings: Readonly<Record<string, string>>, isSignedIn: 
   ],
   ['a shopper in an unsupported country', { supported_countries: '[]', bypass_onboarding: 'true' }, false, '/choose'],
 ])('%s starts on the right page', async (_, settings, isSignedIn, route) => {
-  expect(await chooseFirstPagePathForShopper(await appWith(settings, isSignedIn))).toBe(route);
+  expect(await chooseFirstPath(await appWith(settings, isSignedIn))).toBe(route);
 });
 
 test('loads the configuration first if the path of the home page is missing', async () => {
@@ -54,7 +50,7 @@ test('loads the configuration first if the path of the home page is missing', as
     app.device.store.write('private_route', '/home');
     return emptyResult;
   });
-  expect(await chooseFirstPathAndCorrectItAfterRefresh(app)).toBe('/home');
+  expect(await loadFirstPath(app)).toBe('/home');
 });
 
 test('waits five seconds for the shopper’s address, and only once', async () => {
@@ -62,16 +58,16 @@ test('waits five seconds for the shopper’s address, and only once', async () =
   const silent = ({ timeoutMs }: BackendCall) =>
     new Promise<ActionResult>((resolve) => setTimeout(resolve, timeoutMs, unansweredResult));
   app.network.request.mockImplementation(silent);
-  const route = chooseFirstPagePathForShopper(app);
+  const route = chooseFirstPath(app);
   await vi.advanceTimersByTimeAsync(5000);
   expect(await route).toBe('/address');
-  expect(await chooseFirstPagePathForShopper(app)).toBe('/address');
+  expect(await chooseFirstPath(app)).toBe('/address');
   expect(app.backendRequests()).toHaveLength(1);
 
   // After a slow sign-in, the shopper doesn't wait for the address, too.
-  void fetchDeliveryAddressOrOpenPage(app);
-  skipDeliveryAddressChecksForNow(app);
-  expect(await chooseFirstPagePathForShopper(app)).toBe('/address');
+  void fetchDeliveryAddress(app);
+  skipDeliveryAddressChecks(app);
+  expect(await chooseFirstPath(app)).toBe('/address');
   expect(app.backendRequests()).toHaveLength(2);
 });
 
@@ -83,23 +79,23 @@ test.each<[where: string, pages: string[], isSignedIn: boolean, replacement: str
   ['on a page over the public first page', ['/welcome', '/offer'], true, undefined],
 ])('replaces only a wrong first page for a shopper who is %s', async (_, pages, isSignedIn, replacement) => {
   const app = await appWith({ 'x-address-id': '7' }, isSignedIn);
-  for (const path of pages) app.navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
-  expect(await replaceOnlyPageIfWrong(app)).toBe(replacement !== undefined);
+  for (const path of pages) app.navigation.openPage({ path, address: path, parameters: {} });
+  expect(await correctFirstPage(app)).toBe(replacement !== undefined);
   expect(app.runOnPage.mock.lastCall?.[0].action).toBe(replacement);
 });
 
 test('replaces a first page that has no route any more, even in a shop without onboarding', async () => {
   const app = await appWith({ onboarding_route: '/welcome' });
-  app.navigation.openPageUnlessJustOpened({ path: '/former', address: '/former', parameters: {} });
-  expect(await replaceOnlyPageIfWrong(app, '/former')).toBe(true);
+  app.navigation.openPage({ path: '/former', address: '/former', parameters: {} });
+  expect(await correctFirstPage(app, '/former')).toBe(true);
   expect(app.runOnPage.mock.lastCall?.[0].action).toBe('/welcome');
 });
 
 test('doesn’t replace the page while the configuration is loaded again after a sign-out', async () => {
   const app = await appWith({});
-  app.navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
-  clearAllButPersistentSettings(app.device.store);
-  await replaceOnlyPageIfWrong(app, '/home');
+  app.navigation.openPage({ path: '/home', address: '/home', parameters: {} });
+  clearSettings(app.device.store);
+  await correctFirstPage(app, '/home');
   expect(app.runOnPage).not.toHaveBeenCalled();
 });
 
@@ -108,20 +104,20 @@ test('reports each lifecycle event once, and none for a permission dialog', asyn
   const { lifecycle, device, track } = app;
   const later = () => vi.advanceTimersByTimeAsync(1001);
   // No service may receive events yet.
-  await trackInstallationUpdateAndStart({ ...app, lifecycle: new AppLifecycle() });
-  app.sections.readAfterDueRefresh.mockResolvedValue({ shouldTrackAllEvents: true });
-  for (let times = 0; times < 2; times++) await trackInstallationUpdateAndStart(app);
-  sendAppLeftEventUnlessOfflineOrRecent(app);
+  await trackStart({ ...app, lifecycle: new AppLifecycle() });
+  app.sections.load.mockResolvedValue({ shouldTrackAllEvents: true });
+  for (let times = 0; times < 2; times++) await trackStart(app);
+  trackAppLeft(app);
   await later();
-  sendAppLeftEventUnlessOfflineOrRecent(app);
+  trackAppLeft(app);
   await later();
   await lifecycle.markAskingPermissionDuring(() => Promise.reject(new Error('No'))).catch(() => {});
-  sendAppOpenedEventUnlessOfflineOrBriefReturn(app);
+  trackAppOpened(app);
   await later();
-  sendAppOpenedEventUnlessOfflineOrBriefReturn(app);
+  trackAppOpened(app);
   await later();
   device.isOnline.mockReturnValue(false);
-  sendAppLeftEventUnlessOfflineOrRecent(app);
+  trackAppLeft(app);
   expect(track.mock.calls.map(([event]) => event)).toEqual([
     'App Installed',
     'App Opened',
@@ -129,7 +125,7 @@ test('reports each lifecycle event once, and none for a permission dialog', asyn
     'App Opened',
   ]);
   device.store.write('persistent:app_version', '1.0.0');
-  await trackInstallationUpdateAndStart(app);
+  await trackStart(app);
   expect(track.mock.lastCall?.[0]).toBe('App Updated');
   expect(track.mock.calls[1]?.[1]).toEqual({
     os: 'android',

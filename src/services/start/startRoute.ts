@@ -2,20 +2,20 @@ import { hasStoredAllStartRoutes, readSpecialRoutes } from '../../network/specia
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { isTrueIgnoringCase, parseJsonArray, readStoredLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { fetchDeliveryAddressOrOpenPageOnce, isOnboarded } from './onboarding';
+import { fetchDeliveryAddressOnce, isOnboarded } from './onboarding';
 
 /**
  * Returns the path of the first page. If the shop doesn't support the stored locale, this is the page on which shoppers
  * choose their country and language.
  */
-export async function chooseFirstPagePathForShopper(app: AppServices): Promise<string> {
+export async function chooseFirstPath(app: AppServices): Promise<string> {
   const { store } = app.device;
   const paths = readSpecialRoutes(store);
   if (!isLocaleSupported(store)) return paths.config;
   if (isTrueIgnoringCase(store.read('bypass_onboarding'))) return paths.home;
   if (isTrueIgnoringCase(store.read('bypass_login'))) return paths.onboarding;
   if (!(await app.session.isSignedIn())) return paths.entrance;
-  await fetchDeliveryAddressOrOpenPageOnce(app);
+  await fetchDeliveryAddressOnce(app);
   return isOnboarded(app) ? paths.home : paths.onboarding;
 }
 
@@ -34,11 +34,11 @@ function isLocaleSupported(store: KeyValueStore): boolean {
  * `formerFirstPath` is the path with which the app has started. New routes may lack this path, and without it, the app
  * would take its own first page for one that the shopper has opened.
  */
-export async function replaceOnlyPageIfWrong(app: AppServices, formerFirstPath?: string): Promise<boolean> {
+export async function correctFirstPage(app: AppServices, formerFirstPath?: string): Promise<boolean> {
   const { navigation } = app;
   const [page, ...pagesAbove] = navigation.pagesInStack;
   if (!page || pagesAbove.length > 0) return false;
-  const newPath = await findNewFirstPathIfWrong(page.path, formerFirstPath, app);
+  const newPath = await findNewFirstPath(page.path, formerFirstPath, app);
   const hasOpenedOtherPage = navigation.current !== page;
   if (newPath === undefined || hasOpenedOtherPage) return false;
   replaceFirstPageOnce(page.id, newPath, app);
@@ -59,7 +59,7 @@ function replaceFirstPageOnce(pageId: string, newPath: string, { lifecycle, runO
  * Checks whether the app's first page, at `path`, must be replaced. Returns the path of the new page, or undefined if
  * the first page can stay.
  */
-async function findNewFirstPathIfWrong(
+async function findNewFirstPath(
   path: string,
   formerFirstPath: string | undefined,
   app: AppServices,
@@ -68,7 +68,7 @@ async function findNewFirstPathIfWrong(
   // After a sign-out, the phone has no routes until the configuration is loaded again.
   if (!hasStoredAllStartRoutes(store)) return undefined;
   const { home, entrance, onboarding, offline } = readSpecialRoutes(store);
-  const rightPath = await chooseFirstPagePathForShopper(app);
+  const rightPath = await chooseFirstPath(app);
   // Only replace pages that the app has opened by itself. The shopper has opened any other page on purpose.
   const wasOpenedByApp = [entrance, onboarding, offline, formerFirstPath].includes(path);
   // Don't interrupt shoppers to ask for their address. If a shop never asks for addresses, its `onboarding` path is the

@@ -25,12 +25,12 @@ type LastFirstPage = RecordOf<typeof LastFirstPage>;
  * Returns the first page as the shopper last saw it. When the app starts again, it shows this page until the backend
  * has responded.
  */
-export function readStoredStartPageIfSameShopper(address: string, store: KeyValueStore): JsonMap | undefined {
-  return readStartPageAddressIfSameShopperAndLocale(store) === address ? readLastFirstPage(store)?.document : undefined;
+export function readStoredStartPage(address: string, store: KeyValueStore): JsonMap | undefined {
+  return readStoredStartAddress(store) === address ? readLastFirstPage(store)?.document : undefined;
 }
 
 /** Returns the path and query of the page on which the app last started, if the shopper is still the same. */
-export function readStartPageAddressIfSameShopperAndLocale(store: KeyValueStore): string | undefined {
+export function readStoredStartAddress(store: KeyValueStore): string | undefined {
   const { address, owner } = readLastFirstPage(store) ?? {};
   return owner === serializeShopperAndLocale(store) ? address : undefined;
 }
@@ -61,7 +61,7 @@ function parseStored(text: string): LastFirstPage | undefined {
 }
 
 /** Stores a start page and its splash screen for the next start of the app. Does nothing for other pages. */
-export function storeStartPageAndSplashLater(
+export function storeStartPage(
   { path, address, theme }: OpenPage,
   document: JsonMap,
   { device, report }: AppServices,

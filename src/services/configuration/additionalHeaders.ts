@@ -2,18 +2,13 @@ import type { Texts } from '../../network/dependencies';
 import type { Device } from '../../platform/device';
 import { isMap } from '../../records/codecs';
 import { isPurposeAllowedNow } from '../consent/permissions';
-import {
-  createTraceparent,
-  deviceRiskKey,
-  emptyAnalyticsContext,
-  readOrCreateAnonymousIdIfConsentOrSettingsAllow,
-} from '../outside/identifiers';
+import { createTraceparent, deviceRiskKey, emptyAnalyticsContext, getAnonymousId } from '../outside/identifiers';
 import { DeviceToken } from './deviceToken';
 import type { DeveloperChoice } from './networkSettings';
 import type { SettingsSections } from './sections';
 
 interface Dependencies {
-  readonly sections: Pick<SettingsSections, 'readAfterDueRefresh' | 'readNowAndRefreshIfOutdated'>;
+  readonly sections: Pick<SettingsSections, 'load' | 'readNow'>;
   readonly device: Device;
   readonly developerChoice: DeveloperChoice | undefined;
   readonly report: (error: unknown) => void;
@@ -23,15 +18,14 @@ interface Dependencies {
  * Returns a function that creates the additional headers for a request to the shop's backend, such as a device token.
  * The settings from the backend (`sections`) decide which headers are needed.
  */
-export function createDeviceAndAnalyticsHeaders(dependencies: Dependencies): () => Promise<Texts> {
+export function createHeaderGetter(dependencies: Dependencies): () => Promise<Texts> {
   const { sections, device, developerChoice } = dependencies;
   const getDeviceToken = createDeviceTokenGetter(dependencies);
   const getAnalyticsContext = createContextGetter(dependencies);
   return async () => {
     const token = await getDeviceToken();
-    const context =
-      sections.readNowAndRefreshIfOutdated('analytics').sendContext === true && (await getAnalyticsContext());
-    const anonymousId = readOrCreateAnonymousIdIfConsentOrSettingsAllow(dependencies);
+    const context = sections.readNow('analytics').sendContext === true && (await getAnalyticsContext());
+    const anonymousId = getAnonymousId(dependencies);
     const riskId = device.tabStore.read(deviceRiskKey);
     return {
       ...(context && { 'x-analytics-context': context }),
@@ -53,9 +47,9 @@ function createDeviceTokenGetter({ sections, device, report }: Dependencies) {
   const deviceToken = new DeviceToken(device, report);
   // Signing takes long on a cheap phone, so a token is signed as soon as the settings have arrived. Requests reuse this
   // token.
-  const settings = sections.readAfterDueRefresh('security');
-  settings.then((section) => deviceToken.getTokenIfRequired(section)).catch(report);
-  return () => deviceToken.getTokenIfRequired(sections.readNowAndRefreshIfOutdated('security')).catch(report);
+  const settings = sections.load('security');
+  settings.then((section) => deviceToken.getToken(section)).catch(report);
+  return () => deviceToken.getToken(sections.readNow('security')).catch(report);
 }
 
 /**
@@ -78,7 +72,7 @@ function createContextGetter({ device, sections }: Dependencies): () => Promise<
 
 /** Returns a header for each purpose, such as "track-targeting", that says whether the shopper allows it. */
 function consentHeaders({ device, sections }: Dependencies): Texts {
-  const { categories } = sections.readNowAndRefreshIfOutdated('privacy_config');
+  const { categories } = sections.readNow('privacy_config');
   const purposes = isMap(categories) ? Object.keys(categories) : [];
   return Object.fromEntries(
     purposes.map((purpose) => [`track-${purpose}`, String(isPurposeAllowedNow(purpose, { device, sections }))]),

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/codecs';
 import { storeConsentAnswersByCategory, storeTrackingAnswer } from '../consent/permissions';
-import { createDeviceAndAnalyticsHeaders } from './deviceAndAnalyticsHeaders';
+import { createHeaderGetter } from './additionalHeaders';
 import type { SectionName } from './sections';
 
 const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
@@ -21,10 +21,10 @@ function createPhone(initialSections: Partial<Record<SectionName, JsonMap>>) {
   const sections = { ...initialSections };
   const report = vi.fn();
   const device = testDevice({ 'persistent:installation_id': 'phone', 'persistent:country': 'CO' });
-  const headers = createDeviceAndAnalyticsHeaders({
+  const headers = createHeaderGetter({
     sections: {
-      readNowAndRefreshIfOutdated: (name) => sections[name] ?? {},
-      readAfterDueRefresh: async () => ({}),
+      readNow: (name) => sections[name] ?? {},
+      load: async () => ({}),
     },
     device,
     developerChoice: { serviceId: 'mine' },

@@ -1,30 +1,27 @@
 import { hasStoredAllStartRoutes } from '../../network/specialRoutes';
 import { loadRoutesAndTexts, loadRoutesUnlessNewerThan } from '../actions/resources';
 import type { AppServices } from '../appServices';
-import { chooseFirstPagePathForShopper, replaceOnlyPageIfWrong } from './startRoute';
+import { chooseFirstPath, correctFirstPage } from './startRoute';
 
 /**
  * Returns the path of the first page. On the first visit and after a sign-out, waits until the shop's routes are
  * loaded. Later visits begin with the stored routes, and load new ones after the first page has appeared. If the routes
  * and texts are already being loaded, `resources` resolves when they have arrived.
  */
-export async function chooseFirstPathAndCorrectItAfterRefresh(
-  app: AppServices,
-  resources?: Promise<unknown>,
-): Promise<string> {
+export async function loadFirstPath(app: AppServices, resources?: Promise<unknown>): Promise<string> {
   const { lifecycle, device, sections, report } = app;
   if (!hasStoredAllStartRoutes(device.store)) {
     // Without routes, the app could only show an error page.
     const routes = resources ?? loadRoutesAndTexts(app);
-    lifecycle.configurationReady = Promise.all([routes, sections.loadAnySectionsOrTimeOut()]);
+    lifecycle.configurationReady = Promise.all([routes, sections.loadAny()]);
     await lifecycle.configurationReady;
-    return chooseFirstPagePathForShopper(app);
+    return chooseFirstPath(app);
   }
   const newRoutes = resources ?? refreshRoutesAfterFirstPage(app);
-  lifecycle.configurationReady = sections.loadAnySectionsOrTimeOut();
-  const path = await chooseFirstPagePathForShopper(app);
+  lifecycle.configurationReady = sections.loadAny();
+  const path = await chooseFirstPath(app);
   // The new routes may name another first page.
-  newRoutes.then(() => replaceOnlyPageIfWrong(app, path)).catch(report);
+  newRoutes.then(() => correctFirstPage(app, path)).catch(report);
   return path;
 }
 

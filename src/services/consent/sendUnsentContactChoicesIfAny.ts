@@ -1,8 +1,0 @@
-import { unsentConsentKey } from '../../platform/settings';
-import type { AppServices } from '../appServices';
-
-/** Sends the unsent choices. If there are none, the code for this isn't loaded. */
-export async function sendUnsentContactChoicesIfAny(app: AppServices): Promise<void> {
-  if (app.device.store.read(unsentConsentKey))
-    await (await import('./consent')).sendUnsentContactChoicesAndScheduleRetry(app);
-}
