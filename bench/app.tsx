@@ -2,7 +2,7 @@ import { createRoot } from 'react-dom/client';
 import { AppView } from '../src/app/AppView';
 import { createBaseServices } from '../src/app/baseServices';
 import { createApp } from '../src/app/createApp';
-import { loadRoutesAndTexts } from '../src/services/actions/resources';
+import { loadResources } from '../src/services/actions/resources';
 
 /** The body of each page, by its path. */
 type PageBodies = Readonly<Record<string, readonly unknown[]>>;
@@ -18,7 +18,7 @@ export async function openAppWithPages(pages: PageBodies, firstPath: string) {
   };
   const app = createApp(createBaseServices(report));
   root.render(<AppView app={app} />);
-  await loadRoutesAndTexts(app);
+  await loadResources(app);
   app.navigation.openPage({ path: firstPath, address: firstPath, parameters: {} });
   return {
     app,

@@ -10,7 +10,7 @@ import type { KeyValueStore } from '../platform/keyValueStore';
 import { journeyAnswerKey, readStoredLocale, storeLocale } from '../platform/settings';
 import { delay } from '../platform/timeLimits';
 import { isLocalhost } from '../records/url';
-import { loadRoutesUnlessNewerThan } from '../services/actions/resources';
+import { refreshRoutes } from '../services/actions/resources';
 import type { AppServices } from '../services/appServices';
 import { createHeaderGetter } from '../services/configuration/additionalHeaders';
 import { createNetworkSettings } from '../services/configuration/networkSettings';
@@ -86,7 +86,7 @@ export function createBaseServices(logError: (error: unknown) => void): BaseServ
     renewSession: (refused) => session.renewTokens(refused),
     track,
     addTemplates: (added) => storeTemplates(templates, added),
-    onNewVersion: () => void loadRoutesUnlessNewerThan(resources).catch(report),
+    onNewVersion: () => void refreshRoutes(resources).catch(report),
     onExchange(exchange) {
       incidents.recordRequest(exchange);
       tools?.requests.record(exchange);

@@ -1,7 +1,7 @@
 import { controlSelector } from '../components/buttons/controlSelector';
 import type { PageContent } from '../engine/pages/PageContent';
 import { maxTapMs, reactionTimeMs } from '../platform/timeLimits';
-import { findElementMeantByTap } from '../services/messages/headroom';
+import { findTapTarget } from '../services/messages/headroom';
 
 /** Two quick taps that are at most this far apart count as taps on the same control. */
 const maxFingerDriftPx = 30;
@@ -124,7 +124,7 @@ function isRepeatedTapOnMovedControl({ clientX, clientY, timeStamp }: PointerEve
 
 function findAim({ clientX: x, clientY: y, timeStamp }: PointerEvent): Aim {
   // The event's target may be wrong: a message that has just appeared or disappeared moves the controls.
-  const control = closestControlOrElement(findElementMeantByTap(x, y, timeStamp));
+  const control = closestControlOrElement(findTapTarget(x, y, timeStamp));
   const overlay = control.closest('[data-overlay]');
   const aim = { x, y, tappedAt: timeStamp, name: labelOf(control), control, overlay };
   if (!replacedPage || timeStamp >= replacedPage.newPageNoticedAt) return aim;

@@ -76,7 +76,7 @@ export function createApp(baseServices: BaseServices): App {
   };
   const messages = new Messages({
     navigation,
-    run: (action) => runOnPage(action, navigation.overlayClosedByNextBackPress),
+    run: (action) => runOnPage(action, navigation.topOverlay),
   });
   const app: AppServices = {
     ...connectionServices,

@@ -2,7 +2,7 @@ import { hasStoredAllStartRoutes } from '../network/specialRoutes';
 import { journeyAnswerKey } from '../platform/settings';
 import { switchToStoredLanguage } from '../platform/texts/appText';
 import { ReadError } from '../records/errors';
-import { loadRoutesAndTexts } from '../services/actions/resources';
+import { loadResources } from '../services/actions/resources';
 import { returnPath } from '../services/session/dependencies';
 import { type BaseServices, createBaseServices } from './baseServices';
 import type { App } from './createApp';
@@ -86,7 +86,7 @@ function loadOtherScriptsAfter(storedDataLoaded: Promise<unknown>) {
 function loadRoutesAndTextsUnlessStoredOrSigningIn(baseServices: BaseServices): Promise<unknown> | undefined {
   const { store } = baseServices.device;
   const isBackFromSignIn = location.pathname === returnPath || store.read(journeyAnswerKey) !== undefined;
-  return isBackFromSignIn || hasStoredAllStartRoutes(store) ? undefined : loadRoutesAndTexts(baseServices);
+  return isBackFromSignIn || hasStoredAllStartRoutes(store) ? undefined : loadResources(baseServices);
 }
 
 /**

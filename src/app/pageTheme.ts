@@ -5,7 +5,7 @@ import { loadWithRetries } from '../platform/loadChunk';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
 import type { JsonMap } from '../records/codecs';
 import { deepEqual } from '../records/values';
-import { loadRoutesUnlessRecent } from '../services/actions/resources';
+import { refreshOldRoutes } from '../services/actions/resources';
 import type { AppServices } from '../services/appServices';
 import type { ThemeReference } from '../services/navigation/navigation';
 
@@ -70,7 +70,7 @@ export async function loadStoredThemeOfTopPage(app: AppServices): Promise<Theme 
 async function loadStoredThemeOrReloadConfiguration(name: string, app: AppServices): Promise<Theme | undefined> {
   const storedTheme = await loadStoredTheme(name, app);
   if (storedTheme || missingThemes.has(name)) return storedTheme;
-  const { areUpToDate } = await loadRoutesUnlessRecent(app);
+  const { areUpToDate } = await refreshOldRoutes(app);
   const newTheme = await loadStoredTheme(name, app);
   if (!newTheme && areUpToDate) {
     missingThemes.add(name);

@@ -40,7 +40,9 @@ export interface AppServices {
   readonly currentPageScope: () => NodeScope | undefined;
   /** Reports an event to all outside services that may receive it. */
   readonly track: (event: string, properties: JsonMap, options?: TrackOptions) => void;
-  /** Loads the outside services. Resolves to undefined while no outside service may receive any data. */
+  /**
+   * Loads the third-party services, such as analytics. Resolves to undefined while none of them may receive any data.
+   */
   readonly outsideServices: () => Promise<OutsideServices | undefined>;
   readonly report: (error: unknown) => void;
 }

@@ -26,13 +26,13 @@ export interface ActionRequest {
   readonly from?: string | undefined;
   /** Uses a cached response only if the backend is slow or fails. */
   readonly preferFresh?: boolean | undefined;
-  /** Whether the request loads a new page, and doesn't update an open one. */
+  /** True if the request loads a new page, false if it updates a page that is already open. */
   readonly opensPage?: boolean | undefined;
   /** The purpose of the call. */
   readonly role?: Role;
   /**
-   * Whether the action has waited in a queue. If it sends a request afterwards, the backend expects the parameters of
-   * that request as a list.
+   * Whether to send the parameters as a list. The backend expects a list for requests from actions that have waited in
+   * a queue.
    */
   readonly sendsParametersAsList?: boolean;
   /** Whether another call follows immediately and reloads the page, so that this call doesn't have to. */

@@ -21,9 +21,9 @@ type RunWithOneSet<F extends Fields> = (
 ) => Promise<ActionResult | undefined>;
 
 /**
- * Creates an app action from the table of its parameters. `runWithOneSet` receives them as a record, without secrets.
- * If a required parameter is missing, an error is reported, and `runWithOneSet` isn't called. With `receivesForm`, the
- * values of the inputs on the page are parameters, too.
+ * Creates an app action. `fields` declares its parameters, and `runWithOneSet` receives their values, without secrets.
+ * If a required parameter is missing, an error is reported and `runWithOneSet` isn't called. With `receivesForm`, the
+ * values of the page's inputs are passed as parameters, too.
  */
 export function appAction<F extends Fields>(
   fields: F,
@@ -35,12 +35,13 @@ export function appAction<F extends Fields>(
     let result: ActionResult | undefined;
     for (const requestWithOneSet of splitByParameterSets(request)) {
       const complete = receivesForm ? addInputsToParameters(requestWithOneSet) : requestWithOneSet;
-      const values = omitSecretsAndCollectOthers(complete, fields);
+      const values = collectParameters(complete, fields);
       // Undefined if a required parameter is missing.
       const parameters = readNested(parameterRecord, values, request.url ?? '', app.report);
       result = parameters ? await runWithOneSet(parameters, app, complete) : emptyResult;
     }
-    // Only the last run can reload the page, so its result is the result of the whole action.
+    // Return only the result of the last run. The earlier runs never reload the page, so the caller doesn't need their
+    // results.
     return result;
   };
   return { parameterRecord, run };
@@ -71,7 +72,7 @@ export const followingRequest = {
  * Returns the parameters of an action without secrets. If the action has the field "*", this field contains all
  * parameters that the action doesn't declare.
  */
-function omitSecretsAndCollectOthers(request: ActionRequest, fields: Fields): object {
+function collectParameters(request: ActionRequest, fields: Fields): object {
   const parameters = omitSecrets(request);
   if (!('*' in fields)) return parameters;
   const isKnown = (key: string) => key in fields || key in CompanionParameters.fields;

@@ -30,8 +30,8 @@ interface CallResult {
 type Step = (callResult: CallResult, app: AppServices) => Promise<void>;
 
 /**
- * The effects of a response beyond the content of its page, such as a new theme. The steps start in this order, and
- * don't wait for each other.
+ * The effects of a response beyond the content of its page, such as a new theme. Each step checks whether the response
+ * asks for it. The steps start in this order, and don't wait for each other.
  */
 const steps: readonly Step[] = [updateBottomBar, updateTheme, closeMiddlePages, markPagesOutdated, storeFirstPage];
 /** The steps that can open or close a page. Messages wait for them. */
@@ -85,7 +85,8 @@ async function markPagesOutdated({ result, page }: CallResult, app: AppServices)
   const { navigation } = app;
   if (!result.invalidateStack) return;
   navigation.markPagesOutdated({ keepTop: result.goTo === undefined });
-  // The shopper has gone back before the response came, so the page that they see now must reload.
+  // If the shopper went back before the response arrived, the page that they see now may be outdated, so it is
+  // reloaded.
   const isBack = page !== '' && !navigation.findPage(page);
   if (isBack && result.goTo === undefined && !result.refreshPreviousPage) reloadCurrentPage(app);
 }
@@ -119,7 +120,7 @@ function showMessagesOfResponse({ result, call }: CallResult, { messages }: AppS
 function explainFailure({ result, call, page }: CallResult, app: AppServices): void {
   const { messages, device, navigation } = app;
   const isPageVisible = page === '' || navigation.current?.id === page;
-  // If an error page is visible, it already explains the failure.
+  // The result contains an error page. If the shopper sees this page, it already explains the failure.
   if (result.offline && isPageVisible) return;
   const failure = createFailureMessage(result, call, isPageVisible, device.isOnline());
   if (failure) messages.show(failure, { call });
@@ -300,14 +301,15 @@ function closeOldPage({ result, call, page }: CallResult, app: AppServices): voi
 }
 
 /**
- * Marks the page below this one as outdated, so that it reloads when it is next on top. The first page has no other
- * page below it, so it reloads itself.
+ * Marks the page below `page` as outdated, so that it reloads when the shopper goes back to it. If there is no page
+ * below, reloads the current page instead.
  */
 function reloadPreviousPage(call: ActionCall, page: string, app: AppServices): void {
   const { pagesInStack } = app.navigation;
   const previous = pagesInStack[pagesInStack.findIndex(({ id }) => id === page) - 1];
   if (previous) app.navigation.updatePage(previous.id, { valid: false });
-  // If this response has just loaded the first page, a reload would bring the same response again, and never end.
+  // Don't reload if this response has just loaded the page. The reload would get the same response, and the page would
+  // reload forever.
   else if (!loadsPage(call)) reloadCurrentPage(app);
 }
 
@@ -319,7 +321,8 @@ function reloadPreviousPage(call: ActionCall, page: string, app: AppServices): v
 function closeOldOverlay({ result, call, page }: CallResult, app: AppServices): void {
   const { navigation } = app;
   const { refreshPreviousPage, closePage, reload } = result;
-  // A button such as "Save" also closes its dialog. A control that only changes a setting leaves the dialog open.
+  // If the response only reloads the page, the dialog closes after a button such as "Save" (role "order"), but stays
+  // open after a control that changes a single setting.
   if (refreshPreviousPage || closePage || (reload && call.role === 'order')) call.layer?.close();
   if (!refreshPreviousPage) return;
   if (navigation.current?.id === page) reloadCurrentPage(app);

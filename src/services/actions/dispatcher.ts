@@ -29,7 +29,7 @@ export class ActionDispatcher {
 
   constructor(
     private readonly app: AppServices,
-    /** App actions that only this build has. */
+    /** App actions to add to the standard ones, for builds that need more. */
     additionalActions: Readonly<Record<string, AppAction>> = {},
     /** Called when a call has finished. Used by the developer tools. */
     private readonly onResult?: (call: ActionCall, startedAt: Date) => void,
@@ -104,16 +104,12 @@ export class ActionDispatcher {
     }
     const startedAt = new Date();
     const request = { ...call, sendsParametersAsList: call.queue !== undefined, anotherCallFollows };
-    const result = await handler(request, this.app).catch((error) => this.reportAndReturnFailure(error));
+    const result = await handler(request, this.app).catch((error) => {
+      this.app.report(error);
+      return createFailure(error);
+    });
     this.onResult?.(call, startedAt);
     return result ?? emptyResult;
-  }
-
-  private reportAndReturnFailure(error: unknown): ActionResult {
-    this.app.report(error);
-    if (!(error instanceof ChunkLoadError)) return failedResult;
-    // A module of the app could not be loaded. This counts as a network failure.
-    return error.retry ? unreachedResult : unansweredResult;
   }
 
   /**
@@ -124,6 +120,12 @@ export class ActionDispatcher {
     const isEvent = typeof name === 'string' && name && isMap(data) && Object.keys(data).length > 0;
     if (isEvent) this.app.track(name, data, { evenIfTurnedOff: true });
   }
+}
+
+/** Returns the result of an action that has thrown this error. Missing code of the app counts as a network failure. */
+function createFailure(error: unknown): ActionResult {
+  if (!(error instanceof ChunkLoadError)) return failedResult;
+  return error.retry ? unreachedResult : unansweredResult;
 }
 
 /**

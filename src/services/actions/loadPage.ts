@@ -23,7 +23,7 @@ import { addTabBar } from '../pages/tabBar';
 import { deleteShopperData, signOut } from '../session/signOut';
 import { correctFirstPage } from '../start/startRoute';
 import type { ActionRequest } from './actionHandler';
-import { loadRoutesUnlessRecent, waitForLatestRoutesResult } from './resources';
+import { refreshOldRoutes, waitForRoutes } from './resources';
 import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
 
 /**
@@ -69,7 +69,7 @@ export async function loadPage(path: string, parameters: Texts, app: AppServices
   if (path === '') return emptyResult;
   const loading = path === licensesPath ? loadLicencesPage(app) : requestPage(path, parameters, app);
   const response = (await loading.catch(app.report)) ?? failedResult;
-  const result = await withNotFoundPageIfMissing(response, app);
+  const result = isPageMissing(response) ? await withNotFoundPage(response, app) : response;
   return hasNothingToShow(result) ? withErrorPage(app, path, result) : result;
 }
 
@@ -93,8 +93,9 @@ export async function reloadPage(pageId: string | undefined, app: AppServices): 
     return emptyResult;
   }
   const routes = await device.documents.routes.getAll();
-  // The app always stores a route for its own offline page. If there is no other route, the shop's routes were lost. If
-  // the shopper has followed a link, the linked page still opens after the restart.
+  // The app always stores a route for its own offline page. If that is the only route, the shop's routes were lost, so
+  // the app signs the shopper out and restarts. If the shopper has followed a link, the linked page opens after the
+  // restart.
   if (routes.length < 2) return keepPostponedLinkDuring(app, () => signOut(app));
   return page ? requestPageAgain(page, app) : emptyResult;
 }
@@ -102,13 +103,14 @@ export async function reloadPage(pageId: string | undefined, app: AppServices): 
 /** Requests a page again. If there is no response, the page is marked as outdated, so that it is reloaded later. */
 async function requestPageAgain({ id, path, parameters }: OpenPage, app: AppServices): Promise<ActionResult> {
   const { navigation } = app;
-  // While a page is marked as outdated, every change of the navigation reloads it. So the mark is removed first.
+  // Every navigation reloads a page that is marked as outdated. Remove the mark before the request, so that the page
+  // isn't reloaded twice.
   navigation.updatePage(id, { valid: true });
   const request = { parameters: { ...parameters, forceUpdate: 'true', reload: 'true' }, from: path };
   const result = await requestRoute(await searchRoute(path, app), request, app);
   // Mark the page as outdated, so that it is reloaded when the network is back.
   if (isUnanswered(result)) navigation.updatePage(id, { valid: false });
-  return withNotFoundPageIfMissing(result, app);
+  return isPageMissing(result) ? withNotFoundPage(result, app) : result;
 }
 
 /** Reloads the page that the shopper sees. */
@@ -154,14 +156,14 @@ export async function changePageParameters(request: ActionRequest, app: AppServi
 /** Returns the page that has sent a request. If that page is closed, returns the page on top. */
 function findRequestingPage({ page: id, role }: ActionRequest, navigation: Navigation): OpenPage | undefined {
   const page = navigation.findPage(id);
-  // A filter that still waits in the queue when the shopper leaves its page must not change another page.
+  // A filter may still wait in the queue when the shopper leaves its page. It must not change the next page.
   const isLateFilter = role === 'filter' && id !== undefined && !page;
   return isLateFilter ? undefined : (page ?? navigation.current);
 }
 
 /**
- * Requests the page of a path. If the first page has moved to another URL, requests it there. When the page has loaded,
- * starts the tasks that wait for it, such as asking for consent.
+ * Requests the page at `path`. If this is the app's first page and it has moved, requests it at its new URL. When the
+ * page has loaded, starts the tasks that wait for it, such as asking for consent.
  */
 async function requestPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
   await app.lifecycle.configurationReady;
@@ -173,9 +175,9 @@ async function requestPage(path: string, parameters: Texts, app: AppServices): P
   const { route } = search;
   if (!route) return result;
   if (isFirstPage && isPageMissing(result)) {
-    const movedPage = await requestFirstPageWithNewRoutes(path, route, parameters, app);
-    // The request for the moved page has already started the tasks below. If another page opens instead, that page
-    // starts them.
+    const movedPage = await requestMovedPage(path, route, parameters, app);
+    // Don't run the tasks below for a page that has moved: the request for its new URL has already started them. If
+    // another page opens instead, that page starts them.
     if (movedPage) return movedPage;
   }
   runTasksAfterPageLoad(path, app, { hasFailed: result.outcome !== 'done' });
@@ -183,18 +185,18 @@ async function requestPage(path: string, parameters: Texts, app: AppServices): P
 }
 
 /**
- * Loads the latest routes and looks for the first page again, because the shop may have moved the page since the last
- * visit. Returns the page from its new URL, or an empty result if the app opens another first page instead. Returns
- * undefined if there is neither a new URL nor another first page.
+ * Loads the latest routes and looks for the first page in them, because the shop may have moved the page since the last
+ * visit. If the page has a new URL, returns the page from there. If the app opens another first page instead, returns
+ * an empty result. If nothing has changed, returns undefined.
  */
-async function requestFirstPageWithNewRoutes(
+async function requestMovedPage(
   path: string,
   oldRoute: Route,
   parameters: Texts,
   app: AppServices,
 ): Promise<ActionResult | undefined> {
   const wasStartPage = isStartPage(path, app.device.store);
-  const { areUpToDate } = await loadRoutesUnlessRecent(app);
+  const { areUpToDate } = await refreshOldRoutes(app);
   if (!areUpToDate) return undefined;
   const route = await findRoute(app.device.documents.routes, path);
   if (route && route.url !== oldRoute.url) return requestPage(path, parameters, app);
@@ -216,7 +218,7 @@ export async function searchRoute(path: string, app: AppServices): Promise<Route
   const { routes } = app.device.documents;
   const storedRoute = await findRoute(routes, path);
   if (storedRoute) return { route: storedRoute, isPageUnknown: false };
-  const { areUpToDate } = await loadRoutesUnlessRecent(app);
+  const { areUpToDate } = await refreshOldRoutes(app);
   const route = await findRoute(routes, path);
   return { route, isPageUnknown: !route && areUpToDate };
 }
@@ -229,9 +231,9 @@ async function requestRoute(
 ): Promise<ActionResult> {
   if (isPageUnknown) return missingResult;
   if (route?.url) return callBackend({ ...request, url: route.url }, app);
-  // The shop's routes couldn't be loaded. There is no route for this path, or only that of the app's own offline page,
-  // which has no URL. The result says whether the request for the routes has reached the backend.
-  return isUnreached(await waitForLatestRoutesResult(app)) ? unreachedResult : unansweredResult;
+  // The shop's routes couldn't be loaded, so there is no URL to request for this path. Return whether the request for
+  // the routes has reached the backend.
+  return isUnreached(await waitForRoutes(app)) ? unreachedResult : unansweredResult;
 }
 
 /** Whether the requested page doesn't exist, and the backend sent nothing else to show. */
@@ -240,14 +242,10 @@ function isPageMissing(result: ActionResult): boolean {
 }
 
 /**
- * If the requested page doesn't exist, adds a "page not found" page to the result. The usual error page would make
- * shoppers look for a problem with their network.
+ * Adds a "page not found" page to a result. The usual error page would make shoppers look for a problem with their
+ * network.
  */
-async function withNotFoundPageIfMissing(
-  result: ActionResult,
-  { session, device }: AppServices,
-): Promise<ActionResult> {
-  if (!isPageMissing(result)) return result;
+async function withNotFoundPage(result: ActionResult, { session, device }: AppServices): Promise<ActionResult> {
   const { home, entrance } = readSpecialRoutes(device.store);
   const render = createNotFoundPage(result, (await session.isSignedIn()) ? home : entrance);
   return { ...result, message: undefined, render };

@@ -1,6 +1,6 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { roles } from '../../engine/actions/roles';
-import { findRoute, type Route } from '../../network/routes';
+import { findRoute } from '../../network/routes';
 import type { AppServices } from '../appServices';
 import { parseAppAddress } from '../navigation/appAddress';
 import type { ActionRequest } from './actionHandler';
@@ -26,33 +26,17 @@ async function openOrRequestTarget(request: ActionRequest, app: AppServices): Pr
   if (!url.startsWith('/')) return callBackend(request, app);
   const { path } = parseAppAddress(url);
   const { pagesInStack, bottomBarRoutes } = app.navigation;
-  const isOtherTab = pagesInStack.length > 1 && bottomBarRoutes.includes(path);
-  // A tab replaces the whole navigation stack, so there is no older copy to close.
-  if (isOtherTab) return openUrl(request, app);
-  const route = await findRouteOrReloadOldRoutesForNavigation(path, type, app);
-  if (route) return openPageAndCloseOlderCopy(request, app);
-  return type === 'navigation' ? emptyResult : callBackend(request, app);
-}
+  // A tab replaces the whole navigation stack, so there is no older copy of its page to close.
+  if (pagesInStack.length > 1 && bottomBarRoutes.includes(path)) return openUrl(request, app);
 
-/**
- * Finds the route of a path, if it is the path of a page. For example, "/orders" can be the path of a page or a
- * relative URL of the backend.
- */
-async function findRouteOrReloadOldRoutesForNavigation(
-  path: string,
-  actionType: string | undefined,
-  app: AppServices,
-): Promise<Route | undefined> {
-  // An action of the type "navigation" always leads to a page. If the page is unknown, it may be new, so the routes are
-  // loaded again.
-  if (actionType === 'navigation') return (await searchRoute(path, app)).route;
-  // Actions of other types, such as "get", usually request a relative URL of the backend. They don't wait for new
-  // routes.
-  return findRoute(app.device.documents.routes, path);
-}
-
-/** Opens a page. If it is already open, the new one replaces it, so that the shopper doesn't go back to the same page. */
-function openPageAndCloseOlderCopy(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+  // An action of the type "navigation" always leads to a page. If the page is unknown, it may be new, so `searchRoute`
+  // loads the routes again. With other types, "/orders" can also be a relative URL of the backend.
+  const isNavigation = type === 'navigation';
+  const route = isNavigation
+    ? (await searchRoute(path, app)).route
+    : await findRoute(app.device.documents.routes, path);
+  if (!route) return isNavigation ? emptyResult : callBackend(request, app);
+  // If the page is already open, the new one replaces it, so that the shopper doesn't go back to the same page.
   const parameters = { ...request.parameters, replaceRoute: 'true', introAnimation: 'fade' };
   return openUrl({ ...request, parameters }, app);
 }

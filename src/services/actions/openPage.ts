@@ -28,7 +28,7 @@ export async function openUrl(request: ActionRequest, app: AppServices): Promise
     return failedResult;
   }
   // The app sets this parameter when it opens a link from outside, such as one in an email. Anybody can write such a
-  // link, so it may open fewer pages than a document of the shop.
+  // link, so it can't open some pages that the shop's own buttons can open.
   const isLinkFromOutside = request.parameters?.deeplink !== undefined;
   return isLinkFromOutside ? openLinkedPage(url, request, app) : openPage(parseAppAddress(url), request, app);
 }

@@ -10,16 +10,16 @@ export const refusalParameters = {
    */
   permissionDeniedMessage: parameter.text(),
   /**
-   * The label of a button that would open the phone's settings. Without this label, the message isn't shown. The button
-   * itself never appears, because browsers can't open these settings.
+   * The message about a denied permission is only shown if this label is set. The label itself is never shown: it
+   * belongs to a button that opens the phone's settings, which browsers can't do.
    */
   permissionDeniedActionLabel: parameter.text(),
 };
 type Refusal = RecordOf<RecordType<typeof refusalParameters>>;
 
 /**
- * Asks the shopper for these permissions, and returns whether all are granted. If one is denied, the message from the
- * page is shown.
+ * Asks the shopper for these permissions, and returns whether all are granted. If one is denied, shows
+ * `permissionDeniedMessage`.
  */
 export async function requestPermissions(
   names: readonly string[],

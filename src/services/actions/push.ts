@@ -37,6 +37,7 @@ export async function offerPush(app: AppServices): Promise<void> {
 export async function renewPush(app: AppServices): Promise<void> {
   const { device, session } = app;
   const state = device.store.read(pushKey);
+  // A sign-out pauses push messages. They continue when a shopper has signed in again.
   const isWanted = state === 'on' || (state === 'paused' && (await session.isSignedIn()));
   if (!isWanted) return;
   const { hasPermission } = await device.loadPhone();

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { emptyResult } from '../../engine/actions/response';
 import { testApp } from '../testing';
-import { loadRoutesUnlessNewerThan } from './resources';
+import { refreshRoutes } from './resources';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
@@ -11,7 +11,7 @@ test('loads the offline page only once when every response names a new version',
   app.device.store.write('offline_resource', '/offer');
   const { request } = app.network;
   request.mockImplementation(async ({ url }) => {
-    if (url !== 'backend:configuration') void loadRoutesUnlessNewerThan(app);
+    if (url !== 'backend:configuration') void refreshRoutes(app);
     return emptyResult;
   });
   const askedForPage = () => app.backendRequests().filter(({ url }) => url === 'backend:/offer').length;

@@ -30,10 +30,7 @@ const latestLoads = new WeakMap<Device, Promise<ActionResult>>();
  * version stays in use. Returns the result of the request for the routes. With `skipCache`, cached responses are
  * ignored.
  */
-export function loadRoutesAndTexts(
-  app: Dependencies,
-  cache: CacheOptions = { skipCache: false },
-): Promise<ActionResult> {
+export function loadResources(app: Dependencies, cache: CacheOptions = { skipCache: false }): Promise<ActionResult> {
   const loading = loadRoutesThenTexts(app, cache);
   latestLoads.set(app.device, loading);
   loadOfflinePageLater(loading, app, cache).catch(app.report);
@@ -57,15 +54,16 @@ async function loadOfflinePageLater(
 }
 
 /** Returns the result of the latest request for the routes. */
-export async function waitForLatestRoutesResult({ device }: Pick<Dependencies, 'device'>): Promise<ActionResult> {
+export async function waitForRoutes({ device }: Pick<Dependencies, 'device'>): Promise<ActionResult> {
   return (await latestLoads.get(device)) ?? emptyResult;
 }
 
 /** Loads the routes, and then the app's texts in the shopper's language. */
 async function loadRoutesThenTexts(app: Dependencies, cache: CacheOptions): Promise<ActionResult> {
   const { device, report } = app;
-  // The request for the routes contains the language and the country. On the first visit, they are those of the phone.
-  storePhoneLocaleIfMissing(device.store);
+  // The request for the routes contains a language and a country. On the first visit, none are stored yet, so use those
+  // of the phone.
+  chooseInitialLocale(device.store);
   const loadingRoutes = loadRoutes(app, cache).catch(report);
   // Store the route of the offline page without waiting for the response, because this page is needed most when no
   // response comes.
@@ -73,7 +71,7 @@ async function loadRoutesThenTexts(app: Dependencies, cache: CacheOptions): Prom
   const result = await loadingRoutes;
   // The response also lists the shop's languages and countries. If there is only one language and one country, they
   // replace the phone's language and country, and the shopper doesn't have to choose.
-  storeLocaleIfOnlyOneSupported(device.store);
+  chooseOnlyLocale(device.store);
   // The app's own texts can only be loaded now, because their language wasn't known before.
   await switchToStoredLanguage(device).catch(report);
   return result ?? failedResult;
@@ -83,7 +81,7 @@ async function loadRoutesThenTexts(app: Dependencies, cache: CacheOptions): Prom
  * Loads the routes again unless they are newer than `since` (in milliseconds since 1970). Simultaneous calls share one
  * request, including the request made when the app starts.
  */
-export async function loadRoutesUnlessNewerThan(
+export async function refreshRoutes(
   app: Dependencies,
   since = Date.now(),
   { skipCache = true } = {},
@@ -99,7 +97,7 @@ export async function loadRoutesUnlessNewerThan(
   // While this call was waiting, another one may have started the next request.
   const latestLoad = latestLoads.get(device);
   const nextLoad = latestLoad === runningLoad ? undefined : latestLoad;
-  const { outcome } = await (nextLoad ?? loadRoutesAndTexts(app, { skipCache, cacheValidSince: since }));
+  const { outcome } = await (nextLoad ?? loadResources(app, { skipCache, cacheValidSince: since }));
   return { areUpToDate: outcome === 'done' };
 }
 
@@ -110,8 +108,8 @@ const recentMs = 30_000;
  * Loads the routes again unless they are up to date. Called when no route matches a path, because the shop may have
  * added the route recently.
  */
-export function loadRoutesUnlessRecent(app: Dependencies): Promise<{ readonly areUpToDate: boolean }> {
-  return loadRoutesUnlessNewerThan(app, Date.now() - recentMs);
+export function refreshOldRoutes(app: Dependencies): Promise<{ readonly areUpToDate: boolean }> {
+  return refreshRoutes(app, Date.now() - recentMs);
 }
 
 /**
@@ -119,11 +117,12 @@ export function loadRoutesUnlessRecent(app: Dependencies): Promise<{ readonly ar
  */
 async function loadRoutes(app: Dependencies, cache: CacheOptions): Promise<ActionResult> {
   const { network, sections } = app;
+  // The stored settings can name another URL for the configuration than the build does.
   await sections.restore();
   const url = app.configurationUrl();
   const result = await network.request({ url, method: 'get', parameters: {}, ...cache });
-  // On the first visit, the settings of the shop's services arrive while the configuration is loading. If they name
-  // another URL for the configuration, the configuration is loaded again from that URL.
+  // On the first visit, no settings are stored. They arrive while the configuration is loading. If they name another
+  // URL, load the configuration again from there.
   await sections.loadAny();
   return url === app.configurationUrl() ? result : loadRoutes(app, cache);
 }
@@ -136,7 +135,7 @@ async function storeOfflineRoute({ store, documents }: Device): Promise<void> {
 }
 
 /** Stores the locale of the phone if no locale is stored. */
-function storePhoneLocaleIfMissing(store: KeyValueStore): void {
+function chooseInitialLocale(store: KeyValueStore): void {
   const { language, country } = readStoredLocale(store);
   if (language && country) return;
   const { baseName, region = 'US' } = new Intl.Locale(navigator.language);
@@ -150,7 +149,7 @@ export async function loadStoredTemplates({ device, templates, report }: Depende
 }
 
 /** Stores the locale if the shop has only one language and one country. */
-function storeLocaleIfOnlyOneSupported(store: KeyValueStore): void {
+function chooseOnlyLocale(store: KeyValueStore): void {
   const [country, ...otherCountries] = parseJsonArray(store.read('supported_countries')).map(String);
   const [language, ...otherLanguages] = parseJsonArray(store.read('supported_languages')).map(String);
   if (!country || !language || otherCountries.length > 0 || otherLanguages.length > 0) return;

@@ -5,11 +5,14 @@ import type { AppServices } from '../appServices';
 import { bannerPausedKey, isBannerDue, preferencesKey, readTrackingAnswer } from '../consent/permissions';
 import { openPostponedLink } from '../links/links';
 import { deleteShopperData } from '../session/signOut';
-import { loadRoutesAndTexts } from './resources';
+import { loadResources } from './resources';
 
 type Task = (path: string, app: AppServices) => Promise<void>;
 
-/** Tasks that run after a page has loaded. They start in this order, and the page doesn't wait for them. */
+/**
+ * Tasks that run after a page has loaded. Each task checks whether it is due on this page. The tasks start in this
+ * order, and the page doesn't wait for them.
+ */
 const tasks: readonly Task[] = [identifyShopper, deleteDataOfDeletedUser, openLinkAfterStart];
 /** Questions to the shopper. They are not asked on an error page. */
 const questions: readonly Task[] = [
@@ -68,12 +71,13 @@ async function askForPreferences(path: string, app: AppServices): Promise<void> 
   const { askForContactPreferences, isConsentRequiredInCountry } = await import('../consent/consent');
   if (!(await isConsentRequiredInCountry(app))) return;
   await askForContactPreferences(app);
-  // If the shopper has signed out in the meantime, the question wasn't answered.
+  // Signing out closes the question about contact preferences without an answer. Only remember the question as answered
+  // if the shopper is still signed in.
   if (await app.session.isSignedIn()) store.write(preferencesKey, 'true');
 }
 
 async function openLinkAfterStart(path: string, app: AppServices): Promise<void> {
-  // Until the configuration is loaded, there is no start page, and the app couldn't open the link.
+  // Until the configuration is loaded, no page counts as the start page. The app couldn't open the link yet.
   if (isStartPage(path, app.device.store)) await openPostponedLink(app);
 }
 
@@ -86,5 +90,5 @@ async function askForPush(path: string, app: AppServices): Promise<void> {
 async function deleteDataOfDeletedUser(path: string, app: AppServices): Promise<void> {
   if (path !== readSpecialRoutes(app.device.store).userDeleted) return;
   await deleteShopperData(app);
-  await loadRoutesAndTexts(app);
+  await loadResources(app);
 }

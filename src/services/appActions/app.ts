@@ -23,12 +23,12 @@ export const actions = {
     device.store.write('dismiss_update_date', currentLocalIsoDateTime());
   }),
 
-  /** Does nothing. It exists for older documents. */
+  /** Does nothing. It is kept so that older documents that still call this action don't fail. */
   'action:crash': doNothing,
 
-  /** Does nothing. It exists for older documents. */
+  /** Does nothing. It is kept so that older documents that still call this action don't fail. */
   'action:start_ux_analytics_recording': doNothing,
 
-  /** Does nothing. It exists for older documents. */
+  /** Does nothing. It is kept so that older documents that still call this action don't fail. */
   'action:stop_ux_analytics_recording': doNothing,
 };

@@ -20,11 +20,14 @@ export const actions = {
       /** If `data` is missing, all other parameters are the properties of the event. */
       '*': otherParameters(),
       /**
-       * Reports the event even if the shop has turned product analytics off. Without the shopper's consent, the event
-       * is only reported if the shop's settings allow this event without consent.
+       * Reports the event even if the shop has turned product analytics off. Without the shopper's consent, only events
+       * that the shop's settings exempt from consent are reported.
        */
       force: parameter.boolean(false),
-      /** Ignored. The app adds this parameter itself, and it doesn't become a property of the event. */
+      /**
+       * Ignored. The app adds this parameter itself. It is only declared here so that it doesn't become a property of
+       * the event.
+       */
       contextId: parameter.text(),
     },
     async ({ name, '*': ownParameters, data = ownParameters, force }, { track }) => {
@@ -33,8 +36,8 @@ export const actions = {
   ),
 
   /**
-   * Sends the analytics data of the phone to the `analyticsIdentifyRoute` of the configuration, so that the backend can
-   * link it to the shopper.
+   * Sends the phone's analytics data to the `analyticsIdentifyRoute` of the configuration, so that the backend can link
+   * this data to the shopper.
    */
   'action:identify': appAction({}, async (_, app) => {
     const { store, documents } = app.device;

@@ -84,14 +84,14 @@ export const actions = {
       open: parameter.exactBoolean(false),
       /** The message to show if the action fails. */
       errorMessage: required(parameter.text()),
-      /** The text of a button that calls `callActionPhone`. It is shown next to the error message. */
+      /** The label of the button next to the error message. The button calls the number in `callActionPhone`. */
       callActionLabel: parameter.text(),
       /** The phone number that the button in the error message calls. Without a number, the message has no button. */
       callActionPhone: parameter.text(),
     },
     async ({ downloadUrl, fileName, open, errorMessage, callActionLabel, callActionPhone }, app, { from }) => {
       try {
-        await startOrJoinDownload(fileName, () => downloadUnlessStored(fileName, downloadUrl, from, app));
+        await startOrJoinDownload(fileName, () => downloadFile(fileName, downloadUrl, from, app));
         if (open) await (await app.device.loadPhone()).files.open(fileName);
         return emptyResult;
       } catch (error) {
@@ -140,12 +140,7 @@ function startOrJoinDownload(fileName: string, download: () => Promise<void>): P
 }
 
 /** Downloads a file, unless a file with this name is already stored. */
-async function downloadUnlessStored(
-  name: string,
-  url: string,
-  fromPath: string | undefined,
-  app: AppServices,
-): Promise<void> {
+async function downloadFile(name: string, url: string, fromPath: string | undefined, app: AppServices): Promise<void> {
   const { device, network } = app;
   const { files, showProgressBarDuring } = await device.loadPhone();
   // If the shopper signs out during the download, the file is not stored.

@@ -30,7 +30,7 @@ export const actions = {
     receivesForm: true,
   }),
 
-  /** Changes the parameters of the page, and reloads it with them. Use it for filters and for the order of a list. */
+  /** Changes the page's parameters and reloads the page. Use this action to filter or sort a list. */
   'action:update_page_parameters': appAction(
     followingRequest,
     (_, app, request) => changePageParameters(request, app),

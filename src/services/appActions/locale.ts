@@ -5,7 +5,7 @@ import { withTimeout } from '../../platform/timeLimits';
 import { required } from '../../records/codecs';
 import { appAction, followingRequest } from '../actions/appAction';
 import { callUrlOrReloadPage } from '../actions/loadPage';
-import { loadRoutesAndTexts } from '../actions/resources';
+import { loadResources } from '../actions/resources';
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
 import { signOut } from '../session/signOut';
@@ -24,7 +24,7 @@ export const actions = {
       ...followingRequest,
     },
     async ({ country }, app, request) => {
-      await storeAndApplyLocale({ ...readStoredLocale(app.device.store), country }, app);
+      await changeLocale({ ...readStoredLocale(app.device.store), country }, app);
       applyConsent(app).catch(app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
       await app.device.fileCache.clear();
@@ -41,11 +41,11 @@ export const actions = {
       ...followingRequest,
     },
     async ({ language }, app, request) => {
-      await storeAndApplyLocale({ ...readStoredLocale(app.device.store), language }, app);
+      await changeLocale({ ...readStoredLocale(app.device.store), language }, app);
       app.outsideServices().then((services) => services?.engagement.sendLanguage(language), app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
       await app.device.fileCache.clear();
-      await withTimeout(loadRoutesAndTexts(app), resourcesTimeoutMs);
+      await withTimeout(loadResources(app), resourcesTimeoutMs);
       return callUrlOrReloadPage(request, app);
     },
     { receivesForm: true },
@@ -55,7 +55,7 @@ export const actions = {
   'action:change_locale': appAction(
     { country: required(parameter.text()), language: required(parameter.text()) },
     async ({ country, language }, app) => {
-      await storeAndApplyLocale({ country, language }, app);
+      await changeLocale({ country, language }, app);
       return keepPostponedLinkDuring(app, () => signOut(app));
     },
     { receivesForm: true },
@@ -63,11 +63,13 @@ export const actions = {
 };
 
 /** Changes the language and country of the app's own texts and of all later requests. */
-async function storeAndApplyLocale(locale: StoredLocale, app: AppServices): Promise<void> {
+async function changeLocale(locale: StoredLocale, app: AppServices): Promise<void> {
   const { device, lifecycle, report } = app;
   if (readStoredLocale(device.store).country !== locale.country) {
+    // Each country has its own analytics services. Send the queued events now, while the settings still name the
+    // services of the old country.
     await startSendingQueuedEvents(app);
-    // Analytics services count a change of country as a new visit.
+    // Analytics services count a change of country as a new visit, so the app reports again that it was opened.
     lifecycle.hasJustOpened = true;
   }
   storeLocale(device.store, locale);

@@ -21,7 +21,7 @@ export const actions = {
        * text takes longer to read.
        */
       duration: parameter.integer(),
-      /** The maximum number of lines in a banner. A snackbar always has up to 4. */
+      /** The maximum number of lines in a banner. For a snackbar, the maximum is always 4. */
       maxLines: parameter.integer(4),
       /** The text of the button that confirms. */
       confirmationLabel: parameter.text(''),

@@ -39,7 +39,7 @@ export const actions = {
     {
       /** All other parameters are stored as settings, each under its own name. An empty text deletes the setting. */
       '*': otherParameters(),
-      /** Stores all values together, as one JSON string, in the setting of this name. */
+      /** The name of a setting. If given, all values are stored together in this setting, as one JSON string. */
       zipName: parameter.text(),
       /** Reloads the page after the settings are stored. */
       shouldUpdate: parameter.boolean(false),

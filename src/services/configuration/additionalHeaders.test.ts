@@ -3,7 +3,7 @@ import { jwtVerify } from 'jose';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/codecs';
-import { storeConsentAnswersByCategory, storeTrackingAnswer } from '../consent/permissions';
+import { storeConsentAnswers, storeTrackingAnswer } from '../consent/permissions';
 import { createHeaderGetter } from './additionalHeaders';
 import type { SectionName } from './sections';
 
@@ -95,7 +95,7 @@ test('sends the shopper’s consent for each purpose', async () => {
   const context = { 'x-analytics-context': btoa('{}'), 'x-service-id': 'mine' };
   expect(await headers()).toEqual({ ...context, 'track-ads': 'false', 'track-map': 'false' });
   storeTrackingAnswer(store, 'enabled');
-  storeConsentAnswersByCategory(store, { C2: 1 });
+  storeConsentAnswers(store, { C2: 1 });
   expect(await headers()).toEqual({ ...context, 'track-ads': 'false', 'track-map': 'true' });
 });
 
@@ -105,11 +105,11 @@ test('creates the analytics context only once, because a closing app has no time
     privacy_config: { categories: { targeting: 'C4' }, supported_countries: ['co'] },
   });
   storeTrackingAnswer(store, 'enabled');
-  storeConsentAnswersByCategory(store, { C4: 1 });
+  storeConsentAnswers(store, { C4: 1 });
   const { 'x-analytics-context': context = '' } = await headers();
   expect(atob(context)).toContain('14.0.0');
   device.systemVersion.mockReturnValue(new Promise(() => {}));
   expect(await headers()).toMatchObject({ 'x-analytics-context': context });
-  storeConsentAnswersByCategory(store, { C4: 0 });
+  storeConsentAnswers(store, { C4: 0 });
   expect(await headers()).toMatchObject({ 'x-analytics-context': btoa('{}') });
 });

@@ -40,8 +40,8 @@ export function createHeaderGetter(dependencies: Dependencies): () => Promise<Te
 }
 
 /**
- * Creates a getter for the token by which the backend recognises the phone. Requests don't wait for the settings, so
- * the token is undefined until the settings have arrived.
+ * Creates a getter for the token that identifies the phone to the backend. The token can only be signed when the
+ * security settings have loaded. Until then, the getter returns undefined, and requests are sent without a token.
  */
 function createDeviceTokenGetter({ sections, device, report }: Dependencies) {
   const deviceToken = new DeviceToken(device, report);
@@ -62,7 +62,7 @@ function createContextGetter({ device, sections }: Dependencies): () => Promise<
   return async () => {
     if (!isPurposeAllowedNow('targeting', { device, sections })) return emptyAnalyticsContext;
     context ??= import('../outside/context').then((code) => code.encodeAnalyticsContext(device));
-    // If the code couldn't be loaded, the next request tries it again.
+    // If the code can't be loaded, forget the failed promise, so that the next request loads the code again.
     context.catch(() => {
       context = undefined;
     });
@@ -70,7 +70,10 @@ function createContextGetter({ device, sections }: Dependencies): () => Promise<
   };
 }
 
-/** Returns a header for each purpose, such as "track-targeting", that says whether the shopper allows it. */
+/**
+ * Returns one header for each purpose for which data may be used. For example, "track-targeting: true" means that the
+ * shopper allows targeting.
+ */
 function consentHeaders({ device, sections }: Dependencies): Texts {
   const { categories } = sections.readNow('privacy_config');
   const purposes = isMap(categories) ? Object.keys(categories) : [];

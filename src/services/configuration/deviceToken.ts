@@ -24,8 +24,8 @@ interface SignedToken {
 }
 
 /**
- * How long a token is still sent after it has expired. Backends accept it for two more minutes, like an expired access
- * token.
+ * How long the app still sends a token that has expired. Backends accept these tokens for two minutes after they
+ * expire, as they also do with access tokens.
  */
 const graceSeconds = 120;
 

@@ -105,7 +105,10 @@ export class SettingsSections {
     await this.restored;
   }
 
-  /** Resolves when stored or new sections are available, or after a short timeout, because pages wait for this. */
+  /**
+   * Resolves as soon as any sections are available, stored or new. Pages wait for this promise, so it also resolves
+   * after a short timeout.
+   */
   async loadAny(): Promise<void> {
     const anySections = this.restore().then(() => (this.latestForCountry ? undefined : this.refresh()));
     await withTimeout(anySections, timeLimits.firstSettings);

@@ -65,8 +65,8 @@ function parseChoices(stored = '{}'): Choices {
 }
 
 /**
- * Returns the choices that this shopper has last sent to the consent service, and when, in milliseconds since 1970. The
- * time is 0 if nothing was sent.
+ * Returns the choices that this shopper last sent to the consent service, and the time at which they were sent. The
+ * time is in milliseconds since 1970, or 0 if nothing was sent yet.
  */
 export async function readSentContactChoices(
   secrets: SecretStore,
@@ -79,7 +79,7 @@ export async function readSentContactChoices(
   return { choices, at: choices.length > 0 && at <= Date.now() ? at : 0 };
 }
 
-/** Stores the choices that the consent service knows. The choices of an earlier shopper are deleted. */
+/** Stores the choices that the consent service has received, and deletes the choices of any earlier shopper. */
 export async function storeSentContactChoices(
   secrets: SecretStore,
   identifier: string,

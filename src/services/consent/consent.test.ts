@@ -4,11 +4,11 @@ import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/codecs';
 import { type ContactChoice, omitUndecidedPurposes, readSentContactChoices, readUnsentContactChoices } from './choices';
 import { fetchConsentTexts, readConsentServiceConfig, readContactChoices } from './consentService';
-import { isBannerDue, isPurposeAllowed, storeConsentAnswersByCategory, storeTrackingAnswer } from './permissions';
+import { isBannerDue, isPurposeAllowed, storeConsentAnswers, storeTrackingAnswer } from './permissions';
 import { createPurposes, createUndecidedContactChoices } from './purposes';
 import { createConsentReceipt } from './receipt';
 import {
-  expandUnsentChoicesForAllPurposes,
+  expandUnsentChoices,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
   sendUnsentReceipts,
@@ -42,7 +42,7 @@ test.each<[tracking: string, section: JsonMap, answers: Record<string, 0 | 1>, g
   async (tracking, section, answers, granted) => {
     const device = testDevice({ 'persistent:country': 'CO' });
     storeTrackingAnswer(device.store, tracking);
-    storeConsentAnswersByCategory(device.store, answers);
+    storeConsentAnswers(device.store, answers);
     expect(
       await isPurposeAllowed('targeting', {
         device,
@@ -66,7 +66,7 @@ test.each<[tracking: string, settings: Record<string, string>, answers: Record<s
   (tracking, settings, answers, isDue) => {
     const device = testDevice(settings);
     storeTrackingAnswer(device.store, tracking);
-    storeConsentAnswersByCategory(device.store, answers);
+    storeConsentAnswers(device.store, answers);
     const dependencies = {
       device,
       sections: {
@@ -200,14 +200,14 @@ test('replaces a choice for everything by single choices, and keeps those that w
   await queueContactChoices(device, 'ana', [choice('P', 'C', 's', 1)]);
   await queueContactChoiceForAllPurposes(device, 'ana', 0);
   const broken = async () => Promise.reject(new Error('503'));
-  await expect(expandUnsentChoicesForAllPurposes(device, broken)).rejects.toThrow('503');
+  await expect(expandUnsentChoices(device, broken)).rejects.toThrow('503');
   expect(device.store.read(unsentConsentKey)).toBeDefined();
   await queueContactChoices(device, 'ana', [choice('Q', 'C', 'e', 1)]);
-  await expandUnsentChoicesForAllPurposes(device, async () => createUndecidedContactChoices(culture));
+  await expandUnsentChoices(device, async () => createUndecidedContactChoices(culture));
   const enabled = (await readUnsentContactChoices(device.secrets)).ana?.map((each) => Object.values(each).join(' '));
   expect(enabled).toEqual(['P C s 0', 'P C e 0', 'Q C s 0', 'Q C e 1']);
   // The list of choices isn't loaded again.
-  await expandUnsentChoicesForAllPurposes(device, broken);
+  await expandUnsentChoices(device, broken);
 });
 
 test('keeps a choice for everything when the response doesn’t come from the consent service', async () => {
@@ -215,9 +215,7 @@ test('keeps a choice for everything when the response doesn’t come from the co
   const { device, config } = await startService(() => Response.json({ responseCode: 404 }));
   await queueContactChoiceForAllPurposes(device, 'ana', 0);
   await expect(
-    expandUnsentChoicesForAllPurposes(device, async () =>
-      createUndecidedContactChoices(await fetchConsentTexts('en', config)),
-    ),
+    expandUnsentChoices(device, async () => createUndecidedContactChoices(await fetchConsentTexts('en', config))),
   ).rejects.toThrow();
   expect((await readUnsentContactChoices(device.secrets)).ana).toMatchObject([{ enabled: 0 }]);
 });

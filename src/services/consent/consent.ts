@@ -17,13 +17,13 @@ import {
   isBannerDue,
   isConsentRequired,
   preferencesKey,
-  readConsentAnswersByCategory,
-  storeConsentAnswersByCategory,
+  readConsentAnswers,
+  storeConsentAnswers,
 } from './permissions';
 import { createPurposes, createUndecidedContactChoices, readContactConsentTexts } from './purposes';
 import { askQuestion } from './questions';
 import {
-  expandUnsentChoicesForAllPurposes,
+  expandUnsentChoices,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
   readStoredContactChoices,
@@ -32,12 +32,16 @@ import {
 } from './sendReceipts';
 
 /**
- * The latest request to the consent service for the texts to show, and for the purposes to which shoppers can consent.
+ * The latest request to the consent service. The response contains the texts to show, and the purposes that shoppers
+ * can consent to.
  */
 let latestTextsRequest:
   | { readonly locale: string; readonly at: number; readonly response: Promise<JsonMap> }
   | undefined;
-/** How long the texts and purposes are used before they are loaded again. An app may stay open for days. */
+/**
+ * How long the texts and purposes are kept before they are loaded again. Without a limit, an app that stays open for
+ * days would show old ones.
+ */
 const textsLifetimeMs = 3_600_000;
 
 /** Loads the consent service's texts and purposes in the shopper's language, unless they were loaded recently. */
@@ -69,8 +73,7 @@ export async function askForConsent(app: AppServices, { isCausedByShopper = fals
   if (!isBannerDue(app)) return;
   const view = createBannerView(app, loadBannerDataIfDue(app));
   if (isCausedByShopper) await showSheet(app, 'consent', view);
-  // The app opens the banner by itself, and the shopper has to answer it, so the banner can't be closed without an
-  // answer.
+  // Here, the app opens the banner without being asked. The shopper must answer, so the banner has no close button.
   else await askInSheet(app, { id: 'consent', isDue: () => isBannerDue(app), isClosable: false }, view);
 }
 
@@ -105,12 +108,12 @@ async function createBannerView(
   if (!data) return undefined;
   return ({ close }: Layer) => {
     const answer = (answers: CategoryAnswers) => {
-      storeConsentAnswersByCategory(store, answers);
+      storeConsentAnswers(store, answers);
       store.write(bannerKey, 'true');
       close();
       consentChanges.notify();
     };
-    return createElement(Banner, { data, chosen: readConsentAnswersByCategory(store), onAnswer: answer });
+    return createElement(Banner, { data, chosen: readConsentAnswers(store), onAnswer: answer });
   };
 }
 
@@ -120,15 +123,15 @@ async function createBannerView(
  */
 export async function askForContactPreferences(app: AppServices): Promise<void> {
   const { notificationPreference: pagePath, offline } = readSpecialRoutes(app.device.store);
-  // Shops without a page for this question leave its path empty, or set it to the offline page. The app's own sheet
-  // then asks the question.
+  // Some shops have no page for contact preferences: its path is empty or leads to the offline page. For these shops,
+  // the app asks in a sheet of its own.
   if (pagePath && pagePath !== offline) await openPreferencesPage(pagePath, app);
   else await showContactPreferences(app);
 }
 
 /**
- * Opens the shop's page for contact settings, after the shopper has answered all other questions. Resolves when the
- * page is closed.
+ * Opens the page on which shoppers choose how the shop may contact them. Waits until the app's other questions at the
+ * start, such as the one about consent, are answered. Resolves when the page is closed.
  */
 async function openPreferencesPage(path: string, app: AppServices): Promise<void> {
   const isDue = async () => !isTrueIgnoringCase(app.device.store.read(preferencesKey)) && app.session.isSignedIn();
@@ -159,7 +162,7 @@ async function createPreferencesView(app: AppServices, identifier: string): Prom
   const purposes = createPurposes(textsAndPurposes, choices);
   if (texts.title === '' || purposes.length === 0) return undefined;
   return ({ close }: Layer) => {
-    // The service replaces all choices of a purpose, so the unchanged ones are saved, too.
+    // Saving overwrites all earlier choices for a purpose, so the unchanged choices must be sent, too.
     const onSave = (changes: readonly ContactChoice[]) =>
       void saveChoicesAndClose(identifier, mergeChoices(choices, changes), close, app).catch(app.report);
     return createElement(Preferences, { texts, purposes, onSave });
@@ -188,31 +191,30 @@ export async function setAllContactChoices(enabled: boolean, app: AppServices): 
 }
 
 /**
- * Sends all unsent choices. If the latest choices were sent only recently, schedules the next attempt. After a failure,
- * the choices are sent at the next start of the app, or when the network is back.
+ * Sends the choices that the consent service hasn't received yet. If the latest choices were sent only recently, sends
+ * these later. If sending fails, the next attempt is made when the app starts again or the network is back.
  */
 export async function sendContactChoices(app: AppServices): Promise<void> {
   const { device, sections, report } = app;
   if (!device.isOnline()) return;
-  await expandUnsentChoicesForAllPurposes(device, async () =>
-    createUndecidedContactChoices(await loadTextsAndPurposes(app)),
-  );
+  await expandUnsentChoices(device, async () => createUndecidedContactChoices(await loadTextsAndPurposes(app)));
   const config = readConsentServiceConfig(await sections.load('privacy_config'), device.store);
   const { retryAfterMs } = await sendUnsentReceipts(device, () => shopperIdentifier(app), config);
   if (retryAfterMs > 0) setTimeout(() => sendContactChoices(app).catch(report), retryAfterMs);
 }
 
 /**
- * Returns the shopper's choice for each of these options. If the consent service can't be reached, these are the
- * choices that the phone knows.
+ * Returns the shopper's choice for each option in `allOptions`. If the consent service can't be reached, returns the
+ * choices that are stored on the phone.
  */
 async function loadContactChoices(
   identifier: string,
   allOptions: readonly ContactChoice[],
   { device, sections, report }: AppServices,
 ): Promise<readonly ContactChoice[]> {
-  // The phone may have stored a single choice for everything, but the sheet shows a choice for each option.
-  await expandUnsentChoicesForAllPurposes(device, () => allOptions);
+  // The phone may have stored one choice that covers all contact options. The sheet lists each option separately, so
+  // the stored choice is first copied to every option.
+  await expandUnsentChoices(device, () => allOptions);
   const config = readConsentServiceConfig(await sections.load('privacy_config'), device.store);
   const fromService = await syncContactChoices(device, identifier, allOptions, config).catch(report);
   return fromService ?? (await readStoredContactChoices(device.secrets, identifier, allOptions)).choices;
@@ -225,8 +227,8 @@ async function shopperIdentifier({ session }: AppServices): Promise<string | und
 
 interface CauseOptions {
   /**
-   * Whether the shopper has just done something that opens the sheet. A sheet that the app opens by itself waits until
-   * nothing covers the start page, and only opens if it is still due.
+   * Whether the sheet opens because of something that the shopper has just done. If not, the sheet waits until nothing
+   * covers the start page, and then opens only if it is still needed.
    */
   readonly isCausedByShopper?: boolean;
 }

@@ -7,7 +7,7 @@ import { type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
 import { readAppSetting } from '../configuration/sections';
 import { type ContactChoice, isForSameOption } from './choices';
-import { createConsentReceipt, createTokenForConsentReceipt } from './receipt';
+import { createConsentReceipt, createReceiptToken } from './receipt';
 
 /** The hosts and keys of the consent service, from the section "privacy_config". */
 const ConsentSettings = record('ConsentConfig', {
@@ -101,7 +101,7 @@ export async function sendConsentReceipt(
   );
   await fetchJson(serviceUrl(config.write_preferences_domain, '/request/v1/consentreceipts'), {
     method: 'POST',
-    headers: { authorization: `Bearer ${await createTokenForConsentReceipt(identifier, config.private_key)}` },
+    headers: { authorization: `Bearer ${await createReceiptToken(identifier, config.private_key)}` },
     body: JSON.stringify(createConsentReceipt(identifier, collectionToken, choices, config)),
   });
 }
@@ -123,7 +123,7 @@ export function readContactChoices(
   return [...consents, ...otherChoices.map((choice) => ({ ...choice, enabled: isRefused(choice) ? 0 : -1 }))];
 }
 
-/** Returns the options of a purpose for which the shopper has given consent, such as contact by email. */
+/** Returns the options within a purpose, such as contact by email, that the shopper has agreed to. */
 function consentsIn(purpose: JsonMap): readonly ContactChoice[] {
   if (purpose.TransactionStatus !== 'ACTIVE') return [];
   return listOfMaps(purpose.CustomPreferences).flatMap((category) =>
@@ -137,8 +137,8 @@ function consentsIn(purpose: JsonMap): readonly ContactChoice[] {
 }
 
 /**
- * Whether an option without consent counts as refused, and not as undecided. The option is refused if the shopper has
- * withdrawn the consent for the whole purpose, or has already decided about options of the same category.
+ * Whether the shopper has refused an option, and not just never decided. The option counts as refused if the shopper
+ * has withdrawn consent for the whole purpose, or has decided about other options in the same category.
  */
 function isRefusedWithoutConsent(purpose: JsonMap, { purposeId, purposeCategoryId }: ContactChoice): boolean {
   if (readId(purpose) !== purposeId) return false;

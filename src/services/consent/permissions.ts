@@ -28,7 +28,7 @@ export const bannerPausedKey = 'runNextExecution';
 /** The key of a setting that is "true" once the shopper was asked how the shop may contact them. */
 export const preferencesKey = 'notification_permission';
 
-/** Whether one of the shopper's answers about the use of their data is stored under this key. */
+/** Whether this is one of the storage keys for the shopper's answers about the use of their data. */
 export function isConsentKey(key: string | null): boolean {
   return [trackingKey, categoriesKey, bannerKey, preferencesKey].some((name) => name === key);
 }
@@ -42,7 +42,7 @@ export function storeTrackingAnswer(store: KeyValueStore, answer: string): void 
   store.write(trackingKey, answer);
 }
 
-export function readConsentAnswersByCategory(store: KeyValueStore): Readonly<Record<string, unknown>> {
+export function readConsentAnswers(store: KeyValueStore): Readonly<Record<string, unknown>> {
   try {
     const stored: unknown = parseJsonOrThrow(store.read(categoriesKey) ?? '{}');
     return isMap(stored) ? stored : {};
@@ -51,7 +51,7 @@ export function readConsentAnswersByCategory(store: KeyValueStore): Readonly<Rec
   }
 }
 
-export function storeConsentAnswersByCategory(store: KeyValueStore, answers: Readonly<Record<string, 0 | 1>>): void {
+export function storeConsentAnswers(store: KeyValueStore, answers: Readonly<Record<string, 0 | 1>>): void {
   store.write(categoriesKey, JSON.stringify(answers));
 }
 
@@ -64,11 +64,14 @@ export function isBannerDue({ device: { store }, sections }: Dependencies, categ
   if (readTrackingAnswer(store) !== 'enabled') return false;
   if (store.read(bannerKey) !== 'true') return true;
   const idsInSettings = isMap(categories) ? Object.values(categories).map(String) : [];
-  const answers = readConsentAnswersByCategory(store);
+  const answers = readConsentAnswers(store);
   return (categoryIds ?? idsInSettings).some((id) => answers[id] === undefined);
 }
 
-/** Whether consent is required in the shopper's country. If the list of countries can't be read, it is required. */
+/**
+ * Whether consent is required in the shopper's country. If the settings have no list of countries, it isn't required.
+ * If the list is malformed, it is.
+ */
 export function isConsentRequired({ supported_countries: countries }: JsonMap, store: KeyValueStore): boolean {
   const country = readStoredLocale(store).country?.toLowerCase();
   return Array.isArray(countries) ? countries.includes(country) : countries !== undefined && countries !== null;
@@ -89,5 +92,5 @@ export function isPurposeAllowedNow(purpose: string, { device: { store }, sectio
   if (readTrackingAnswer(store) !== 'enabled' || Object.keys(section).length === 0) return false;
   if (!isConsentRequired(section, store)) return true;
   const category = isMap(section.categories) ? section.categories[purpose] : undefined;
-  return readConsentAnswersByCategory(store)[String(category)] === 1;
+  return readConsentAnswers(store)[String(category)] === 1;
 }

@@ -34,10 +34,11 @@ async function askOnStartPage({ isDue, show }: Question, app: AppServices): Prom
     await waitForStartPage(app);
     // In the meantime, the shopper may have answered the question in another tab.
     if (!(await isDue())) return;
-    // During this check, the shopper may have opened another page. The question then waits for the start page again.
+    // The shopper may have opened another page during this check. In that case, ask when the start page is on top
+    // again.
     if (isStartPageUncovered(app)) isShown = await showOverCurrentPage(show, app);
   }
-  await waitUntilAnswered(isDue, app);
+  await waitForAnswer(isDue, app);
 }
 
 /**
@@ -53,7 +54,7 @@ async function showOverCurrentPage(show: () => void, app: AppServices): Promise<
 }
 
 /** Resolves when the dialog or page with the question is closed. */
-async function waitUntilAnswered(isDue: Question['isDue'], { navigation, consentChanges }: AppServices): Promise<void> {
+async function waitForAnswer(isDue: Question['isDue'], { navigation, consentChanges }: AppServices): Promise<void> {
   const question = navigation.stack.findLast(isClosedByBackButton);
   // Closes the question here, too, if the shopper has answered it in another tab.
   const stopListening = consentChanges.add(async () => {

@@ -52,7 +52,7 @@ export function queueContactChoiceForAllPurposes(device: Stores, identifier: str
  * Replaces a stored "allow everything" or "forbid everything" with one choice for each option. The list of options is
  * only loaded if it is needed.
  */
-export async function expandUnsentChoicesForAllPurposes(
+export async function expandUnsentChoices(
   device: Stores,
   loadAllOptions: () => readonly ContactChoice[] | Promise<readonly ContactChoice[]>,
 ): Promise<void> {
@@ -81,8 +81,8 @@ function expandAllPurposes(
 }
 
 /**
- * Whether the list has a choice for all purposes. Such a choice is always the first, because it replaces all choices
- * that were made before it.
+ * Whether the list contains a single choice for all purposes at once. Such a choice always comes first, because it
+ * replaces all choices made before it.
  */
 function beginsWithAllPurposes([first]: readonly ContactChoice[]): boolean {
   return first !== undefined && isForSameOption(first, allPurposes);
@@ -109,7 +109,7 @@ export function sendUnsentReceipts(
       if (identifier === currentShopper && retryAfterMs > 0) continue;
       // If the service refuses a receipt, the others are still sent.
       await sendConsentReceipt(identifier, choices, config)
-        .then(() => moveUnsentToSentChoices(device, identifier, choices, currentIdentifier))
+        .then(() => markAsSent(device, identifier, choices, currentIdentifier))
         .catch((error) => errors.push(error));
     }
     if (errors.length > 0) throw errors[0];
@@ -117,8 +117,8 @@ export function sendUnsentReceipts(
   });
 }
 
-/** Stores that the consent service has received these choices of a shopper. */
-function moveUnsentToSentChoices(
+/** Marks these choices as received by the consent service. */
+function markAsSent(
   device: Stores,
   identifier: string,
   received: readonly ContactChoice[],
@@ -140,8 +140,8 @@ async function addToSentChoices(
   received: readonly ContactChoice[],
 ): Promise<void> {
   const { choices, at } = await readSentContactChoices(secrets, identifier);
-  // The app also sends receipts that contain no decision. They don't count for the minimum time between two receipts,
-  // because they would delay the shopper's first real choice.
+  // The app also sends receipts without a decision. They don't restart the minimum time between two receipts.
+  // Otherwise, they would delay the receipt for the shopper's first real choice.
   const hasDecision = received.some(({ enabled }) => enabled !== -1);
   const sentAt = hasDecision ? Date.now() : at;
   await storeSentContactChoices(secrets, identifier, mergeChoices(choices, received), sentAt);
@@ -159,8 +159,9 @@ export async function syncContactChoices(
   config: ConsentServiceConfig,
 ): Promise<readonly ContactChoice[]> {
   const { secrets } = device;
-  // Read the stored choices before sending the request. Otherwise a choice that is sent to the service while the
-  // request runs would be lost: it is missing from the response, and no longer stored as unsent.
+  // Read the stored choices before asking the service for its choices. If a new choice reaches the service during that
+  // request, the response doesn't include it yet, and the phone no longer lists it as unsent. Reading the phone
+  // afterwards would lose it.
   const onPhone = await readStoredContactChoices(secrets, identifier, allChoices);
   // For some time after new choices were sent, the service still returns the old ones. During this time, the choices on
   // the phone count.
@@ -168,7 +169,7 @@ export async function syncContactChoices(
 
   const fromService = await fetchContactChoices(identifier, onPhone.choices, config);
   const { at: sentAt } = await readSentContactChoices(secrets, identifier);
-  // If a receipt was sent while the request was running, the response may lack its choices.
+  // If new choices were sent while this request was running, the response may not include them yet.
   if (sentAt !== onPhone.sentAt) return (await readStoredContactChoices(secrets, identifier, allChoices)).choices;
 
   const undecided = findUndecided(fromService, onPhone.choices);
@@ -188,7 +189,7 @@ function findUndecided(
 }
 
 interface StoredContactChoices {
-  /** A choice for each option. */
+  /** The shopper's choices, exactly one for each contact option. */
   readonly choices: readonly ContactChoice[];
   readonly unsent: readonly ContactChoice[];
   /** When choices were last sent to the consent service, in milliseconds since 1970, or 0. */

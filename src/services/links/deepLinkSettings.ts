@@ -5,7 +5,7 @@ import type { SettingsSections } from '../configuration/sections';
 const DeepLinkSettings = record('DeepLinkSettings', {
   /** Origins whose URLs must not be launched in the browser, because they belong to the app and open inside it. */
   launchUrlDenyList: listOf(text)([]),
-  /** The beginnings of campaign links. The query of such a link contains its actual target. */
+  /** URL prefixes that identify campaign links. The query of such a link names the page that it really leads to. */
   deferredDeepLinkList: listOf(text)([]),
 });
 type DeepLinkSettings = RecordOf<typeof DeepLinkSettings>;

@@ -33,15 +33,16 @@ export function leadsToAppPage(link: string, app: AppServices): boolean {
 }
 
 /**
- * Returns the page to which a link leads. If the page can't be opened yet, stores the link until the first page has
- * loaded, and returns undefined. Also returns undefined if the link leads to no page that links may open.
+ * Returns the page that a link leads to. If the page can't be opened yet, stores the link until the first page has
+ * loaded, and returns undefined. Also returns undefined if links may not open this page.
  */
 export async function resolveOrPostponeLink(link: string, app: AppServices): Promise<AppAddress | undefined> {
   const { tabStore, store, documents } = app.device;
   const page = parseAppLink(link, app);
   // The page for deleted accounts ends the session, so only the app itself may open it.
   if (!page || isAccountDeletedPage(page.path, store)) return undefined;
-  // Analytics events name the campaign in the link as the source of this visit, even if the page opens later.
+  // Set this now, even if the page can only be opened later: analytics events name the link's campaign as the source of
+  // this visit.
   app.navigation.mediaSource = page.query.mediaSource;
   const hasRoute = (await findRoute(documents.routes, page.path)) !== undefined;
   const canOpenNow = hasRoute && (await canShopperOpenNow(page, app));
@@ -49,14 +50,15 @@ export async function resolveOrPostponeLink(link: string, app: AppServices): Pro
     tabStore.write(postponedLinkKey, link);
     return undefined;
   }
-  // If the same link was postponed earlier, its page must not open a second time later.
+  // This link opens now. If it is also stored as the postponed link, remove it there, so that its page doesn't open
+  // twice.
   if (tabStore.read(postponedLinkKey) === link) tabStore.remove(postponedLinkKey);
   return page;
 }
 
 /**
- * Opens the postponed link after the first page has loaded. A link with an unknown path opens, too, and shows that
- * there is no such page.
+ * Opens the postponed link after the first page has loaded. If the path of the link is unknown, a "page not found" page
+ * opens.
  */
 export async function openPostponedLink(app: AppServices): Promise<void> {
   const { tabStore } = app.device;
@@ -68,9 +70,9 @@ export async function openPostponedLink(app: AppServices): Promise<void> {
 }
 
 /**
- * Runs `change`, which signs the shopper out and clears the tab's storage, and then restores the postponed link. For
- * example, shoppers who open a link may have to choose their country first. After that, the page of the link still
- * opens.
+ * Keeps the postponed link while `change` runs, because `change` signs the shopper out and clears the tab's storage.
+ * For example, a shopper who opens a link may have to choose a country first, and should still get to the linked page
+ * afterwards.
  */
 export async function keepPostponedLinkDuring<T>(app: AppServices, change: () => Promise<T>): Promise<T> {
   const { tabStore } = app.device;

@@ -4,7 +4,7 @@ import { SwipeToDismiss } from '../../components/overlays/SwipeToDismiss';
 import { AlertsStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
 import { runWhenVisible } from '../../platform/runWhenVisible';
-import { moveOpenPanelsBelowMessage, rememberLayoutForLateTaps } from './headroom';
+import { movePanelsBelow, rememberLayout } from './headroom';
 import type { Messages, Notice } from './messages';
 import css from './Notices.module.css';
 
@@ -41,8 +41,8 @@ function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
   const { dismissDirection } = useStyle(AlertsStyle);
   const box = useRef<HTMLDivElement>(null);
   const hide = () => messages.hide(notice);
-  useReadingTimeAndLifetime(notice, messages);
-  useSpaceAboveOpenPanel(box, overPanel);
+  useNoticeTimers(notice, messages);
+  useHeadroom(box, overPanel);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a tap is a shortcut, and the notice also disappears by itself
     // biome-ignore lint/a11y/useKeyWithClickEvents: see above
@@ -67,7 +67,7 @@ function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
 }
 
 /** Tells `messages` when the shopper has had time to read the notice, and hides it at the end of its lifetime. */
-function useReadingTimeAndLifetime(notice: Notice, messages: Messages): void {
+function useNoticeTimers(notice: Notice, messages: Messages): void {
   const { readingTimeMs, lifetimeMs } = notice;
   useEffect(() => runWhenVisible(() => messages.markAsRead(notice), readingTimeMs), [messages, notice, readingTimeMs]);
   useEffect(() => runWhenVisible(() => messages.hide(notice), lifetimeMs), [messages, notice, lifetimeMs]);
@@ -77,12 +77,12 @@ function useReadingTimeAndLifetime(notice: Notice, messages: Messages): void {
  * Moves an open dialog, tray or menu down while the notice is shown, so that the notice fits above it. If the panel
  * moves just before a tap, the tap still reaches the element that was there before.
  */
-function useSpaceAboveOpenPanel(notice: RefObject<HTMLElement | null>, isPanelOpen: boolean): void {
+function useHeadroom(notice: RefObject<HTMLElement | null>, isPanelOpen: boolean): void {
   useLayoutEffect(() => {
-    rememberLayoutForLateTaps();
-    const movePanelsBack = isPanelOpen && notice.current ? moveOpenPanelsBelowMessage(notice.current) : undefined;
+    rememberLayout();
+    const movePanelsBack = isPanelOpen && notice.current ? movePanelsBelow(notice.current) : undefined;
     return () => {
-      rememberLayoutForLateTaps();
+      rememberLayout();
       movePanelsBack?.();
     };
   }, [notice, isPanelOpen]);

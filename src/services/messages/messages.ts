@@ -23,8 +23,8 @@ export interface Notice {
   readonly buttons: readonly MessageButton[];
   readonly content: MessageContent;
   /**
-   * The call that has caused this notice. Undefined for messages of the app itself, and if calls of several controls
-   * have failed with the same message.
+   * The call that caused this notice. Undefined if the app itself created the message, or if calls from several
+   * controls failed with the same message.
    */
   readonly call: ActionCall | undefined;
   /** When the notice was first shown, on the same logical clock as `Edit.createdAt`. */
@@ -56,16 +56,16 @@ interface MessageDependencies {
 }
 
 /**
- * Shows dialogs and notices over the pages, one notice at a time. An error or a warning stays until the shopper has had
- * time to read it. The next error waits until then. A success message is shown immediately, and the unread error
- * returns after it. All other notices are replaced by the next message.
+ * Shows dialogs and notices over the pages, one notice at a time. Errors and warnings stay until the shopper has had
+ * time to read them, and further errors wait. A success message interrupts an unread error, which returns afterwards.
+ * All other notices disappear as soon as the next message arrives.
  */
 export class Messages {
   /** The first notice is visible now. The others follow one after the other. */
   private notices: readonly Notice[] = [];
   /** Whether the first notice was shown long enough to be read. */
   private isFirstRead = false;
-  /** True while the notices of a response are being added, which happens synchronously. */
+  /** True while the notices of one response are being added. They are all added synchronously. */
   private isAddingNotices = false;
   private postponed: Parameters<Messages['show']>[] | undefined;
   private readonly listeners = new Listeners();
@@ -86,8 +86,8 @@ export class Messages {
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
   /**
-   * Shows a message of the type "banner" or "dialog". With any other type it is a snackbar. A message without a text is
-   * not shown.
+   * Shows a message as a banner or a dialog if its type is "banner" or "dialog", and as a snackbar otherwise. Messages
+   * without a text are not shown. During `postponeDuring`, the message waits.
    */
   show(content: MessageContent, options: ShowOptions = {}): void {
     if (content.message === '') return;
@@ -107,15 +107,16 @@ export class Messages {
     const { type, style, message, actions = [] } = content;
     const isBanner = type === 'banner';
     const id = randomId();
+    // A notice disappears when its call succeeds at the next attempt. If another control has caused the same message, the
+    // notice must stay until that control's error is corrected, too, so it remembers no call.
+    const correctableCall = this.hasOtherControlSameMessage(message, call) ? undefined : call;
     return {
       ...(isBanner ? bannerFormat(content) : snackbarFormat(content)),
       id,
       message,
       buttons: createButtons(actions, isBanner, run, () => this.hide({ id })),
       content,
-      // A notice is removed when its call succeeds at the next attempt. If another control has caused the same message,
-      // the notice has no call and stays, because the other control's error may not be corrected yet.
-      call: this.hasOtherControlSameMessage(message, call) ? undefined : call,
+      call: correctableCall,
       isImportant: style === 'error' || style === 'warning',
       readingTimeMs: estimateReadingTimeMs(message),
     };
@@ -139,22 +140,15 @@ export class Messages {
       this.setNotices([...this.notices.filter(hasOtherText), notice]);
       return;
     }
-    this.setAddingNoticesUntilNextMicrotask();
-    const unread = this.unreadImportant.filter(hasOtherText);
-    // A success message is shown before the errors of earlier responses. A shopper who doesn't see that the shop has
-    // received the order may place it again.
-    this.setNotices(notice.isImportant ? [...unread, notice] : [notice, ...unread]);
-  }
-
-  /**
-   * All notices of a response are added synchronously. So a notice that comes after the next microtask belongs to
-   * another response.
-   */
-  private setAddingNoticesUntilNextMicrotask(): void {
+    // A notice that is added after the next microtask belongs to another response.
     this.isAddingNotices = true;
     queueMicrotask(() => {
       this.isAddingNotices = false;
     });
+    const unread = this.unreadImportant.filter(hasOtherText);
+    // A success message is shown before the errors of earlier responses. A shopper who doesn't see that the shop has
+    // received the order may place it again.
+    this.setNotices(notice.isImportant ? [...unread, notice] : [notice, ...unread]);
   }
 
   /** Postpones all messages until `step` has ended, because the shopper is about to see another page. */
@@ -203,8 +197,8 @@ export class Messages {
   }
 
   /**
-   * Removes the messages about a missing network, because the network is back, or because the page itself shows such a
-   * message.
+   * Removes the messages that say that the phone is offline, except important ones that the shopper hasn't had time to
+   * read. Called when the network is back, or when the page itself shows such a message.
    */
   hideOfflineNotices(): void {
     const offlineTexts = [appText('offlineMessageTitle'), appText('offlineMessageDescription')];
@@ -237,8 +231,7 @@ export class Messages {
   }
 
   /**
-   * Replaces all notices. The first one is visible immediately, so the time is stored at which the shopper saw it
-   * first.
+   * Replaces all notices. The first notice is shown immediately, so this also records when the shopper first saw it.
    */
   private setNotices(notices: readonly Notice[]): void {
     if (notices[0] !== this.current()) this.isFirstRead = false;

@@ -18,7 +18,7 @@ export async function handlePushMessage({ message, isTapped }: PushEvent, app: A
   await app.lifecycle.firstPageShown;
   // Wait for the deep link settings, because they tell which links lead to pages of the app.
   await app.sections.load('deep_link');
-  // Analytics events name the push message as the source of this visit.
+  // Lets analytics events name the push message as the source of this visit.
   app.navigation.mediaSource = mediaSource;
   const { link = '' } = message;
   const isAppPage = leadsToAppPage(link, app);

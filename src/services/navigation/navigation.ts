@@ -102,7 +102,7 @@ export class Navigation {
   }
 
   /** The dialog or tray that the back button closes next. Undefined if the back button would close a page. */
-  get overlayClosedByNextBackPress(): Layer | undefined {
+  get topOverlay(): Layer | undefined {
     const top = this.stack.findLast(isClosedByBackButton);
     return top && !isPage(top) ? this.createLayerHandle(top.id) : undefined;
   }
@@ -138,7 +138,10 @@ export class Navigation {
     this.openNewPageAbove([], request);
   }
 
-  /** Opens the page of a tab, with no page below it. A tab that was open before appears as the shopper left it. */
+  /**
+   * Opens the page of a tab as the first page of the stack, so that the shopper can't go back from it. A tab that was
+   * opened earlier appears as the shopper left it.
+   */
   switchToTab(request: PageRequest): void {
     const { firstPagesOfOpenedTabs } = this;
     const page = firstPagesOfOpenedTabs.find(({ address }) => address === request.address);
@@ -149,8 +152,8 @@ export class Navigation {
   }
 
   /**
-   * The page of each tab that was opened so far: the background tabs, and the first page of the stack if it belongs to
-   * a tab.
+   * The first page of every tab that was opened: the pages of the background tabs and, if the current stack belongs to
+   * a tab, the first page of this stack.
    */
   private get firstPagesOfOpenedTabs(): readonly OpenPage[] {
     const [first] = this.pagesInStack;
@@ -159,16 +162,16 @@ export class Navigation {
   }
 
   /**
-   * Sets the paths of the tabs in the bottom bar, which the page with this id has defined. If this page is a tab
-   * itself, closes all pages below it.
+   * Stores the paths of the tabs in the bottom bar. The page with the id `pageId` has defined these tabs. If that page
+   * is one of the tabs, all pages below it are closed.
    */
   setTabs(paths: readonly string[], pageId: string): void {
     this.bottomBarRoutes = paths;
     const [firstPage] = this.pagesInStack;
     const tab = this.pagesInStack.find(({ id, path }) => id === pageId && paths.includes(path));
     if (!tab || tab === firstPage) return;
-    // If the first page belongs to another tab than `tab`, the first page stays in memory, just as when the shopper
-    // switches tabs.
+    // The first page may belong to a different tab than `tab`. In that case, it stays in memory, as it does when the
+    // shopper switches tabs.
     this.backgroundTabs = this.firstPagesOfOpenedTabs.filter(({ path }) => path !== tab.path);
     this.setStack(this.stack.slice(this.stack.indexOf(tab)));
   }
@@ -217,8 +220,8 @@ export class Navigation {
   }
 
   /**
-   * Closes the dialog, tray or page on top, even if one of its leave guards would forbid that. Skips entries that the
-   * back button ignores, such as tooltips.
+   * Closes the dialog, tray or page on top without asking its leave guards. Skips entries that the back button ignores,
+   * such as tooltips.
    */
   closeTop(): void {
     const top = this.stack.findLast(isClosedByBackButton);
@@ -226,8 +229,8 @@ export class Navigation {
   }
 
   /**
-   * Closes what is on top: the page with this id, or a dialog or tray above it. If other pages have covered the page in
-   * the meantime, closes only the covered page.
+   * Closes the page with this id. If a dialog or tray is open on top of the page, closes only that. If other pages
+   * cover the page by now, they stay open.
    */
   goBackFrom(page = this.current?.id): void {
     if (page === this.current?.id) this.closeTop();
@@ -354,7 +357,8 @@ export class Navigation {
   private setStack(entries: readonly PageOrOverlay[]): void {
     const closed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
     const hasNewPage = entries.findLast(isPage)?.id !== this.current?.id;
-    // Remembers the chain of pages that have opened each other without a tap, so that endless redirects are detected.
+    // Remember which pages have opened each other without a tap. If there are too many, they redirect to each other
+    // endlessly.
     if (hasNewPage) this.latestNavigation = new CauseChain(this.latestNavigation, seenAfterMs);
     this.currentStack = entries;
     this.listeners.notify();

@@ -21,8 +21,8 @@ export class Analytics extends OutsideService {
   }
 
   /**
-   * Reports an event if the shopper has consented and the shop's settings turn events on. `evenIfTurnedOff` ignores
-   * this setting. With this option, events that the settings exempt from consent are always reported.
+   * Reports an event if the shopper has consented and the shop's settings turn events on. With `evenIfTurnedOff`, only
+   * the consent counts, and events that need no consent are always reported.
    */
   async track(eventName: string, properties: JsonMap, { evenIfTurnedOff = false }: TrackOptions): Promise<void> {
     const details = {

@@ -7,7 +7,7 @@ import type { OutsideDependencies } from './dependencies';
 import { attributesEvent } from './engagement';
 import { eventRules, isEventAllowed, isTargetingAllowed } from './eventRules';
 import { OutsideService } from './outsideService';
-import { addConvertedValuesToTargetProperty, RemappingRule } from './remapping';
+import { applyRule, RemappingRule } from './remapping';
 import type { UserTraits } from './traits';
 
 const MarketingSettings = record('MarketingSettings', {
@@ -71,7 +71,7 @@ export class Attribution extends OutsideService {
   }
 
   /**
-   * Sends the phone's push token. If push messages no longer reach the phone, the service knows that the app was
+   * Sends the phone's push token. When push messages no longer reach the phone, the service knows that the app was
    * removed.
    */
   async registerPushToken(token: string): Promise<void> {
@@ -95,7 +95,7 @@ export class Attribution extends OutsideService {
 function remapProperties(properties: JsonMap, rules: readonly RemappingRule[]): JsonMap {
   // The rules change nested values. Other services receive the same properties, so the rules get a copy.
   const values: Record<string, unknown> = structuredClone(properties);
-  for (const rule of rules) addConvertedValuesToTargetProperty(values, rule);
+  for (const rule of rules) applyRule(values, rule);
   // The service only accepts text in these properties.
   for (const { rootLevelAttribute = '' } of rules) {
     const value = values[rootLevelAttribute];
@@ -104,7 +104,7 @@ function remapProperties(properties: JsonMap, rules: readonly RemappingRule[]): 
   return values;
 }
 
-/** Converts traits to the format of the service, in which a missing trait is an empty text. */
+/** Converts traits to the format of the attribution service, which expects an empty text for each missing trait. */
 function createCustomData(traits: UserTraits, { country = '', language = '' }: Partial<StoredLocale>): JsonMap {
   const { email = '', phone = '', firstName = '', lastName = '', fullName = '', city = '', state = '' } = traits;
   const [user_coupon_id] = traits.accountIds;

@@ -21,7 +21,7 @@ export async function encodeAnalyticsContext(device: Device): Promise<string> {
   return encode(await createContext(device));
 }
 
-/** Returns the analytics context for the sign-in pages, so that the analytics can continue there. */
+/** Returns the analytics context for the sign-in pages, so that their events are recorded for the same visitor. */
 export async function encodeSignInContext(anonymousId: string, device: Device): Promise<string> {
   return encode({ ...(await createContext(device)), ajsAid: anonymousId });
 }

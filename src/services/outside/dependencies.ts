@@ -4,7 +4,7 @@ import type { SettingsSections } from '../configuration/sections';
 import type { Navigation } from '../navigation/navigation';
 import type { Session } from '../session/session';
 
-/** The functions and services that outside services need from the rest of the app. */
+/** The parts of the app that the connections to third-party services depend on. */
 export interface OutsideDependencies {
   readonly device: Device;
   readonly sections: Pick<SettingsSections, 'load' | 'readNow'>;

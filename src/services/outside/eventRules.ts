@@ -6,7 +6,9 @@ import type { ConsentDependencies } from './dependencies';
 /** The settings that decide which events a service receives. */
 export const eventRules = {
   track: boolean(false),
-  /** Whether events can be sent without consent, except for those in `trackDenyList`. */
+  /**
+   * If true, events are sent even without the shopper's consent. This doesn't apply to the events in `trackDenyList`.
+   */
   shouldTrackAllEvents: boolean(false),
   trackDenyList: listOf(text)([]),
 };

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createActionCall } from '../../engine/actions/actionCall';
 import { ContextDataStore } from '../../engine/state/contextDataStore';
-import { createInteractionNameWithCountry, measureWaitForCall } from './interactionName';
+import { createInteractionName, measureWaitForCall } from './interactionName';
 
 test.each([
   ['action:load_page', { path: '/my-ORDERS' }, 'CO_load_page_My Orders'],
@@ -12,7 +12,7 @@ test.each([
   ['https://shop.example/api/CO/es/store/deals?page=2', { pageLoadingInteraction: 'true' }, 'CO_load_page_Store Deals'],
 ])('names the interaction for %s with %j', (url, parameters, name) => {
   const call = createActionCall({ type: 'get', url }, parameters, new ContextDataStore());
-  expect(createInteractionNameWithCountry(call, 'load_page', { country: 'CO', language: 'es' })).toBe(name);
+  expect(createInteractionName(call, 'load_page', { country: 'CO', language: 'es' })).toBe(name);
 });
 
 test('measures the loading of a page under two names', () => {

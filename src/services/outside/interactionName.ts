@@ -1,7 +1,7 @@
 import type { ActionCall } from '../../engine/actions/actionCall';
 import { combineCleanups } from '../../engine/state/listeners';
 
-/** Starts the timers for a call. Returns a function that stops them. */
+/** Starts to measure how long the shopper waits for a call. Call the returned function when the wait is over. */
 export function measureWaitForCall(
   call: ActionCall,
   locale: Locale,
@@ -9,7 +9,7 @@ export function measureWaitForCall(
 ): () => void {
   const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
   const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
-  return combineCleanups(kinds.map((kind) => measure(createInteractionNameWithCountry(call, kind, locale))));
+  return combineCleanups(kinds.map((kind) => measure(createInteractionName(call, kind, locale))));
 }
 
 interface Locale {
@@ -18,11 +18,7 @@ interface Locale {
 }
 
 /** Returns the name under which the monitoring service records how long shoppers have waited for a call. */
-export function createInteractionNameWithCountry(
-  call: ActionCall,
-  kind: 'loading_time' | 'load_page',
-  locale: Locale,
-): string {
+export function createInteractionName(call: ActionCall, kind: 'loading_time' | 'load_page', locale: Locale): string {
   const isPage = call.pageLoadingInteraction || call.paginated || call.url === 'action:load_page';
   if (!isPage) return `${locale.country}_${pathOrUrl(call)}`;
   return `${locale.country}_${kind}_${capitalizeWords(pageTitle(call, locale))}`;

@@ -5,8 +5,8 @@ import type { Incidents } from './incidents';
 import type { OutsideServices } from './outsideServices';
 
 /**
- * Returns a function that loads the outside services, which don't belong to the shop. They are loaded after the first
- * page, and only if at least one of them may receive data. Otherwise the function resolves to undefined.
+ * Returns a function that loads the third-party services after the first page has opened. If none of them may receive
+ * data, nothing is loaded, and the function resolves to undefined.
  */
 export function createOutsideServicesLoader(
   dependencies: () => OutsideDependencies & { readonly lifecycle: { readonly firstPageShown: Promise<void> } },

@@ -17,7 +17,10 @@ type ErrorIncident = Extract<Incident, { kind: 'error' }>;
 /** An incident with a duration: a request, or the time that a shopper had to wait. */
 type TimedIncident = Extract<Incident, { trace: string }>;
 
-/** How many waiting times are sent in one message. Waiting times are frequent and not urgent. */
+/**
+ * How many measured waiting times are sent in one message. They are sent together because there are many of them and
+ * none is urgent.
+ */
 const waitsPerMessage = 20;
 
 /** Sends errors, requests and waiting times to a monitoring service, in the JSON format of OpenTelemetry. */
@@ -103,7 +106,7 @@ export class Monitoring {
     this.dependencies.report(error);
   };
 
-  /** Returns the "resource" of OpenTelemetry: the app, the phone and the shopper to whom the messages belong. */
+  /** Returns what OpenTelemetry calls the "resource": the app, phone and shopper that the messages come from. */
   private createResource(): object {
     return {
       attributes: attributes({
@@ -136,7 +139,7 @@ const severityError = 17;
 const spanKinds = { internal: 1, client: 3 };
 const statusError = 2;
 
-/** Converts an error to a log record of OpenTelemetry, without secrets and the queries of URLs. */
+/** Converts an error to an OpenTelemetry log record. Secrets and the query strings of URLs are removed. */
 function createLogRecord({ at, error }: ErrorIncident): object {
   const { name, message, stack } =
     error instanceof Error ? error : { name: 'Error', message: String(error), stack: '' };

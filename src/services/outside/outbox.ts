@@ -3,7 +3,7 @@ import type { Device } from '../../platform/device';
 /** Messages are sent when this many are waiting, or after `maxDelayMs`. */
 const defaultBatchSize = 3;
 const maxDelayMs = 30_000;
-/** If a service is unavailable for long, only this many of the latest messages are kept. */
+/** The maximum number of messages to keep while a service is unavailable. If there are more, the oldest are dropped. */
 const maxWaiting = 200;
 
 interface Waiting<Message> {
@@ -19,8 +19,8 @@ interface Dependencies<Message> {
 }
 
 /**
- * A queue of messages for an outside service. Consent is checked twice: when a message is added, and when it is sent.
- * So nothing is sent that was still waiting when the shopper withdrew the consent.
+ * A queue of messages for a third-party service. Consent is checked when a message is added, and again when it is sent.
+ * If the shopper withdraws consent in between, the message is dropped.
  */
 export class Outbox<Message> {
   private waiting: Waiting<Message>[] = [];

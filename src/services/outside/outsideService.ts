@@ -77,7 +77,8 @@ export class OutsideService {
 
   /** Queues a call to the service. The call is sent together with others, if it is still allowed at that time. */
   protected queueCall(operation: string, details: Details, maySend: () => Promise<boolean>): Promise<void> {
-    // Each country has its own services. They must not receive calls from before a change of country.
+    // Each country has its own services. If the shopper changes the country, calls that are still queued must not go to
+    // the new country's services.
     const { store } = this.dependencies.device;
     const { country } = readStoredLocale(store);
     const isSameCountry = () => readStoredLocale(store).country === country;
@@ -141,9 +142,9 @@ interface PostRequest extends Endpoint {
 }
 
 /**
- * Sends JSON to a URL and returns the text of the response. If the service refuses the message, this is reported, and
- * the result is undefined. Rejects if the service is unavailable, so that the caller can try again later, and if the
- * URL doesn't begin with https.
+ * Sends JSON to a URL and returns the text of the response. If the service refuses the message, reports this and
+ * returns undefined. Throws if the URL doesn't begin with https. Also throws if the service is unavailable, so that the
+ * caller can try again later.
  */
 export async function postJson({
   address,

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonMap } from '../../records/codecs';
-import { storeConsentAnswersByCategory, storeTrackingAnswer } from '../consent/permissions';
+import { storeConsentAnswers, storeTrackingAnswer } from '../consent/permissions';
 import { saveTokens } from '../session/tokens';
 import { testApp } from '../testing';
 import { Incidents } from './incidents';
@@ -39,7 +39,7 @@ async function createShopper(ownSections: Readonly<Record<string, JsonMap>>, isA
   app.sections.readNow.mockImplementation((name?: string) => sections[name ?? ''] ?? {});
   const allow = (isOn: boolean) => {
     storeTrackingAnswer(app.device.store, 'enabled');
-    storeConsentAnswersByCategory(app.device.store, { C4: isOn ? 1 : 0, C2: isOn ? 1 : 0 });
+    storeConsentAnswers(app.device.store, { C4: isOn ? 1 : 0, C2: isOn ? 1 : 0 });
   };
   allow(isAllowed);
   const incidents = new Incidents();

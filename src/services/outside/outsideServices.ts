@@ -78,8 +78,8 @@ export class OutsideServices {
   }
 
   /**
-   * Sends data about the shopper to the services. `changes` replaces parts of what the access token contains, for
-   * example with an email address that a page has reported.
+   * Sends the shopper's traits to the analytics, engagement and attribution services. The traits come from the access
+   * token. `changes` replaces some of them, for example with an email address that a page has reported.
    */
   async updateTraits(changes: Partial<UserTraits>): Promise<void> {
     const tokens = await this.dependencies.session.readStoredTokens();

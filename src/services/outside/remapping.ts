@@ -11,9 +11,9 @@ export const RemappingRule = record('RemappingRule', {
   remappedName: text(''),
   valueType: text(),
   /**
-   * The name of an event property that receives all values as a list. Set only one of `idListField`,
-   * `aggregatedIdField` and `rootLevelAttribute`. If none of them is set, each copy is stored beside the original
-   * value.
+   * The name of the event property that receives all values as a list. Set at most one of `idListField`,
+   * `aggregatedIdField` and `rootLevelAttribute`. If none is set, each value is copied to a new property beside the
+   * original one.
    */
   idListField: text(),
   /**
@@ -22,8 +22,8 @@ export const RemappingRule = record('RemappingRule', {
    */
   aggregatedIdField: text(),
   /**
-   * The name of an event property that receives all values as a list of objects. In each object, the value has the name
-   * `remappedName`, such as [{ "id": "A" }, { "id": "B" }].
+   * The name of an event property that collects all values of this rule in a list of objects. `remappedName` is the key
+   * in each object: if it is "id", the list is [{ "id": "A" }, { "id": "B" }].
    */
   rootLevelAttribute: text(),
   aggregatedSeparator: text(','),
@@ -36,7 +36,7 @@ type Properties = Record<string, unknown>;
  * Finds the values at `rule.propertyName` in an event, converts them to the type that the rule names, and stores the
  * copies where the rule says.
  */
-export function addConvertedValuesToTargetProperty(event: Properties, rule: RemappingRule): void {
+export function applyRule(event: Properties, rule: RemappingRule): void {
   const path = rule.propertyName.split('/');
   const lastKey = path.at(-1) ?? '';
   for (const parent of findParents(event, path)) {
@@ -55,8 +55,8 @@ function findParents(node: unknown, path: readonly string[]): readonly Propertie
 }
 
 /**
- * Stores a copied value in the property of the event that the rule names. This property can be a list, a text or a list
- * of objects. If the rule names no property, the copy is stored in `parent`, beside the original value.
+ * Adds a copied value to the event. The rule names the property that receives the copy: a list, a text or a list of
+ * objects. If the rule names none, the copy is stored in `parent`, beside the original value.
  */
 function storeCopy(value: unknown, parent: Properties, event: Properties, rule: RemappingRule): void {
   const { idListField: listName, aggregatedIdField: textName, rootLevelAttribute: objectListName } = rule;

@@ -59,8 +59,8 @@ async function createUserId(
 }
 
 /**
- * Masks the traits that say who the shopper is or where they live. The service then only learns which of them are
- * known. The ids and the country stay.
+ * Masks the traits that reveal who the shopper is or where they live, so that the service only sees whether each trait
+ * has a value. The ids and the country aren't masked.
  */
 export function maskPersonalTraits(traits: UserTraits): UserTraits {
   const mask = (value: string | undefined) => (value ? '*****' : undefined);

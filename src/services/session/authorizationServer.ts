@@ -18,7 +18,10 @@ import { isComplete, TokenRecord } from './tokens';
 const SignInSettings = record('SignInSettings', {
   tenant: text(''),
   client_id: text(''),
-  /** The names of the journeys that the app opens by itself: "onboarding", and those that follow an error. */
+  /**
+   * The journeys that the app opens by itself. Each key is "onboarding" or an error of the authorization server, and
+   * its value is the name of the journey to open.
+   */
   journeys: mapOf(text)({}),
 });
 
@@ -96,14 +99,16 @@ function createTokenRecord(document: JsonMap, journey: string, previousTokens: T
   );
 }
 
-/** Returns the document in a response of the authorization server: the tokens, or a refusal with an "error". */
+/**
+ * Parses the authorization server's response: either the tokens, or an object with an "error" if the server refused.
+ */
 async function readTokenResponse(response: Response): Promise<JsonMap> {
   const isBusy = response.status >= 500 || response.status === 429;
   if (isBusy) throw new Error(`The authorization server responded with the status ${response.status}.`);
   // The browser's own error message would quote the response, including the tokens.
   const document: unknown = await response.json().catch(() => undefined);
-  // A response with neither tokens nor an error doesn't come from the authorization server, but for example from the
-  // sign-in page of a hotel's network.
+  // A response with neither tokens nor an error comes from somewhere else, such as the sign-in page of a hotel's
+  // network.
   if (isMap(document) && (document.error || response.status === 200)) return document;
   throw new Error(`The authorization server’s response (status ${response.status}) is not valid.`);
 }

@@ -23,8 +23,8 @@ const lastPageKey = 'last_place';
 
 /**
  * Stores the parameters with which a page starts the sign-in, so that the shopper can sign in with the same parameters
- * after the session has ended. Journeys that are listed in the settings aren't stored, because they are for something
- * else, such as signing up.
+ * after the session has ended. Skips the flows ("journeys") that the settings list, such as signing up, because they
+ * aren't sign-ins.
  */
 export async function storeSignInParameters(parameters: Texts, app: AppServices): Promise<void> {
   const { journey = '' } = parameters;
@@ -56,8 +56,8 @@ export async function endSession(app: AppServices): Promise<ActionResult> {
 }
 
 /**
- * Stores that the session has ended, with the parameters for the next sign-in and the shopper's id, which the other
- * tabs need. Returns the id.
+ * Stores that the session has ended, so that the other tabs notice. The stored text also contains the shopper's id and
+ * the parameters for the next sign-in. Returns the id.
  */
 async function storeEndedSession({ session, device, report }: AppServices): Promise<string> {
   const { store } = device;

@@ -16,7 +16,8 @@ import { Journey, storeJourney } from './storedJourney';
  * the browser has closed the app in the meantime, `finishSignIn` handles the response at the next start.
  */
 export async function openJourney(request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  // If the shopper left the sign-in pages, but then returned to them and signed in, the sign-in continues here.
+  // The shopper may have left the sign-in pages, gone back to them later and signed in there. In this case, complete
+  // that sign-in instead of starting a new one.
   const returnedJourney = resumeJourney(app);
   return returnedJourney ? finishJourney(returnedJourney, app) : openNewJourney(request, app);
 }
@@ -25,18 +26,15 @@ export async function openJourney(request: ActionRequest, app: AppServices): Pro
 async function openNewJourney(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const parameters = omitSecrets(request);
   const { journey: nameOrUrl = '' } = parameters;
-  if (nameOrUrl === '') return reloadPageAndReturnFailure(request, app);
+  // This action only succeeds if the shopper signs in, so a reload and an external URL count as failures.
+  if (nameOrUrl === '') {
+    const result = await callUrlOrReloadPage(request, app);
+    return result.outcome === 'done' ? { ...result, outcome: 'refused' } : result;
+  }
   const isUrl = /^[a-z][a-z\d+.-]*:/i.test(nameOrUrl);
   if (!isUrl) return visitJourney(nameOrUrl, parameters, app, request.page);
   app.device.openExternally(nameOrUrl);
-  // The action fails, because the shopper hasn't signed in.
   return failedResult;
-}
-
-/** Reloads the page. The action still fails, because the shopper hasn't signed in. */
-async function reloadPageAndReturnFailure(request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  const result = await callUrlOrReloadPage(request, app);
-  return result.outcome === 'done' ? { ...result, outcome: 'refused' } : result;
 }
 
 /** Opens a journey, unless another journey is already being opened. */
@@ -80,8 +78,8 @@ async function completeJourney(
 
   storeJourney(journey, device);
   const hasLoaded = await device.visitSite(url);
-  // Reset `isSigningIn` before this journey ends, because its end can open another journey, which would be ignored
-  // otherwise.
+  // Reset `isSigningIn` before this journey ends. Its end can start another journey, which would be ignored while
+  // `isSigningIn` is true.
   lifecycle.isSigningIn = false;
   const returnedJourney = resumeJourney(app);
   return returnedJourney ? finishJourney(returnedJourney, app) : endUnansweredJourney(journey, hasLoaded, app);

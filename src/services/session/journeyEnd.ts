@@ -10,8 +10,8 @@ import { type Journey, pickParametersForLaterJourneys } from './storedJourney';
 import type { TokenRecord } from './tokens';
 
 /**
- * The result of a journey: tokens, or an error that may lead to another journey. Both are undefined if the shopper has
- * come back without a response.
+ * The result of a visit to the sign-in pages: tokens, or an error, after which the app may open other sign-in pages.
+ * Both are undefined if the shopper came back without finishing the sign-in.
  */
 export interface JourneyOutcome {
   readonly tokens?: TokenRecord | undefined;
@@ -19,8 +19,8 @@ export interface JourneyOutcome {
 }
 
 /**
- * Signs the shopper in. If the account belongs to another country, instead opens the page, alert or journey that the
- * journey's parameters specify for this case. After an error, opens the journey for this error.
+ * Signs the shopper in. If the account belongs to another country, `journey.parameters` decide what opens instead: a
+ * page, an alert or another journey. After an error, opens the journey that the settings name for this error.
  */
 export async function applyJourneyOutcome(
   { tokens, error }: JourneyOutcome,
@@ -36,7 +36,10 @@ export async function applyJourneyOutcome(
   return failedResult;
 }
 
-/** Handles an account that belongs to another country, in the way that the journey's parameters specify. */
+/**
+ * Called when a shopper signs in with an account of another country. Opens a page, an alert or another journey,
+ * depending on the parameters of the current journey.
+ */
 async function handleOtherCountry(error: string | undefined, parameters: Texts, app: AppServices): Promise<void> {
   const { countryErrorFallbackPath: path, countryErrorFallbackAlert: alertPayload } = parameters;
   if (path) {
@@ -44,7 +47,7 @@ async function handleOtherCountry(error: string | undefined, parameters: Texts, 
   } else if (alertPayload) {
     app.runOnPage({ action: 'action:show_custom_alert', type: '', parameters: { alertPayload } });
   } else if (parameters['additional-prevent-zone']) {
-    // This journey was already limited to accounts of this country, so repeating it would lead to the same result.
+    // This journey already accepted only accounts of the shop's country, so a second attempt would be refused, too.
     app.messages.show({ type: 'banner', style: 'error', message: appText('refusedMessage') });
   } else {
     await openNextJourney(error, parameters, app, { preventZone: true });
@@ -72,8 +75,8 @@ async function openNextJourney(
 }
 
 /**
- * Starts a session with the tokens of a journey, such as the sign-in. Without new tokens, the result says that the
- * sign-in has failed, but a shopper who was already signed in stays signed in.
+ * Starts a session with the tokens that a journey, such as signing in, has returned. If there are no new tokens, returns a
+ * failure, but doesn't sign out a shopper who was already signed in.
  */
 async function startSessionAfterJourney(
   tokens: TokenRecord | undefined,

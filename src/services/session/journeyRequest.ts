@@ -48,12 +48,12 @@ export async function createAdditionalParameters({ parameters, path }: Journey, 
     // The page from which the shopper has come, for the analytics of the sign-in pages.
     ...(isTrackingAllowed(store) && { referral: path }),
     ...additionalParametersOfPage(parameters),
-    // The page can't replace the parameters below.
+    // The parameters below come last, so that the parameters from the page can't replace them.
     ...(await createAnalyticsParameters(token, app)),
     // Tells the server which shopper is signed in.
     ...(tokenId && { id_token_hint: tokenId }),
     ...(ui_locales && { ui_locales }),
-    // Tells the sign-in pages that an app shows them, and not the shop's website.
+    // Tells the sign-in pages that they are shown in an app, not on the shop's website.
     isWebview: '1',
     // Makes the server ask again, even if the shopper is still signed in there. For example, "login" asks for the
     // password.

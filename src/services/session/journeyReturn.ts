@@ -24,9 +24,9 @@ export function resumeJourney(app: AppServices): JourneyWithPendingResult | unde
 }
 
 /**
- * After a sign-in, opens the page in `goTo` of the result, and reloads all pages that were loaded before. Set
- * `arePagesNew` if all open pages were loaded after the sign-in. Returns the rest of the result, such as messages, for
- * the page that has started the sign-in.
+ * Finishes a sign-in: opens the page that the result names in `goTo`, and reloads all pages that were loaded before the
+ * sign-in. Set `arePagesNew` if there are no such pages. Returns the rest of the result, such as messages, for the page
+ * that has started the sign-in.
  */
 export async function finishJourney(
   { journey, result }: JourneyWithPendingResult,
@@ -38,13 +38,15 @@ export async function finishJourney(
   // If the shopper has opened another page in the meantime, that page stays.
   const isStillOnPage = app.navigation.current?.address === journey.address;
   const nextPage = isStillOnPage && goTo !== journey.address ? goTo : undefined;
-  if (!arePagesNew) await replacePages(nextPage, app);
+  if (!arePagesNew) await reloadPages(nextPage, app);
   else if (nextPage) await openUrl({ url: nextPage }, app);
   return { ...others, goTo: undefined, reload: false };
 }
 
-async function replacePages(nextPage: string | undefined, app: AppServices): Promise<void> {
+/** Reloads all open pages after a sign-in. If there is a next page, opens it above them. */
+async function reloadPages(nextPage: string | undefined, app: AppServices): Promise<void> {
   const { navigation, runOnPage } = app;
+  // This also closes the other tabs, so that the next page can't appear as it was before the sign-in.
   navigation.resetCoveredPages();
   if (nextPage) {
     await openUrl({ url: nextPage }, app);
@@ -67,8 +69,9 @@ async function endJourney(journey: Journey, response: URLSearchParams, app: AppS
 }
 
 /**
- * Exchanges the response of the authorization server for tokens. If the server's error leads to another journey, such
- * as signing up, returns this error. Returns the error "cancel" if the shopper has declined. Throws all other errors.
+ * Exchanges the authorization server's response for tokens. If the shopper must continue elsewhere, such as on the
+ * sign-up page, returns the error that names this case. If the shopper declined, returns the error "cancel". Throws all
+ * other errors.
  */
 async function exchangeResponse(
   journey: Journey,

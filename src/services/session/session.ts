@@ -13,7 +13,10 @@ const renewalIntervalMs = 600_000;
 export class Session {
   /** The access token after the latest attempt to renew it, and the time of this attempt. */
   private latestRenewal: { readonly token: string; readonly at: number } | undefined;
-  /** Returns the latest tokens from memory, if they can still be used. */
+  /**
+   * Returns the latest tokens from memory, if they can still be used. `cacheTokens` replaces this function when tokens
+   * have been read. Until then, it returns undefined.
+   */
   private readCachedTokens = (): TokenRecord | undefined => undefined;
 
   constructor(private readonly dependencies: SessionDependencies) {
@@ -114,13 +117,10 @@ export class Session {
     const tokens = await this.loadTokens();
     const isRenewalDue =
       tokens && needsRenewalBeforeUse(tokens, this.dependencies.device) && !this.wasRenewalTriedRecently(tokens);
-    return isRenewalDue ? this.tryRenewalAndReadTokens(tokens) : tokens;
-  }
-
-  private async tryRenewalAndReadTokens({ token }: TokenRecord): Promise<TokenRecord | undefined> {
-    await this.renewTokens(token).catch(this.dependencies.report);
+    if (!isRenewalDue) return tokens;
+    await this.renewTokens(tokens.token).catch(this.dependencies.report);
     const latestTokens = await this.loadTokens();
-    // After a failure, these are still the old tokens. Remembering them prevents another attempt for a while.
+    // If the renewal has failed, these are still the old tokens. Remembering them prevents another renewal for a while.
     this.latestRenewal = latestTokens && { token: latestTokens.token, at: Date.now() };
     return latestTokens;
   }

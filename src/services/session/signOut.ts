@@ -80,7 +80,10 @@ function clearTabData({ device: { tabStore }, templates, engine }: AppServices):
   engine.states.clearAllStates();
 }
 
-/** Deletes the settings that the shopper has chosen, or that the backend has stored for them. */
+/**
+ * Deletes all settings except those whose key starts with "persistent:". With `keepConfiguration`, the app's
+ * configuration stays, too.
+ */
 export function clearSettings(store: KeyValueStore, { keepConfiguration = false } = {}): void {
   for (const key of store.keys()) {
     const isKept = key.startsWith('persistent:') || (keepConfiguration && configurationKeys.has(key));

@@ -23,7 +23,7 @@ export async function startSession(
   const canShopNow = hasAddress(app) && !hasOpenedPage;
   if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
   if (canShopNow && wasOnboarded) return { ...emptyResult, reload: true };
-  // The first page after the onboarding defines the tabs of the app anew.
+  // Forget the tabs, because the first page after the onboarding defines new ones.
   navigation.bottomBarRoutes = [];
   return canShopNow ? { ...emptyResult, goTo: readSpecialRoutes(device.store).home } : emptyResult;
 }

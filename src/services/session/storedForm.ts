@@ -13,8 +13,8 @@ export interface StoredForm {
 }
 
 /**
- * Returns the stored inputs and deletes them if the same shopper has returned to the same page. If another shopper is
- * signed in, the inputs are only deleted.
+ * Returns the inputs that were stored when the session ended, and deletes them. If another shopper has signed in since
+ * then, deletes the inputs without returning them. While the shopper is on another page, the inputs stay stored.
  */
 export function takeStoredForm(
   address: string,

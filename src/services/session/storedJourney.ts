@@ -62,8 +62,9 @@ export async function storeJourneyResponse(
 }
 
 /**
- * Returns the journey with its response, and deletes both. Returns undefined if the shopper has come back without a
- * response. The journey is then kept, because the shopper may press the browser's forward button and still sign in.
+ * Returns the stored journey with the server's response, and deletes both. If the shopper has come back without a
+ * response, returns undefined and keeps the journey, because the shopper may press the browser's forward button and
+ * still sign in.
  */
 export function takeAnsweredJourney({
   tabStore,

@@ -40,8 +40,8 @@ const allKeys = keys.flatMap((key) => [key, `old_${key}`]);
  */
 const signedInWithFreshTokens = 'false';
 /**
- * The key of the setting that stores by how many seconds the phone's clock is ahead of the authorization server's
- * clock.
+ * The storage key for the clock difference: the number of seconds that the phone's clock is ahead of the authorization
+ * server's.
  */
 const clockKey = 'clock_ahead';
 
@@ -103,7 +103,8 @@ function storeShopper({ store }: Device, { token }: TokenRecord): void {
 /** Deletes the tokens, and checks that they are gone, because browsers can fail to delete something. */
 export function deleteTokens({ secrets, store }: Device): Promise<void> {
   return withLock('tokens', async () => {
-    // A renewal may have stored these settings again after a sign-out has deleted them.
+    // If the tokens were renewed during the sign-out, the renewal may have stored these settings again, so they are
+    // removed once more.
     for (const key of [sessionKey, shopperKey, accountKey]) store.remove(key);
     for (let attempt = 0; attempt < 3; attempt++) {
       // Errors are ignored here, because the next line checks whether the tokens are really gone.
@@ -139,8 +140,8 @@ const graceSeconds = 120;
 const refreshWindowSeconds = 45 * 24 * 60 * 60;
 
 /**
- * Whether the token must be renewed before it is sent. That includes a token that can't be read, and one that was
- * issued in the future, which means that the phone's clock was changed.
+ * Whether the token must be renewed before it is sent, because it has expired, can't be read, or was issued in the
+ * future. A token from the future means that the phone's clock was changed.
  */
 export function needsRenewalBeforeUse({ token }: TokenRecord, device: Device): boolean {
   return (

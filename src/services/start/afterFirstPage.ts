@@ -28,9 +28,9 @@ async function startStoringSections({ sections }: AppServices): Promise<void> {
 }
 
 /**
- * Renews the tokens when half of their lifetime is over, so that shoppers who open the app now and then stay signed in.
- * This doesn't happen at every start: a refresh token works only once, and its successor is lost if the shopper closes
- * the app before the response arrives.
+ * Renews the tokens when half of their lifetime is over, so that even shoppers who rarely open the app stay signed in.
+ * The tokens aren't renewed at every start, because a refresh token works only once: if the shopper closes the app
+ * before the response arrives, the new refresh token is lost.
  */
 async function renewAgingTokens({ session, device }: AppServices): Promise<void> {
   const tokens = await session.readStoredTokens();
@@ -41,8 +41,8 @@ async function renewAgingTokens({ session, device }: AppServices): Promise<void>
 }
 
 /**
- * Starts the outside services and push messages as far as the shopper allows them, and stops the others. Also called
- * when the shopper has changed their consent.
+ * Starts the third-party services and push messages that the shopper allows, and stops the others. Also called when the
+ * shopper changes their consent.
  */
 export async function applyConsent(app: AppServices): Promise<void> {
   const outsideServices = await app.outsideServices();

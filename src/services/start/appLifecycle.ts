@@ -1,12 +1,8 @@
-import { isRecent } from '../../platform/isRecent';
-
 /**
  * After the phone's permission dialog closes, the browser reports within this time that the app is visible again. This
  * doesn't count as a return to the app.
  */
 const returnAfterQuestionMs = 1000;
-/** If the shopper leaves the app and returns within this time, only the first of the two events is reported. */
-const sameEventMs = 300;
 
 /** The state of the running app, such as whether its first page is shown. */
 export class AppLifecycle {
@@ -14,13 +10,13 @@ export class AppLifecycle {
   hasJustOpened = true;
   /** Whether the shopper is signing in on the pages of the authorization server. */
   isSigningIn = false;
-  /** Whether the session has ended and the first page has not opened yet. */
+  /** True from the end of a session until the first page after it has opened. */
   isSigningOut = false;
   /** Resolves when all open pages have been reset for the shopper who has just signed in. */
   sessionSettled: Promise<unknown> = Promise.resolve();
   /** Resolves when pages can be requested with the latest configuration. */
   configurationReady: Promise<unknown> = Promise.resolve();
-  /** The id of the latest first page that the app has replaced, because it was the wrong one. */
+  /** The id of the last first page that the app replaced because it was the wrong one. */
   replacedFirstPageId: string | undefined;
   /** Whether the first page is shown. Everything that can wait starts after that. */
   isFirstPageShown = false;
@@ -32,13 +28,13 @@ export class AppLifecycle {
     };
   });
   /**
-   * The questions that the app asks by itself, such as for consent, keyed by their id. Each promise resolves when its
-   * question has ended.
+   * The open questions that the app asks by itself, such as for consent, by id. Each promise resolves when the shopper
+   * has answered or closed the question.
    */
   readonly openQuestions = new Map<string, Promise<void>>();
   private openPermissionDialogs = 0;
-  /** When an event about opening or leaving the app was last reported, in milliseconds since 1970. */
-  private lastEventAt = 0;
+  /** When the app last reported that the shopper has opened or left it, in milliseconds since 1970. */
+  lastVisitEventAt = 0;
 
   /** Whether the phone asks the shopper for a permission. */
   get isAskingPermission(): boolean {
@@ -52,15 +48,5 @@ export class AppLifecycle {
     } finally {
       setTimeout(() => this.openPermissionDialogs--, returnAfterQuestionMs);
     }
-  }
-
-  /**
-   * Returns false if an event about opening or leaving the app was reported just before. A caller that gets true must
-   * report its event.
-   */
-  claimLifecycleEventUnlessRecent(): boolean {
-    const isDue = !isRecent(this.lastEventAt, sameEventMs);
-    if (isDue) this.lastEventAt = Date.now();
-    return isDue;
   }
 }

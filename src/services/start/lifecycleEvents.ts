@@ -1,4 +1,5 @@
 import { appInfo } from '../../platform/appInfo';
+import { isRecent } from '../../platform/isRecent';
 import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import type { AppServices } from '../appServices';
@@ -9,16 +10,14 @@ import { isPurposeAllowed } from '../consent/permissions';
 const versionKey = 'persistent:app_version';
 
 /**
- * Reports an installation or update that wasn't reported yet, and then that the app was opened. If no outside service
- * may receive these events yet, they are reported later, possibly on another visit.
+ * Reports a new installation or update, unless this was done before, and then reports that the app was opened. If no
+ * outside service may receive these events yet, they are reported later, possibly on another visit.
  */
 export async function trackStart(app: AppServices): Promise<void> {
   const { lifecycle } = app;
   if (!(await mayAnyServiceTrack(app))) return;
   await trackInstallationOrUpdate(app);
-  if (!lifecycle.hasJustOpened || !lifecycle.claimLifecycleEventUnlessRecent()) return;
-  lifecycle.hasJustOpened = false;
-  trackLifecycleEvent('App Opened', app);
+  if (lifecycle.hasJustOpened && trackVisit('App Opened', app)) lifecycle.hasJustOpened = false;
 }
 
 /** Reports the installation at the first start, and an update at the first start of each new version. */
@@ -44,13 +43,25 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
 export function trackAppOpened(app: AppServices): void {
   const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn || lifecycle.isAskingPermission) return;
-  if (lifecycle.claimLifecycleEventUnlessRecent()) trackLifecycleEvent('App Opened', app);
+  trackVisit('App Opened', app);
 }
 
 export function trackAppLeft(app: AppServices): void {
   const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn) return;
-  if (lifecycle.claimLifecycleEventUnlessRecent()) trackLifecycleEvent('App Backgrounded', app);
+  trackVisit('App Backgrounded', app);
+}
+
+/** If the shopper leaves the app and returns within this time, the app only reports that they left. */
+const sameVisitMs = 300;
+
+/** Reports that the shopper has opened or left the app. Returns false if such an event was reported just before. */
+function trackVisit(name: 'App Opened' | 'App Backgrounded', app: AppServices): boolean {
+  const { lifecycle } = app;
+  if (isRecent(lifecycle.lastVisitEventAt, sameVisitMs)) return false;
+  lifecycle.lastVisitEventAt = Date.now();
+  trackLifecycleEvent(name, app);
+  return true;
 }
 
 /**

@@ -1,5 +1,5 @@
 import { hasStoredAllStartRoutes } from '../../network/specialRoutes';
-import { loadRoutesAndTexts, loadRoutesUnlessNewerThan } from '../actions/resources';
+import { loadResources, refreshRoutes } from '../actions/resources';
 import type { AppServices } from '../appServices';
 import { chooseFirstPath, correctFirstPage } from './startRoute';
 
@@ -12,7 +12,7 @@ export async function loadFirstPath(app: AppServices, resources?: Promise<unknow
   const { lifecycle, device, sections, report } = app;
   if (!hasStoredAllStartRoutes(device.store)) {
     // Without routes, the app could only show an error page.
-    const routes = resources ?? loadRoutesAndTexts(app);
+    const routes = resources ?? loadResources(app);
     lifecycle.configurationReady = Promise.all([routes, sections.loadAny()]);
     await lifecycle.configurationReady;
     return chooseFirstPath(app);
@@ -31,5 +31,5 @@ function refreshRoutesAfterFirstPage(app: AppServices): Promise<unknown> {
   // While the app is starting, routes that were loaded since the launch are new enough. After that, this function only
   // runs when the shopper has signed out, and then the routes must always be loaded again.
   const since = lifecycle.isFirstPageShown ? Date.now() : performance.timeOrigin;
-  return lifecycle.firstPageShown.then(() => loadRoutesUnlessNewerThan(app, since, { skipCache: false }));
+  return lifecycle.firstPageShown.then(() => refreshRoutes(app, since, { skipCache: false }));
 }

@@ -42,8 +42,8 @@ export function fetchDeliveryAddress(app: AppServices): Promise<{ readonly hasOp
 }
 
 /**
- * Makes the next address checks end at once, without an address, because the sign-in has already taken too long. If the
- * address arrives later, it is still stored.
+ * Lets the next address checks return immediately, without an address. Called when the sign-in has already taken too
+ * long. If the address arrives later, it is still stored.
  */
 export function skipDeliveryAddressChecks(app: AppServices): void {
   shareAddressCheck(Promise.resolve(), app);
@@ -57,8 +57,8 @@ function shareAddressCheck(check: Promise<unknown>, { device }: AppServices): vo
 }
 
 /**
- * Loads the shopper's address, which the backend sends as settings. Returns the path of the page that the shopper must
- * complete before using the shop, if the response names one.
+ * Loads the shopper's address. The response contains the address as settings, which the app stores. If the shopper must
+ * fill in a page before using the shop, returns the path of that page.
  */
 async function requestAddress(app: AppServices): Promise<string | undefined> {
   const { store, documents } = app.device;

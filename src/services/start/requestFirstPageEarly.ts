@@ -11,8 +11,8 @@ interface Dependencies {
 }
 
 /**
- * Requests the first page while the app is still being created. Returns a network that uses this response when the
- * first page opens. If another page opens first, the network sends a request for it as usual.
+ * Requests the page at `path` while the app is still being created. The returned network uses this response if that
+ * page is the first to open. It sends all other requests as usual.
  */
 export function requestFirstPageEarly(path: string, dependencies: Dependencies): Network {
   const { network, report } = dependencies;
@@ -31,7 +31,7 @@ export function requestFirstPageEarly(path: string, dependencies: Dependencies):
   };
 }
 
-/** Requests the page at a path. Returns undefined if the path has no URL. */
+/** Requests the page for a path of the app. Returns undefined if no route gives a URL for the path. */
 async function requestPageOfPath(path: string, { network, device, sections }: Dependencies) {
   // The headers of the request depend on the settings in the sections.
   const [route] = await Promise.all([findRoute(device.documents.routes, path), sections.loadAny()]);

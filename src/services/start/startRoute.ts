@@ -5,8 +5,8 @@ import type { AppServices } from '../appServices';
 import { fetchDeliveryAddressOnce, isOnboarded } from './onboarding';
 
 /**
- * Returns the path of the first page. If the shop doesn't support the stored locale, this is the page on which shoppers
- * choose their country and language.
+ * Returns the path of the first page: the home page, or the page on which the shopper must first choose a country, sign
+ * in or enter an address. Asks the backend for the address of a signed-in shopper if it isn't stored yet.
  */
 export async function chooseFirstPath(app: AppServices): Promise<string> {
   const { store } = app.device;
@@ -28,11 +28,12 @@ function isLocaleSupported(store: KeyValueStore): boolean {
 }
 
 /**
- * Replaces the first page if it is no longer the right one, for example when new routes name another home page. Pages
- * that the shopper has opened stay. Resolves to whether the page is replaced, by this call or by an earlier one.
+ * Replaces the first page if it is no longer the right one, for example because new routes name another home page.
+ * Pages that the shopper has opened stay. Resolves to true if the first page was replaced, by this call or an earlier
+ * one.
  *
- * `formerFirstPath` is the path with which the app has started. New routes may lack this path, and without it, the app
- * would take its own first page for one that the shopper has opened.
+ * `formerFirstPath` is the path with which the app has started. The new routes may no longer contain this path. The app
+ * would then assume that the shopper has opened the page, and keep it.
  */
 export async function correctFirstPage(app: AppServices, formerFirstPath?: string): Promise<boolean> {
   const { navigation } = app;
@@ -46,8 +47,8 @@ export async function correctFirstPage(app: AppServices, formerFirstPath?: strin
 }
 
 /**
- * Replaces a page, unless this was already done. The new page opens a moment later, so a second check may still find
- * the old page: the app checks it after new routes have arrived, and after the page has turned out to be missing.
+ * Replaces the first page, but only once. The app checks this page when new routes arrive, and again if the page turns
+ * out to be missing. The second check may run before the new page has opened, and must not replace the old page again.
  */
 function replaceFirstPageOnce(pageId: string, newPath: string, { lifecycle, runOnPage }: AppServices): void {
   if (lifecycle.replacedFirstPageId === pageId) return;

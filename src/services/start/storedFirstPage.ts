@@ -32,7 +32,7 @@ export function readStoredStartPage(address: string, store: KeyValueStore): Json
 /** Returns the path and query of the page on which the app last started, if the shopper is still the same. */
 export function readStoredStartAddress(store: KeyValueStore): string | undefined {
   const { address, owner } = readLastFirstPage(store) ?? {};
-  return owner === serializeShopperAndLocale(store) ? address : undefined;
+  return owner === getPageOwner(store) ? address : undefined;
 }
 
 /** Returns the theme of the stored page. The app starts in this theme, whichever page it opens. */
@@ -68,16 +68,16 @@ export function storeStartPage(
 ): void {
   const { store } = device;
   if (!isStartPage(path, store)) return;
-  const owner = serializeShopperAndLocale(store);
+  const owner = getPageOwner(store);
   setTimeout(() => {
     // In the meantime, the shopper may have signed out or changed the language.
-    if (serializeShopperAndLocale(store) !== owner) return;
+    if (getPageOwner(store) !== owner) return;
     store.write(firstPageKey, JSON.stringify({ address, owner, document, theme }));
     if (theme) import('./splash').then(({ storeSplash }) => storeSplash(theme, device)).catch(report);
     else store.remove(splashKey);
   }, storeDelayMs);
 }
 
-function serializeShopperAndLocale(store: KeyValueStore): string {
+function getPageOwner(store: KeyValueStore): string {
   return JSON.stringify([readSessionIdentity(store), readStoredLocale(store).language, store.read('x-address-id')]);
 }
