@@ -23,8 +23,8 @@ export interface InputOptions<T> {
   readonly readGivenValue: () => T;
   readonly toSentValues: (value: T) => SentValues;
   /**
-   * The part of the page's document that describes the input. If this is a different object than before, the backend
-   * has sent the input again.
+   * The part of the page's document that describes the input. If the backend has sent the input again, this is a new
+   * object.
    */
   readonly document: JsonMap | undefined;
   /** Whether the document itself contains the value. */
@@ -32,37 +32,45 @@ export interface InputOptions<T> {
   /** Whether the current value in the page's state was set by the shopper's own tap. */
   readonly isStateChangedByUser?: () => boolean;
   /**
-   * Whether the document has no name for the input. Without a name, an input at the same position in the next document
-   * may be for something else.
+   * Whether the document gives the input no name. An input at the same position in the next document may then be a
+   * different one.
    */
   readonly isNameless?: boolean;
   readonly removeValuesGoneFromPage?: PageInput['removeValuesGoneFromPage'];
-  /** Whether the shopper types the value. Text that the backend refuses stays in the field, to be corrected. */
+  /**
+   * Whether the shopper types the value. If the backend refuses a typed value, it stays in the field so that the
+   * shopper can correct it.
+   */
   readonly isText?: boolean;
   /** Whether the value is secret, such as a password. Secrets are never stored. */
   readonly isSecret?: boolean | undefined;
 }
 
 /**
- * The value of a control: that of the document or the page's state, until the shopper sets another value. The shopper's
- * value stays until the document or the state changes. As soon as the shopper has set a value, the screen and all
- * requests use this value.
+ * The value of a control. It comes from the document or the page's state until the shopper changes it. The shopper's
+ * value is used at once, on the screen and in all requests, until the document or the state changes.
  */
 export class Input<T> implements PageInput {
   edit: Edit | undefined;
   /**
-   * The only reference from edits to the input. The reference is weak, because global states keep edits for a long
-   * time. A strong reference would keep the input and its whole page in memory.
+   * Edits refer to this input only through this holder. Its reference is weak, because global states keep edits for a
+   * long time: a strong reference would keep the input and its whole page in memory.
    */
   readonly holder = createWeakHolder(new WeakRef(this));
-  /** Whether a document has ever contained the value. If so, a later document without a value clears the input. */
+  /**
+   * Whether any document so far has contained a value for this input. If so, a later document without one clears the
+   * input.
+   */
   private wasEverInDocument: boolean;
   /**
-   * Whether documents contain the current value of this search control. Some backends always send the control's first
-   * value, which must not undo the shopper's choice.
+   * Whether the backend puts the current value of this search control into its documents. Some backends always send the
+   * initial value, which must not overwrite the shopper's choice.
    */
   private hasSearchValueInDocuments = false;
-  /** The value that the document or the page's state had at the last check. */
+  /**
+   * The latest value that was read from the document or the page's state. The next value is compared with it, to detect
+   * a change.
+   */
   private lastGivenValue: T;
   /** The value in the last document. The next document is compared with it, to detect a new value. */
   private declaredValue: T;
@@ -96,15 +104,15 @@ export class Input<T> implements PageInput {
   };
 
   /**
-   * Updates the value if there is a new document, or if the page's state has another value for the input. If the
-   * control has shown an outdated value until now, the orders that the shopper placed in the meantime are blocked.
+   * Updates the value if there is a new document, or if the page's state has a new value for this input. Orders that
+   * the shopper placed while they saw an outdated value are blocked.
    */
   private applyPageChanges(): void {
     const { readGivenValue, document } = this.options;
     const givenValue = readGivenValue();
     const isNewDocument = document && document !== this.appliedDocument;
     const isNewValue = !deepEqual(givenValue, this.lastGivenValue);
-    // The next call compares the document and the value with these, so that each change is applied only once.
+    // Remember the document and the value, so that the next call applies only what is new.
     this.appliedDocument = document ?? this.appliedDocument;
     this.lastGivenValue = givenValue;
     if (isNewDocument) this.applyDocument(document, givenValue);
@@ -113,11 +121,12 @@ export class Input<T> implements PageInput {
 
   private applyStateValue(value: T): void {
     this.declaredValue = value;
-    // The shopper expects a change that their own tap has caused. Example: "Send" clears the text field of a chat.
+    // If the shopper's own tap has changed the value, they expect the new value, so no order is blocked. Example:
+    // "Send" clears the text field of a chat.
     if (!this.options.isStateChangedByUser?.()) this.blockOutdatedOrders(value);
     this.replaceValue(value);
-    // If the state has replaced what the shopper had entered, the new value counts as the shopper's input, too.
-    // Example: a tap on "Clear" empties a field.
+    // If the page's state replaces a value that the shopper has entered, the new value counts as entered by the
+    // shopper, too. Example: the button "Clear" empties a field.
     if (this.edit) this.page.inputValues.rememberUserInput(this.sent());
   }
 
@@ -135,17 +144,17 @@ export class Input<T> implements PageInput {
     } else if (isNewValue) {
       this.blockEarlierOrders(value);
     }
-    // A document that was requested while the shopper's edit was still being sent can't replace the edit. But its value
-    // may come from another phone. So this value isn't remembered: if a later document has the same value, the value
-    // counts as new and replaces the edit.
+    // A document that was requested while the edit was still being sent may be outdated, so its value doesn't replace
+    // the edit. But the value may also be a newer one from another phone. So `declaredValue` doesn't change here: if
+    // the next document has the same value, that value counts as new and replaces the edit.
     if (!page.timeline.wasRequestedDuringEdit(document, edit)) this.declaredValue = value;
     this.sendInsteadOfHiddenCopy(document, isNewValue);
   }
 
   /**
-   * Called when a document shows that the control had an outdated value before the shopper's edit. Example: while the
-   * control shows Monday, the shopper orders, and then chooses Tuesday. A page that was requested earlier arrives and
-   * says Friday. The order was placed for an outdated day, so it is blocked.
+   * Blocks the orders that the shopper placed before the edit, if the control showed an outdated value at that time.
+   * Example: the control shows Monday, the shopper places an order, and then chooses Tuesday. Now a document arrives
+   * that says Friday. The order was placed for an outdated day, so it is blocked.
    */
   private blockEarlierOrders(newValue: T): void {
     const { edit, page } = this;
@@ -153,8 +162,8 @@ export class Input<T> implements PageInput {
   }
 
   private replaceValue(value: T): void {
-    // If the new value equals the current one, `optimisticValue` keeps the edit that set the value. The control can
-    // then return to this edit if the backend refuses a later one.
+    // If the value stays the same, keep `optimisticValue`, because it contains the edit that set the value. If the
+    // backend refuses a later edit, the control returns to this one.
     if (deepEqual(value, this.optimisticValue.value)) return;
     if (this.edit) this.edit.isReplaced = true;
     this.optimisticValue = { value };
@@ -175,24 +184,24 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Whether a response may undo the edit, although it only repeats the value from before the edit. Example: the shopper
-   * changes Monday to Tuesday, and the response still says Monday.
+   * Whether a response that still contains the old value may undo the edit. Example: the shopper changes Monday to
+   * Tuesday, and the response still says Monday.
    */
   private mayResponseUndoEdit(edit: Edit, response: RoundTrip): boolean {
     const { isNameless, isText } = this.options;
     const isTyping = isText && isTextFieldFocused();
     if (isTyping) return false;
-    // Every search request contains the values of all search controls. So the response to a later search shows whether
-    // the backend has kept this value.
+    // Every search request contains the values of all search controls. So the response to any search after this edit
+    // shows whether the backend has kept the edited value.
     const isResponseToLaterSearch = response.reflectsSearchesUntil > edit.createdAt;
     if (edit.hasStartedSearch) return this.hasSearchValueInDocuments || isResponseToLaterSearch;
-    // An input without a name may be a different input in the next document, so the value of that document is shown.
-    // Example: after an order with a comment, the next page has an empty field for a new comment.
+    // An input without a name can't be recognised in the next document. So once its value has been sent, the input
+    // shows the value from the next document. Example: after an order with a comment, the comment field is empty again.
     if (isNameless) return edit.sentIn !== undefined;
-    // Text that the backend refuses stays in the field, to be corrected.
+    // Refused text stays in the field, so that the shopper can correct it.
     const isRefusedText = isText && edit.hasFailed;
     // If a request was made only to set the day, a response with the old day means that the backend has refused the new
-    // one. An order contains the values of all inputs, and the backend may just have ignored the day.
+    // one. An order is different: it contains the values of all inputs, so the backend may simply have ignored the day.
     const hadOwnRequest = edit.ownCall !== undefined;
     return hadOwnRequest && !isRefusedText;
   }
@@ -206,12 +215,12 @@ export class Input<T> implements PageInput {
     if (!isChanged || !this.mayCauseWrongOrder(newValue)) return;
     const { timeline } = this.page;
     if (this.hasOwnParameterName) {
-      // An order contains the values of all controls with a name of their own. So new orders are blocked, too, until
-      // the shopper has had time to notice the change.
+      // Every order contains the value of this control. So new orders are blocked, too, until the shopper has had time
+      // to notice the change.
       timeline.addOutdatedPeriod(this.shownAt);
     } else {
-      // An order doesn't contain this value. But the old value may have been the reason for an order that the shopper
-      // has just placed.
+      // Orders don't contain this value, so new orders are allowed. But the shopper may have placed the latest order
+      // because of the old value, so the outdated period includes that order.
       const afterLatestOrder = timeline.currentLogicalTime + 1;
       timeline.addOutdatedPeriod(this.shownAt, afterLatestOrder);
     }
@@ -219,17 +228,18 @@ export class Input<T> implements PageInput {
 
   /** Whether the shopper could place a wrong order, because they haven't noticed this new value of the page yet. */
   private mayCauseWrongOrder(newValue: T): boolean {
-    // Orders don't depend on searches and filters.
+    // The value of a search or filter doesn't change what the shopper orders, so a new value can't cause a wrong order.
     const isForSearch = this.hasRefusedSearch || this.edit?.hasStartedSearch;
     if (isForSearch) return false;
-    // The shopper knows a value that they have set in another input, such as a copy of this control in a tray.
+    // If another input has the same value, the shopper has set the value there, so it is no surprise. Example: a copy
+    // of this control in a tray.
     return !this.page.inputValues.hasOtherInputWithSameValues(this, this.options.toSentValues(newValue));
   }
 
   /**
-   * Called when a new document was applied. If a closed tray contains a copy of this control, requests now send the
-   * value of this control instead of the copy's value. The copy's value stays if the shopper has changed it since the
-   * document was requested.
+   * Called after a new document was applied. If a closed tray contains a copy of this control, requests send this
+   * control's value from now on. Exception: if the shopper has changed the copy since the document was requested,
+   * requests still send the copy's value.
    */
   private sendInsteadOfHiddenCopy(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
@@ -239,14 +249,17 @@ export class Input<T> implements PageInput {
     );
   }
 
-  /** Called when the backend has refused the edit. Refused text stays in the field, to be corrected. */
+  /**
+   * Called when the backend has refused the edit. Refused text stays in the field, so that the shopper can correct it.
+   */
   rollBack(): void {
     if (!this.options.isText) {
-      // The input is about to forget the refused edit, but must still know that the control belongs to a search.
+      // `restoreEarlierValue` discards the refused edit. Remember whether that edit had started a search, because the
+      // value of a search never blocks orders.
       this.hasRefusedSearch ||= this.edit?.hasStartedSearch ?? false;
       this.restoreEarlierValue();
-      // The refused edit may have hidden a new value of the latest document. So the next call of `current` applies that
-      // document again.
+      // While the refused edit was shown, it may have hidden a new value of the latest document. So the next call of
+      // `current` applies that document again.
       this.appliedDocument = undefined;
     }
     this.listeners.notify();
@@ -279,9 +292,7 @@ export class Input<T> implements PageInput {
     return { value, seen: declaredValueWithRollBackValues, sent: this.sent(), edit };
   }
 
-  /**
-   * The value in the latest document. A rollback leads from this value to the values that the shopper had set before.
-   */
+  /** The value from the latest document, together with the shopper's earlier values, to which a rollback can return. */
   private get declaredValueWithRollBackValues(): OptimisticValue<T> {
     return { value: this.declaredValue, rollBackTo: this.optimisticValue.rollBackTo };
   }
@@ -304,7 +315,8 @@ export class Input<T> implements PageInput {
 
   /** Shows a value that the shopper has set, and sends it with all further requests of the page. */
   set(value: T, edit = new Edit()): void {
-    // The page's latest value comes first, because the control returns to that value if the backend refuses the edit.
+    // Apply the page's latest value before the edit: if the backend refuses the edit, the control returns to that
+    // value.
     this.applyPageChanges();
     this.replaceEdit(edit);
     this.optimisticValue = createOptimisticValue(this.optimisticValue, value, edit);
@@ -341,9 +353,9 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Called when a component shows the input. From now on, the page's requests contain its value. If the page's state
-   * has lost entries that the shopper set together with the value, these entries are restored. The returned function is
-   * called when the component is unmounted.
+   * Called when a component starts to show the input. From then on, the page's requests contain the input's value. If
+   * the shopper's edit also set entries of the page's state, and these have been removed since, they are restored.
+   * Returns a function to call when the component is unmounted.
    */
   mount(): () => void {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;

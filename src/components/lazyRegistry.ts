@@ -8,7 +8,8 @@ const lazyLoaders = import.meta.glob<Readonly<Record<string, DrawnComponent>>>('
   import: 'components',
 });
 /**
- * Maps each file that lists component types to the names of these types. The names are known before the code is loaded.
+ * The names of the component types in each file that lists some. Only the names are imported here. The code of the
+ * components is loaded later.
  */
 const typeNames = import.meta.glob<string[]>('./*/{firstPage,*omponents}.ts', {
   eager: true,
@@ -17,8 +18,8 @@ const typeNames = import.meta.glob<string[]>('./*/{firstPage,*omponents}.ts', {
 });
 
 /**
- * The folders with input components. None of them is needed for the first page. A form can only be sent after the code
- * of all its inputs has loaded.
+ * The folders with input components. Their code is loaded when a page first needs it. Until the code of all inputs in a
+ * form has loaded, the form can't be sent.
  */
 const inputFolders = /^\.\/(choices|dates|fields|quantity)\//;
 

@@ -24,7 +24,8 @@ export function observeVisibility(
 
 function isVisibleEnough(entry: IntersectionObserverEntry, minVisibleFraction: number): boolean {
   const { boundingClientRect: box, intersectionRect: visibleBox, isIntersecting } = entry;
-  // In closed sections, browsers report one row of pixels as visible.
+  // If an element is in a closed section, browsers report one row of its pixels as visible. Such an element counts as
+  // hidden.
   const isSingleRow = (visibleBox.width <= 1 && box.width > 1) || (visibleBox.height <= 1 && box.height > 1);
   const visibleArea = visibleBox.width * visibleBox.height;
   if (!isIntersecting || isSingleRow || visibleArea === 0) return false;
@@ -34,7 +35,7 @@ function isVisibleEnough(entry: IntersectionObserverEntry, minVisibleFraction: n
 }
 
 /**
- * Browsers also report elements that only touch the edge of the screen. The threshold 1e-6 tells when the first pixels
- * of such an element become visible.
+ * Browsers also report an element as visible if it only touches the edge of the screen. The threshold 1e-6 causes
+ * another report as soon as the first pixels are really visible.
  */
 const thresholds = [0, 1e-6, ...Array.from({ length: 100 }, (_, step) => (step + 1) / 100)];

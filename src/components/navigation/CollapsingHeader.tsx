@@ -4,9 +4,9 @@ import css from './CollapsingHeader.module.css';
 import { controlCollapsingHeader } from './controlCollapsingHeader';
 
 interface CollapsingHeaderProps {
-  /** The height in pixels while the page is scrolled to its top, without the phone's status bar. */
+  /** The height in pixels while the page is scrolled to its top. The phone's status bar is not included. */
   readonly expandedHeight: number;
-  /** The height in pixels when the header has collapsed, without the phone's status bar. */
+  /** The height in pixels when the header has collapsed. The phone's status bar is not included. */
   readonly collapsedHeight: number;
   /** Whether the header stays visible at the top of the page. */
   readonly pinned: boolean;
@@ -14,7 +14,10 @@ interface CollapsingHeaderProps {
   readonly floating: boolean;
   /** Whether a header that appears again always slides in completely, instead of stopping halfway. */
   readonly snap: boolean;
-  /** Whether the header grows when the page is pulled down. `enablePullToRefresh` finds the header by `data-stretch`. */
+  /**
+   * Whether the header grows when the page is pulled down. If so, the header gets the attribute `data-stretch`, by
+   * which `enablePullToRefresh` finds it.
+   */
   readonly stretch: boolean;
   /** Content behind the header, such as an image. It disappears while the header collapses. */
   readonly background?: ReactNode;

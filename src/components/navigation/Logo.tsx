@@ -34,8 +34,9 @@ export function Logo({ bar, testId }: { bar: TopBarProperties; testId: string | 
 }
 
 /**
- * Returns whether a background needs the logo for coloured backgrounds: it is light, but not white. The colour of a
- * token depends on the theme, so it is read from the computed style of `element`, which the caller must draw.
+ * Returns whether the background is light, but not white. Such a background needs the logo for coloured backgrounds. A
+ * token's colour depends on the theme, so it is read from the computed style of `element`, which the caller must
+ * render.
  */
 function useIsLightColor(color: ColorToken | undefined) {
   const element = useRef<HTMLDivElement>(null);

@@ -86,14 +86,15 @@ function dotSize(
   const distance = Math.max(firstFull - index, index - lastFull);
   if (distance <= 0) return 'full';
   if (distance === 1) return 'medium';
-  // Next to a group of dots with the full size, only two smaller dots are visible: a medium one and a small one.
+  // Next to several full-size dots, one medium and one small dot are visible. Next to a single full-size dot, there are
+  // more small dots.
   const invisibleFrom = firstFull === lastFull ? maxFullDots : 3;
   return distance < invisibleFrom ? 'small' : 'none';
 }
 
 /**
- * Returns the range of dots with the full size: the first or the last `maxFullDots` dots if the current dot is one of
- * them, otherwise only the current dot.
+ * Returns the first and the last dot with the full size. Near an end of the row, the `maxFullDots` dots at that end
+ * have the full size. Elsewhere, only the current dot has it.
  */
 function findFullDots(current: number, count: number, maxFullDots: number): readonly [first: number, last: number] {
   if (current < maxFullDots) return [0, maxFullDots - 1];

@@ -9,7 +9,10 @@ import { useTray } from '../overlays/useTray';
 interface Props {
   readonly header?: NodeDefinition | undefined;
   readonly items: readonly NodeDefinition[];
-  /** A node that the tray shows instead of `header` and `items`, if it can be drawn. */
+  /**
+   * A node that replaces `header` and `items` in the tray. If the app can't draw this node, the tray shows `header` and
+   * `items`.
+   */
   readonly content?: NodeDefinition | undefined;
   readonly willPopAfterSelect: boolean;
   readonly onSelect: ComponentProps<typeof SelectorSheet>['onSelect'];

@@ -42,7 +42,7 @@ const BottomBarFlexLegacyProperties = record('BottomBarFlexLegacyProperties', {
 
 type BottomBarProps = Props<typeof BottomBarFlexDefinition, { readonly children: ReactNode }>;
 
-/** A bar at the bottom of a page with any content, such as a price and a button. */
+/** A bar at the bottom of a page. The bar can contain anything, such as a price and a button. */
 export function BottomBar({ styleOverrides: overrides, testId, children }: BottomBarProps): ReactNode {
   const style = useStyle(BottomBarFlexStyle, overrides);
   // The border colour has one name in themes and another in documents.

@@ -41,7 +41,7 @@ function keepContentBelowHeader(
     const hiddenOffset = Number.parseFloat(getComputedStyle(header).top);
     scroller.style.scrollPaddingTop = `${header.offsetHeight + hiddenOffset}px`;
   };
-  // A page that opens scrolled down needs the scroll padding now, before the size is first observed.
+  // Set the scroll padding at once: if the page opens scrolled down, the first call by `observeSize` comes too late.
   measure();
   const stopObserving = observeSize(parts, measure);
   return () => {
@@ -72,15 +72,15 @@ function showHeaderOnScrollUp(
 }
 
 /**
- * A sticky header that slides in when the shopper scrolls up. The browser moves the header together with the page.
- * Whenever the scroll direction changes, the header gets a new position in the page. On the way up, this position is
- * just above the screen, so that the header slides in. On the way down, it is where the header is now, so that the
- * header slides out.
+ * A header that slides out when the shopper scrolls down, and slides in when they scroll up. The header has a fixed
+ * position in the page, so the browser scrolls it with the content. The position changes only with the scroll
+ * direction. When the shopper starts to scroll up, it is set to just above the screen. When they start to scroll down,
+ * it is set to the header's current place.
  */
 class FloatingHeader {
   private lastScrollTop: number;
   private isScrollingDown = true;
-  /** Where the header stands in the page, in pixels from the beginning of the page. */
+  /** The position of the header in the page, in pixels from the beginning of the page. */
   private position = 0;
 
   constructor(
@@ -116,12 +116,12 @@ class FloatingHeader {
     this.container.style.setProperty('--place', `${this.position}px`);
   }
 
-  /** The distance of the header from the top of the screen. At 0, the header is completely visible. */
+  /** How far the header is moved up, as a negative number of pixels. At 0, the header is completely visible. */
   private get offset(): number {
     return Math.min(0, Math.max(this.hiddenOffset, this.position - this.lastScrollTop));
   }
 
-  /** The offset of a hidden header. It is 16 pixels further up than its height, so that its shadow is hidden, too. */
+  /** The offset that hides the header completely: its height plus 16 pixels, so that its shadow is hidden, too. */
   private get hiddenOffset(): number {
     return Number.parseFloat(getComputedStyle(this.header).top) || -this.header.offsetHeight - 16;
   }

@@ -61,7 +61,7 @@ export const TopNavigationDefinition = record('TopNavigationDefinition', {
   alignment: knownNameOf(alignment)(),
 });
 
-/** The properties that all top bars have, including those that collapse. */
+/** The properties that every top bar has, whether or not the bar collapses. */
 export type TopBarProperties = Omit<
   Resolved<RecordOf<typeof TopNavigationDefinition>>,
   'bottom' | 'flexibleSpace' | 'expandedHeight' | keyof typeof header

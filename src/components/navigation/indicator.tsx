@@ -13,7 +13,7 @@ import { convertOlder } from '../convertOlder';
 import css from './indicators.module.css';
 
 const IndicatorStyleOverrides = record('IndicatorStyleOverrides', {
-  /** In pixels. */
+  /** The width and height in pixels. */
   diameter: bound.real(),
   shape: bound.oneOf(boxShape)(),
   /** How long a change of the colour takes, in milliseconds. */

@@ -111,8 +111,9 @@ export const navBottomBar = component(
 );
 
 /**
- * Returns the selected tab. A tapped tab is highlighted at once. When the page of that tab has opened, the previous
- * page highlights its own tab again, so that the highlight is right when the shopper comes back.
+ * Returns the tab to highlight, and a function that highlights another tab. Every main page has its own tab bar. A
+ * tapped tab is highlighted at once. After its page has opened, the tab bar of the previous page highlights the
+ * previous page's tab again, ready for when the shopper comes back.
  */
 function useSelectedTab(documentIndex: number) {
   const { layer } = useNodeScope();

@@ -28,7 +28,7 @@ const TabsStyleOverrides = record('TabsStyleOverrides', {
 
 const TabsDefinition = record('TabsDefinition', {
   ...header,
-  /** The name of the tabs for screen readers. */
+  /** The text that screen readers announce for the whole row of titles. */
   semanticLabel: bound.text(),
   /** The space before the first title, if `horizontalScroll` is "on". */
   spacer: bound.oneOf(oneOf(['none', 'small', 'medium', 'large']))('none'),
@@ -55,9 +55,12 @@ export const tabs = component(
     const id = useId();
     const row = useRef<HTMLDivElement>(null);
     const pages = useRef<HTMLDivElement>(null);
-    /** The page that is in the middle, also while the shopper swipes. */
+    /**
+     * The index of the page that is closest to the middle of the screen. It already changes during a swipe, not only at
+     * the end.
+     */
     const [centeredPage, setCenteredPage] = useState(0);
-    // If the backend has removed tabs since the last swipe, the last one is selected.
+    // If the selected tab is gone because the backend has removed tabs, select the last remaining one.
     const selected = Math.min(centeredPage, Math.max(tabs.length - 1, 0));
     useSharedScrollPosition(pages, selected);
     useCenterSelectedTitle(row, selected);

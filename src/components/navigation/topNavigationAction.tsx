@@ -17,7 +17,7 @@ import { olderBackground, olderColor } from './olderKeys';
 const TopNavigationActionStyleOverrides = record('TopNavigationActionStyleOverrides', {
   /** The size of the button. */
   size: bound.oneOf(iconButtonSize)(),
-  /** The look of the button, as in `variant` of an "iconButton". */
+  /** The variant of the button, with the same values as `variant` of an "iconButton". */
   iconButtonVariant: bound.oneOf(iconButtonVariant)(),
   /** The space before the button. */
   actionSpacing: bound.oneOf(space)(),
@@ -27,9 +27,9 @@ const TopNavigationActionStyleOverrides = record('TopNavigationActionStyleOverri
   /** The colour of the icon in the variants "primary" and "secondary". Overrides `iconColor`. */
   iconColorNotBeingPressed: bound.oneOf(color)(),
   backgroundColor: bound.oneOf(color)(),
-  /** The background colour during a tap, in the variant "secondary". */
+  /** The background colour during a tap. Only the variant "secondary" uses it. */
   backgroundColorBeingPressed: bound.oneOf(color)(),
-  /** The background colour in the variant "secondary". */
+  /** The background colour while the button isn't pressed. Only the variant "secondary" uses it. */
   backgroundColorNotBeingPressed: bound.oneOf(color)(),
 });
 

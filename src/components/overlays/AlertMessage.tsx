@@ -18,7 +18,7 @@ import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './AlertMessage.module.css';
 
-/** A button of the message. */
+/** A button in an alert message. */
 const AlertsAction = record('AlertsAction', {
   /** A name by which tests find the button. */
   key: key(),
@@ -48,7 +48,9 @@ export const AlertsDefinition = record('AlertsDefinition', {
    * the alert from the page.
    */
   onClosePressed: action(),
-  /** "on" shows a close button, except on a snackbar. A toast or snackbar can also be swiped away. */
+  /**
+   * With "on", a message has a close button, except on a snackbar. Toasts and snackbars can then also be swiped away.
+   */
   dismissable: bound.oneOf(onOff)('off'),
   /** The action that runs when the shopper begins to swipe the message away. */
   onDismissStart: action(),
@@ -168,7 +170,8 @@ interface AlertButtonProps extends Omit<AlertAction, 'key'> {
 
 function AlertButton({ type, text, onTap, isFilled, testId }: AlertButtonProps): ReactNode {
   const style = useStyle(AlertsButtonStyle);
-  // Only snackbars have the type "userTriggeredStatus" by default, so the theme calls their colour "snackbar".
+  // The theme has no colour named "userTriggeredStatus". It calls this colour "snackbar", because only snackbars use
+  // that type by default.
   const backgroundColor = style[`${type === 'userTriggeredStatus' ? 'snackbar' : type}BackgroundColor`];
   const buttonClass = cssClass({
     minHeight: style.height,

@@ -16,9 +16,9 @@ interface Props {
  * instead of the action of that button.
  */
 export function PressAreaIgnoringInnerButtons({ onPress, testId, buttonTestId, children }: Props): ReactNode {
-  // Taps go through the content, so `PressArea` handles them. Only a keyboard can press a button inside the content.
-  // This listener runs before that of the button, and ends the event, so that `PressArea` doesn't run `onPress` a
-  // second time.
+  // Taps pass through the content to `PressArea`, so only a keyboard can press a button inside the content. This
+  // listener handles the event before the button does, and stops the event, so that `PressArea` doesn't run `onPress`
+  // again.
   const handleKeyboardPressOnButton = (event: MouseEvent) => {
     event.stopPropagation();
     onPress?.();

@@ -22,8 +22,8 @@ export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): 
   const isSwiping = useRef(false);
   const onScroll = ({ currentTarget }: UIEvent<HTMLElement>) => {
     if (isSwiping.current) return;
-    // The container also scrolls when its size changes, for example because the phone was rotated. That is no swipe, so
-    // the box returns to the middle first.
+    // Rotating the phone resizes the container, which also causes a scroll event. Centre the box before the check
+    // below, so that only a real swipe passes the check.
     centerBox();
     if (isCentered(currentTarget)) return;
     isSwiping.current = true;
@@ -50,7 +50,7 @@ function useKeepBoxCentered(container: RefObject<HTMLElement | null>): () => voi
   const centerBox = useCallback(() => {
     if (!container.current) return;
     const size = `${container.current.clientWidth} ${container.current.clientHeight}`;
-    // Centering the box again in the same size would undo the shopper's swipe.
+    // If the size hasn't changed, don't centre the box again: that would undo the shopper's swipe.
     if (size === centeredSize.current) return;
     centeredSize.current = size;
     const { x, y } = distanceFromCenter(container.current);

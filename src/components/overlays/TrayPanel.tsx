@@ -22,7 +22,7 @@ import { DecorativeWarningStripe } from './DecorativeWarningStripe';
 import css from './TrayPanel.module.css';
 
 const TrayStyleOverrides = record('TrayStyleOverrides', {
-  /** In pixels. */
+  /** The height of the tray, in pixels. */
   height: bound.real(),
   /** The space around the content. */
   contentPadding: bound.oneOf(space)(),
@@ -58,9 +58,9 @@ export const TrayDefinition = record('TrayDefinition', {
   /** If true, a tap on the child doesn't open the tray. */
   disabled: bound.boolean(false),
   /**
-   * The height of the tray. The app divides this number by 0.9, the maximum height in the default theme. The result is
-   * the fraction of the screen that the tray covers: 0.45 covers half of the screen. Without this property, the tray is
-   * as high as its content.
+   * The height of the tray, as 0.9 times the fraction of the screen that the tray covers: 0.45 covers half of the
+   * screen. (0.9 is the maximum height in the default theme.) Without this property, the tray is as high as its
+   * content.
    */
   screenFraction: bound.real(),
   /**
@@ -82,7 +82,7 @@ export const TrayDefinition = record('TrayDefinition', {
   openOnLoadDelay: bound.milliseconds(300),
   /** Darkens the page behind a modal tray. */
   dimmer: bound.boolean(true),
-  /** The text of the close button or handle for screen readers. */
+  /** The label of the close button or handle, for screen readers. */
   semanticClose: bound.text(),
   /**
    * If true, the back button of the phone doesn't close the tray, as long as the tray contains something that can be
@@ -160,9 +160,12 @@ interface TrayTopProps {
   readonly trayType: NonNullable<TrayPanelProps['trayType']>;
   readonly style: TrayStyle;
   readonly header: ReactNode;
-  /** The element id by which the header names the tray. Undefined if there is no header. */
+  /**
+   * The id of the header element, which the tray uses as its label for screen readers (`aria-labelledby`). Undefined if
+   * there is no header.
+   */
   readonly headerId: string | undefined;
-  /** The text of the close button or handle for screen readers. */
+  /** The label of the close button or handle, for screen readers. */
   readonly closeLabel: string;
   readonly testId: string | undefined;
 }
@@ -216,7 +219,7 @@ function findOpener(testId: string | undefined): Element | null {
   return area ? area.querySelector('button') : document.activeElement;
 }
 
-/** Returns what screen readers call a button or link. Returns undefined for any other element. */
+/** Returns the name that screen readers announce for a button or link. Returns undefined for any other element. */
 function readButtonLabel(element: Element | null): string | undefined {
   if (!element?.matches('button, a')) return undefined;
   const label = element.getAttribute('aria-label');
@@ -267,8 +270,9 @@ function requestedHeight({ screenFraction = 0, styleOverrides }: TrayPanelProps,
 }
 
 /**
- * Returns the height of a tray that covers this fraction of the screen, as a CSS length. `--headroom` is the height of
- * a message at the top of the screen. The tray only shrinks if it would overlap the message.
+ * Returns the height of a tray that covers this fraction of the whole screen, as a CSS length. `100cqh` is the screen
+ * without the message at the top, so the height of the message (`--headroom`) is added. The tray is only made smaller
+ * if it would cover the message.
  */
 function partOfScreenHeight(fraction: number): string {
   return `min(100cqh, ${fraction} * (100cqh + var(--headroom, 0px)))`;

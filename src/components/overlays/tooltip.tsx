@@ -20,7 +20,7 @@ const TooltipDefinition = record('TooltipDefinition', {
   interaction: bound.oneOf(oneOf(['passive', 'active']))('passive'),
   /** On which side of the child the text appears. */
   position: bound.oneOf(oneOf(['bottom', 'top', 'left', 'right']))('bottom'),
-  /** The node that the text is about. */
+  /** The node that the tooltip describes. */
   child: bound.node(),
 });
 
@@ -81,7 +81,7 @@ export const tooltip = component(
 );
 
 interface Props {
-  /** The label of an invisible button, with which keyboards and screen readers open the tooltip. */
+  /** The label of an invisible button that opens the tooltip for keyboard and screen reader users. */
   readonly label: string;
   readonly onPress: () => void;
   readonly children: ReactNode;
@@ -131,7 +131,6 @@ function useLongPressHandlers(onLongPress: () => void) {
   };
 }
 
-/** Closes the tooltip after its lifetime. */
 function CloseTooltipAfterLifetime(): ReactNode {
   const { close } = useNodeScope().layer;
   useEffect(() => runWhenVisible(close, bubbleLifetimeMs), [close]);

@@ -125,7 +125,7 @@ export function iconPropsFromDocument(icon: Props<typeof IconDefinition>): IconP
   };
 }
 
-/** Turns an icon in a theme, which is given by its code point in an icon font, into properties of `Icon`. */
+/** Converts an icon in a theme to properties of `Icon`. Themes describe an icon by its code point in an icon font. */
 export function iconPropsFromTheme({ iconCode: code, iconFontFamily: family }: Glyph): IconProps {
   return { code, family: iconFontFamily.has(family) ? family : undefined };
 }

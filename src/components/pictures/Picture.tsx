@@ -107,13 +107,14 @@ function usePictureLoadingRef({ url, isRemote }: Partial<PictureSource> = {}, { 
     (picture: HTMLImageElement | null) => {
       if (!picture || !url) return;
       if (!isRemote) {
-        // React sets a `src` property again after mounting, and the browser would load the picture twice.
+        // Set `src` here and not as a React property: React would set the property again after mounting, and the
+        // browser would load the picture twice.
         picture.src = url;
         return;
       }
       const createUrlWithSize = ({ width, height }: Size) => {
-        // If a document sets no height for a picture, the frame is a square, unless there isn't enough height for one.
-        // The height of such a square says nothing about the picture, so only the width is requested.
+        // If the document sets no height, the frame is usually a square. Its height then says nothing about the
+        // picture's proportions, so only the width is requested.
         const isDefaultSquare = !isHeightGiven && width === height;
         return addSize(url, { width, height: isDefaultSquare ? undefined : height });
       };
@@ -159,8 +160,8 @@ function useReportFailure({ path, testId, onFinished }: PictureProps, problem: s
 }
 
 /**
- * Gives an SVG without a size its natural width. Otherwise its width is 0 inside a container that is as wide as its
- * content.
+ * If an SVG has no size of its own, sets its width to the natural width. Otherwise the SVG would be 0 pixels wide in a
+ * container that shrinks to fit its content.
  */
 function fixZeroWidth(picture: HTMLImageElement): void {
   if (getComputedStyle(picture).width === '0px') picture.style.width = `${picture.naturalWidth}px`;

@@ -13,7 +13,9 @@ interface ScannableCodeImageProps {
   readonly background?: ColorToken | undefined;
   /** The CSS class that sets the size of the drawn QR code or barcode. */
   readonly className: string;
-  /** The size of the QR code or barcode in units of `path`, including the free space around it. */
+  /**
+   * The width and height of the QR code or barcode, including its empty margin, in the coordinates of the SVG `path`.
+   */
   readonly size: readonly [width: number, height: number];
   readonly path: string;
   readonly children?: ReactNode;

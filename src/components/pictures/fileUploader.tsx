@@ -36,7 +36,7 @@ const FileUploaderDefinition = record('FileUploaderDefinition', {
   errorText: bound.text(''),
   /** The text of a button in the error message. Without a text there is no button. */
   errorButtonText: bound.text(''),
-  /** The action that runs on a tap on the button in the error message. */
+  /** The action that runs when the shopper taps the button in the error message. */
   errorButtonFunction: action(),
 });
 
@@ -46,7 +46,10 @@ const pictureKeys = {
   file: ['uploadFile', 'uploadErrorFile'],
 } as const;
 
-/** A box with a button for choosing a file. The button only runs an action, which chooses and uploads the file. */
+/**
+ * A box with a button for uploading a file. This component only runs the button's action. The action lets the shopper
+ * choose a file, and uploads it.
+ */
 export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...properties }, self) => {
   const style = useStyle(FileUploaderStyle);
   const picture = style[pictureKeys[properties.variant][hasError ? 1 : 0]];

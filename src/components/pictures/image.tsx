@@ -81,7 +81,8 @@ export const image = component(
       testId: self.root['data-testid'],
     };
     if (path.includes('lottie_') || path.endsWith('.json')) {
-      // An "image" ignores the other settings of its animation, such as `fit` and `onFinished`.
+      // An "image" supports only these settings of its animation. It ignores all others, such as `fit` and
+      // `onFinished`.
       const { animate, repeat, reverse, width, height, onLoaded, onError, onWarning } = animation ?? {};
       const settings = { animate, repeat, reverse, width, height, onLoaded, onError };
       const sendWarning = (warning: string) => runActionWithWarning(onWarning, warning);

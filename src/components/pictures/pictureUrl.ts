@@ -36,7 +36,7 @@ export function resolvePictureSource(path: string, packageName?: string): Pictur
  */
 export function addSize(pictureUrl: string, size: Size): string {
   const url = parseUrl(pictureUrl, location.href);
-  // The URL is invalid, which the browser will report when it loads the picture.
+  // An invalid URL is returned unchanged. The browser reports the error when it loads the picture.
   if (!url) return pictureUrl;
   const parameters = { width: toDevicePixels(size.width), height: toDevicePixels(size.height), fit: 'bounds' };
   for (const [key, value] of Object.entries(parameters)) {

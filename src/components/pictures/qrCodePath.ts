@@ -26,7 +26,10 @@ function drawRoundedSquare(x: number, y: number, isDarkAt: IsDarkAt): string {
   return `M${outline.join('L')}z`;
 }
 
-/** Fills the corners of a light square that are between three dark squares, so that the light area is rounded there. */
+/**
+ * Rounds the inner corners of a dark shape. Where three dark squares surround a corner of a light square, that corner
+ * is filled with a dark curve.
+ */
 function drawInnerCorners(x: number, y: number, isDarkAt: IsDarkAt): string {
   const filledCorners = corners.filter(([dx, dy]) => isDarkAt(dx, 0) && isDarkAt(0, dy) && isDarkAt(dx, dy));
   return filledCorners

@@ -28,7 +28,9 @@ interface Props {
   readonly disabled?: boolean | undefined;
   readonly minusDisabled?: boolean | undefined;
   readonly plusDisabled?: boolean | undefined;
-  /** Called on a tap on a button, instead of changing the number. A button without an action is disabled. */
+  /**
+   * Functions that run on a tap on a button, instead of changing the number. A button without a function is disabled.
+   */
   readonly actions?: { readonly minus?: (() => void) | undefined; readonly plus?: (() => void) | undefined };
   /** Called when the shopper leaves the number field. */
   readonly onLeave?: () => void;
@@ -64,7 +66,7 @@ export function AmountStepper(props: Props): ReactNode {
       <StepButton
         {...buttonProps}
         icon={style.minusIcon}
-        // The signs need no translation: screen readers read them in the shopper's language.
+        // "−" and "+" need no translation: screen readers read them in the shopper's language.
         label={`− ${label}`}
         onTap={disabled || minusDisabled ? undefined : minus}
         testId={partName(testId, 'minus')}
@@ -175,7 +177,7 @@ function NumberField(props: NumberFieldProps): ReactNode {
   );
 }
 
-/** Writing the same text again would move the caret. */
+/** Sets the text of a field, but only if it has changed. Writing the same text again would move the caret. */
 function setText(field: HTMLInputElement | null, text: string): void {
   if (field && field.value !== text) field.value = text;
 }

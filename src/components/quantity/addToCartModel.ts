@@ -87,13 +87,13 @@ export class AddToCartModel {
     // The action also sends the amount that was in the cart until now. So its values are read before the cart shows the
     // new amount.
     const values = this.createActionValues(this.picker.view().amountInCart);
-    // The button shows a check mark before the backend has responded.
+    // Mark the amounts as in the cart at once, so that the button shows a check mark before the backend has responded.
     for (const { amount } of this.pickers) {
       amount.markAsInCart();
       amount.showOnAllPages();
     }
     this.page.inputValues.linkInput(this.picker);
-    // Without an action, the next request of the page contains the amount.
+    // If there is no action, nothing is sent now: the page's next request contains the amount.
     if (onAddPressed) this.sendSelection(onAddPressed, values);
   }
 
@@ -104,7 +104,7 @@ export class AddToCartModel {
   private sendSelection(action: Trigger, values: RequestValues): void {
     const run: UnsentChange['run'] = (callbacksAndEdit) => action(values, values.quantity, callbacksAndEdit);
     const callbacks = mergeCallbacks(this.pickers.map(({ amount }) => amount.createRequestCallbacks()));
-    // Without a delay, the action runs immediately.
+    // `send` gets no delay, so the action runs immediately.
     new DebouncedChange(this.page.outbox).send({ run, ...callbacks, neverRetry: true });
   }
 

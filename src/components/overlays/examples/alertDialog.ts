@@ -1,6 +1,6 @@
 import { type Examples, node, openPageAction, wrap } from '../../../../sample-backend/nodes';
 
-/** A message of the app, as an action or the answer to one brings it. */
+/** Returns a button that shows a message on top of the page. */
 const message = (messageType: string, style: string) =>
   node('button', {
     text: `${messageType}, ${style}`,

@@ -10,7 +10,10 @@ import {
 
 const close = openPageAction('action:close_page');
 
-/** A sheet that comes as an alert: the answer to an action brings it, or an action itself. */
+/**
+ * Returns a button that opens a tray on top of the page. The tray isn't part of the page: the action of the button
+ * contains it.
+ */
 const alert = (type: string, words: string, more: object = {}) => {
   const content = column([
     heading(words),

@@ -1,6 +1,6 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
-/** A veil over a picture. */
+/** Returns a picture with a dimmer in front of it. */
 const veil = (parameters: Readonly<Record<string, unknown>>) =>
   node('sizedBox', {
     width: 160,
