@@ -65,6 +65,7 @@ test('the app reports events to outside services as the manual says, and uses th
   const openPage = vi.fn();
   const services = new OutsideServices({ ...app, openPage }, new Incidents());
   await services.applyConsent();
+  await services.identifyUser();
   expect(openPage).toHaveBeenCalledWith('/product?id=cola&mediaSource=radio');
   expect(app.device.tabStore.read('fraud_detection_id')).toBe(documents.installationId);
 

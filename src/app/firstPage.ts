@@ -4,7 +4,7 @@ import { journeyAnswerKey } from '../platform/settings';
 import { loadStoredTemplates } from '../services/actions/resources';
 import { bannerPausedKey } from '../services/consent/permissions';
 import { resolveOrPostponeLink } from '../services/links/links';
-import { type AppAddress, parseLink } from '../services/navigation/appAddress';
+import { type AppAddress, parseUntrustedLink } from '../services/navigation/appAddress';
 import type { OpenPage } from '../services/navigation/navigation';
 import { returnPath } from '../services/session/dependencies';
 import { loadFirstPath } from '../services/start/loadFirstPath';
@@ -76,7 +76,9 @@ function openPagesBelowOverlays(addresses: readonly AppAddress[], { navigation, 
  * an error on its first page.
  */
 function parseFirstPath(firstPath: string, query = ''): AppAddress {
-  return firstPath.startsWith('/') ? parseLink(firstPath + query) : { path: firstPath, address: '/', query: {} };
+  return firstPath.startsWith('/')
+    ? parseUntrustedLink(firstPath + query)
+    : { path: firstPath, address: '/', query: {} };
 }
 
 /** Stores the response of the sign-in server, which is part of the browser's URL. */

@@ -7,7 +7,7 @@ import { findRoute } from '../../network/routes';
 import { isAccountDeletedPage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { listAppOrigins } from '../links/deepLinkSettings';
-import { type AppAddress, hasOrigin, parseAppAddress, parseLink } from '../navigation/appAddress';
+import { type AppAddress, hasOrigin, parseAppAddress, parseUntrustedLink } from '../navigation/appAddress';
 import type { PageRequest } from '../navigation/navigation';
 import type { ActionRequest } from './actionHandler';
 import { reloadCurrentPage, reloadPage } from './loadPage';
@@ -38,7 +38,7 @@ export async function openUrl(request: ActionRequest, app: AppServices): Promise
  * parameters of the link, and no second page opens.
  */
 async function openLinkedPage(url: string, request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  const page = parseLink(url);
+  const page = parseUntrustedLink(url);
   // The page for deleted accounts ends the session, so only the app itself may open it.
   if (isAccountDeletedPage(page.path, app.device.store)) return failedResult;
   const { current } = app.navigation;

@@ -85,8 +85,8 @@ export class SettingsSections {
   async load(name: SectionName): Promise<JsonMap> {
     await this.restore();
     const isMissing = this.latestForCountry?.sections[name] === undefined;
-    if (isMissing && this.hasRequestIntervalPassed(name)) await this.refresh();
-    else if (this.hasRequestIntervalPassed()) await this.requestOrTimeout;
+    if (isMissing && this.isRefreshDue(name)) await this.refresh();
+    else if (this.isRefreshDue()) await this.requestOrTimeout;
     return this.latestForCountry?.sections[name] ?? {};
   }
 
@@ -95,13 +95,13 @@ export class SettingsSections {
    * requested in the background.
    */
   readNow(name: SectionName): JsonMap {
-    if (this.hasRequestIntervalPassed()) void this.refresh();
+    if (this.isRefreshDue()) void this.refresh();
     return this.latestForCountry?.sections[name] ?? {};
   }
 
   /** Resolves when the stored sections have been read. If they are outdated, also requests newer ones. */
   async restore(): Promise<void> {
-    if (this.hasRequestIntervalPassed()) void this.refresh();
+    if (this.isRefreshDue()) void this.refresh();
     await this.restored;
   }
 
@@ -144,7 +144,7 @@ export class SettingsSections {
    * Whether the flag service may be asked again, because enough time has passed since the latest request. `missing` is
    * a section that is needed but unknown.
    */
-  private hasRequestIntervalPassed(missing?: SectionName): boolean {
+  private isRefreshDue(missing?: SectionName): boolean {
     const known = this.latestForCountry;
     if (!known) return true;
     const { anySection, missingSignIn } = requestIntervals[known.latestRequest];

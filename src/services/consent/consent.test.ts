@@ -11,8 +11,8 @@ import {
   expandUnsentChoices,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
+  refreshContactChoices,
   sendUnsentReceipts,
-  syncContactChoices,
 } from './sendReceipts';
 
 const choice = (
@@ -237,9 +237,9 @@ test('uses the choices on the phone while the service doesn’t know the latest 
   await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
   await sendUnsentReceipts(device, currentShopper, config);
   const chosen = [choice('P', 'C', 'a', 1), choice('Q', 'C', 'a')];
-  expect(await syncContactChoices(device, 'ana', known, config)).toMatchObject(chosen);
+  expect(await refreshContactChoices(device, 'ana', known, config)).toMatchObject(chosen);
   // Ben uses the same phone, and has chosen nothing.
-  expect(await syncContactChoices(device, 'ben', known, config)).toMatchObject(known);
+  expect(await refreshContactChoices(device, 'ben', known, config)).toMatchObject(known);
   await sendUnsentReceipts(device, currentShopper, config);
   expect(receipts).toEqual(['ana: CONFIRMED', 'ben: OPT_OUT']);
 });
@@ -251,7 +251,7 @@ test('keeps a choice that was sent while the choices were being fetched', async 
     await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
     await sendUnsentReceipts(device, currentShopper, config);
   };
-  const fetchChoices = () => syncContactChoices(device, 'ana', [choice('P', 'C', 'a')], config);
+  const fetchChoices = () => refreshContactChoices(device, 'ana', [choice('P', 'C', 'a')], config);
   expect(await fetchChoices()).toMatchObject([choice('P', 'C', 'a', 1)]);
   expect(await fetchChoices()).toMatchObject([choice('P', 'C', 'a', 1)]);
 });

@@ -27,8 +27,8 @@ import {
   queueContactChoiceForAllPurposes,
   queueContactChoices,
   readStoredContactChoices,
+  refreshContactChoices,
   sendUnsentReceipts,
-  syncContactChoices,
 } from './sendReceipts';
 
 /**
@@ -216,7 +216,7 @@ async function loadContactChoices(
   // the stored choice is first copied to every option.
   await expandUnsentChoices(device, () => allOptions);
   const config = readConsentServiceConfig(await sections.load('privacy_config'), device.store);
-  const fromService = await syncContactChoices(device, identifier, allOptions, config).catch(report);
+  const fromService = await refreshContactChoices(device, identifier, allOptions, config).catch(report);
   return fromService ?? (await readStoredContactChoices(device.secrets, identifier, allOptions)).choices;
 }
 

@@ -1,7 +1,7 @@
 import { findRoute } from '../../network/routes';
 import { isAccountDeletedPage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
-import { type AppAddress, hasOrigin, parseLink } from '../navigation/appAddress';
+import { type AppAddress, hasOrigin, parseUntrustedLink } from '../navigation/appAddress';
 import { fetchDeliveryAddressOnce, isOnboarded } from '../start/onboarding';
 import { createCampaignPageLink } from './campaign';
 import { isCampaignLink, listAppOrigins } from './deepLinkSettings';
@@ -114,7 +114,7 @@ function parseAppLink(link: string, app: AppServices): AppAddress | undefined {
     ? createCampaignPageLink(Object.fromEntries(new URL(link, 'https://app').searchParams))
     : link;
   if (!target || !isInsideApp(target, app)) return undefined;
-  const page = parseLink(target);
+  const page = parseUntrustedLink(target);
   return { ...page, query: { ...page.query, mediaSource: page.query.mediaSource ?? 'deepLink' } };
 }
 

@@ -109,7 +109,7 @@ export class Messages {
     const id = randomId();
     // A notice disappears when its call succeeds at the next attempt. If another control has caused the same message, the
     // notice must stay until that control's error is corrected, too, so it remembers no call.
-    const correctableCall = this.hasOtherControlSameMessage(message, call) ? undefined : call;
+    const correctableCall = this.isMessageOfOtherControl(message, call) ? undefined : call;
     return {
       ...(isBanner ? bannerFormat(content) : snackbarFormat(content)),
       id,
@@ -126,7 +126,7 @@ export class Messages {
    * Whether another control has caused a notice with the same text. For example, the amounts of two products can be
    * refused with the same error. The notice must then stay when only one amount is corrected.
    */
-  private hasOtherControlSameMessage(message: string, call: ActionCall | undefined): boolean {
+  private isMessageOfOtherControl(message: string, call: ActionCall | undefined): boolean {
     return this.notices.some((other) => other.message === message && other.call?.control !== call?.control);
   }
 

@@ -138,6 +138,7 @@ test.each([
   app.report.mockImplementation(incidents.recordError);
   respond.mockImplementation(async () => new Response(body, { status }));
   await services.applyConsent();
+  await services.identifyUser();
   await services.track('Sale', { total: 2 });
   for (let times = 0; times < 3; times++) await services.flush();
   respond.mockClear();
@@ -235,6 +236,7 @@ test('tells no service who has signed in without consent', async () => {
   const { services, app } = await createShopper({ fraud_detection: { privacyConsentRequired: true } }, false);
   await signIn(app);
   await services.applyConsent();
+  await services.identifyUser();
   await services.flush();
   expect(respond).not.toHaveBeenCalled();
 });
@@ -282,6 +284,7 @@ test('opens the page of the campaign that has brought the shopper', async () => 
     }),
   );
   await services.applyConsent();
+  await services.identifyUser();
   expect(app.navigation.mediaSource).toBe('radio');
   expect(openPage.mock.calls).toEqual([['/product?id=cola&mediaSource=radio']]);
 });
@@ -290,9 +293,11 @@ test('sends errors and waiting times without secrets, and none from before the c
   const { services, incidents, allow } = await createShopper({}, false);
   incidents.recordError(new Error('before'));
   await services.applyConsent();
+  await services.identifyUser();
   incidents.recordError(new Error('meanwhile'));
   allow(true);
   await services.applyConsent();
+  await services.identifyUser();
   incidents.recordError(new Error('token=hush&page=1'));
   incidents.startTimer('US_/orders?id=hush')();
   await services.flush();

@@ -40,7 +40,6 @@ export class OutsideServices {
    */
   async applyConsent(): Promise<void> {
     await this.waitForAll([this.deviceRisk.updateRiskId(), this.monitoring.applyConsent(), this.attribution.start()]);
-    await this.identifyUser();
   }
 
   /**

@@ -75,7 +75,7 @@ async function openNextJourney(
 }
 
 /**
- * Starts a session with the tokens that a journey, such as signing in, has returned. If there are no new tokens, returns a
+ * Starts a session with the tokens that a journey, such as signing in, has returned. Without new tokens, returns a
  * failure, but doesn't sign out a shopper who was already signed in.
  */
 async function startSessionAfterJourney(

@@ -37,7 +37,7 @@ export class Session {
 
   /** Returns the headers that tell the shop's backend who is signed in. An expired token is renewed first. */
   async createTokenHeaders(): Promise<Texts> {
-    const tokens = this.hasNoStoredSession() ? undefined : await this.getValidTokens();
+    const tokens = this.hasNoStoredSession() ? undefined : await this.getTokensForRequest();
     return tokens ? { 'x-token': tokens.token, 'x-token-type': tokens.tokenType } : {};
   }
 
@@ -99,7 +99,7 @@ export class Session {
    * returns the cached tokens at once. The phone may soon close a hidden app, and a request that still waits for tokens
    * would never be sent.
    */
-  private getValidTokens(): Promise<TokenRecord | undefined> {
+  private getTokensForRequest(): Promise<TokenRecord | undefined> {
     return new Promise((resolve, reject) => {
       const unsubscribe = this.dependencies.device.onHidden(() => {
         const tokens = this.readCachedTokens();

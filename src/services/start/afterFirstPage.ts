@@ -47,6 +47,7 @@ async function renewAgingTokens({ session, device }: AppServices): Promise<void>
 export async function applyConsent(app: AppServices): Promise<void> {
   const outsideServices = await app.outsideServices();
   await outsideServices?.applyConsent();
+  await outsideServices?.identifyUser();
   if (await app.session.isSignedIn()) app.device.store.write('is_identified', 'true');
   if (outsideServices) await trackStart(app);
   // Load the code for push messages only if the shopper was ever asked about them. Most shoppers never were.
