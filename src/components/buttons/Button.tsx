@@ -39,7 +39,10 @@ const ButtonStyleOverrides = record('ButtonStyleOverrides', {
 
 export const OutlineButtonDefinition = record('OutlineButtonDefinition', {
   ...header,
-  /** The text of the button. A long text gets smaller first, and then continues on a second line. */
+  /**
+   * The text of the button. If the text is too long, its font shrinks first, and then the text continues on a second
+   * line.
+   */
   text: bound.text(''),
   size: bound.oneOf(size)('medium'),
   /** "elevated" adds a shadow. */
@@ -59,7 +62,7 @@ export const OutlineButtonDefinition = record('OutlineButtonDefinition', {
   selected: bound.boolean(false),
   /** Default: the colour of the theme for this kind of button. */
   backgroundColor: bound.oneOf(color)(),
-  /** If true, the button is as wide as its content. If false, it is as wide as the space around it. */
+  /** If true, the button is as wide as its content. If false, it takes all the available width. */
   shrinkWrapText: bound.boolean(true),
   /** The logo to show if `iconType` is "social". */
   socialIcon: bound.oneOf(socialIcon)('google'),
@@ -154,7 +157,7 @@ export function renderButton({ key, icon, ...properties }: ButtonNode, self: Sel
 
 export const button = component(ButtonDefinition, renderButton);
 
-/** The properties of all three button types. Those that only some types have are optional. */
+/** The properties of all three button types. A property is optional if one of the types doesn't have it. */
 type ButtonNode = Resolved<RecordOf<typeof OutlineButtonDefinition>> &
   Partial<Resolved<RecordOf<typeof ButtonDefinition>>>;
 
@@ -174,7 +177,10 @@ interface AppearanceOptions {
   readonly elevation: ButtonProps['elevation'];
   readonly backgroundColor: ColorToken | undefined;
   readonly overrides: ButtonProps['styleOverrides'];
-  /** The state that decides the colours. "selected" wins over "disabled", and "disabled" over "destructive". */
+  /**
+   * The state that determines the colours. If several states apply, the first one in this order is used: "selected",
+   * "disabled", "destructive".
+   */
   readonly state: 'selected' | 'disabled' | 'destructive' | 'ready';
 }
 
@@ -197,7 +203,7 @@ function resolveAppearance(options: AppearanceOptions, style: ButtonStyle, press
     text: overrides?.fontColor ?? appearance.text,
     fill: backgroundColor ?? appearance.fill,
     border: overrides?.borderSize ?? appearance.border,
-    // Without a border colour in the theme, a border from the document gets this default colour.
+    // If the document sets a border size but the theme has no border colour, the border gets this default colour.
     borderColor:
       appearance.borderColor ?? (overrides?.borderSize ? 'qx-color-brand-accent-cold-background' : undefined),
     shadow: elevation === 'elevated' ? (appearance.shadow ?? 'qx-elevation-4') : undefined,

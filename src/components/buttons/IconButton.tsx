@@ -114,7 +114,7 @@ export function IconButton(props: IconButtonProps) {
       ) : (
         <Icon
           {...icon}
-          // The button sets the colour, and already has the label of the icon.
+          // The icon gets its colour from the button. It needs no label, because the button has one.
           color={undefined}
           label={undefined}
           size={overrides.iconSize ?? style[iconSizes[size]]}

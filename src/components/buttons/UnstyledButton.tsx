@@ -28,8 +28,8 @@ interface UnstyledButtonProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick
 }
 
 /**
- * A button without colours or borders of its own, for texts and icons. It reacts to taps on at least 48 × 48 pixels.
- * Use `PressArea` around content that contains buttons.
+ * A button without colours or borders of its own, for text and icons. Its tap area is at least 48 × 48 pixels. If the
+ * content itself contains buttons, use `PressArea` instead.
  */
 export function UnstyledButton(props: UnstyledButtonProps): ReactNode {
   const { onPress, disabled = !onPress, busy = false, label, testId, className = '', ...rest } = props;
@@ -57,9 +57,8 @@ export function UnstyledButton(props: UnstyledButtonProps): ReactNode {
 }
 
 /**
- * Returns attributes that disable a button as soon as it has lost the focus. Browsers take the focus away from a
- * disabled button. But a "minus" button that has just reached the lowest amount must keep the focus, so that shoppers
- * with a keyboard don't lose their place on the page.
+ * Returns attributes that disable a button only after it has lost the focus. Browsers take the focus away from a button
+ * that becomes disabled, so keyboard users would lose their place when a "minus" button reaches the lowest amount.
  */
 function useDisabledAfterBlur(isDisabled: boolean) {
   const [hasFocus, setFocus] = useState(false);
@@ -82,7 +81,7 @@ interface PressAreaProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | '
   readonly buttonTestId?: string | undefined;
 }
 
-/** A box that can be pressed, for content that may contain buttons and fields: a card, or a row of a list. */
+/** A pressable box, such as a card or a list row, whose content can contain buttons and fields. */
 export function PressArea(props: PressAreaProps): ReactNode {
   const { onPress, label, current, expanded, testId, buttonTestId, className = '', children, ...rest } = props;
   const keyboardButton = useRef<HTMLButtonElement>(null);
@@ -109,7 +108,7 @@ export function PressArea(props: PressAreaProps): ReactNode {
       onPointerDown={onPointerDown}
       onClick={(event) => {
         if (isOnInnerControl(event)) return;
-        // If the area is inside a `<label>`, the browser would also change the control of that label.
+        // If the area is inside a `<label>`, keep the browser from also pressing the control that belongs to the label.
         event.preventDefault();
         if (!isCodeLoading) runPress(event);
       }}
@@ -131,8 +130,8 @@ export function PressArea(props: PressAreaProps): ReactNode {
 }
 
 /**
- * Makes a tap run the action that the button had when the finger came down, even if a response changes the button
- * before the finger is lifted. Otherwise, shoppers could place an order for a total that they haven't seen.
+ * Returns handlers that run the action that the button had when the finger touched it. A response can change the button
+ * before the finger is lifted: shoppers could then place an order for a total that they haven't seen.
  */
 function usePressHandler(onPress: (() => void) | undefined) {
   const [isCodeLoading, press] = useCodeLoading(onPress);
@@ -144,7 +143,7 @@ function usePressHandler(onPress: (() => void) | undefined) {
     },
     runPress({ timeStamp }: MouseEvent) {
       const start = touchStart.current;
-      // The next press may come from the keyboard, which sends no "pointerdown".
+      // Forget this touch, because the next press may come from the keyboard, which sends no "pointerdown" event.
       touchStart.current = undefined;
       const isSameTap = start !== undefined && timeStamp - start.timeStamp < maxTapMs;
       const pressAtStart = isSameTap ? start.press : undefined;
@@ -164,7 +163,10 @@ function isOnInnerControl({ target, currentTarget }: MouseEvent): boolean {
  */
 function keepLabeledByContent(button: HTMLElement): () => void {
   const area = button.parentElement as Element;
-  /** The parts that this function has hidden. Parts that were already hidden stay hidden at the end. */
+  /**
+   * The parts that this function itself has hidden. Only these parts are shown again later: parts that were hidden
+   * before stay hidden.
+   */
   const hiddenParts = new Set<Element>();
   const hide = (part: Element) => {
     part.setAttribute('aria-hidden', 'true');

@@ -19,8 +19,8 @@ export function appearanceClasses(normal: ButtonAppearance, pressed: ButtonAppea
 }
 
 /**
- * Returns the CSS class for the theme's style and these options. `createClass` runs only once for each combination,
- * because a page can have hundreds of equal buttons.
+ * Returns the CSS class for a combination of theme style and options. `createClass` runs only once for each
+ * combination, because a page can have hundreds of buttons that look the same.
  */
 export function cachedClass(style: object, options: unknown, createClass: () => string): string {
   let classesOfStyle = classesByStyle.get(style);

@@ -1,17 +1,19 @@
 import touch from './touchArea.module.css';
 import css from './UnstyledButton.module.css';
 
-/** Matches the elements that handle presses themselves. */
+/** The CSS selector for controls: elements that react to presses themselves, such as buttons, links and fields. */
 export const controlSelector = `button:not(.${css.keyboardButton}), a, input, select, textarea, label, .${css.area}`;
 
 /**
  * Makes sure that a tap on a visible control presses that control. The touch area of a small control is larger than the
- * control itself, so it can cover a part of a neighbour. This listener removes the side of the touch area that covers
- * the neighbour. "pointerover" is early enough, because the browser determines the pressed element after this event.
+ * control, so it can cover a part of a neighbouring control. This listener removes the side of the touch area that
+ * covers the neighbour. It listens to "pointerover", because the browser sends this event before it determines the
+ * pressed element.
  */
 globalThis.document?.addEventListener('pointerover', ({ clientX: x, clientY: y }) => {
   const elements = document.elementsFromPoint(x, y) as HTMLElement[];
-  // The elements above the first visible one only reach the finger with their touch areas.
+  // `elements` contains everything at this point, topmost first. The elements before `visibleIndex` are only included
+  // because their touch areas are larger than the elements themselves.
   const visibleIndex = elements.findIndex((element) => findSideOfTouchArea(element, x, y) === undefined);
   const visibleControl = elements[visibleIndex]?.closest(controlSelector);
   if (!visibleControl) return;
@@ -22,8 +24,9 @@ globalThis.document?.addEventListener('pointerover', ({ clientX: x, clientY: y }
 });
 
 /**
- * Returns the side on which the touch area of an element reaches a point outside of the element itself. Returns
- * undefined if the point is inside the element, or if the element has no touch area.
+ * An element's touch area can be larger than the element. If the point is outside the element, returns the side of the
+ * element on which the point lies. Returns undefined if the point is inside the element, or if the element has no touch
+ * area.
  */
 function findSideOfTouchArea(element: HTMLElement, x: number, y: number): string | undefined {
   if (!element.classList.contains(touch.touchArea as string)) return undefined;

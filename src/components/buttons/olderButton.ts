@@ -57,7 +57,7 @@ export const olderButtonRules: Readonly<Record<string, OlderFieldRule>> = {
   'styleOverrides.iconColor': { from: 'color', as: convertOlder.color },
 };
 
-/** Older documents have no icon buttons, but buttons whose parameter `circle` is true. */
+/** Older documents describe an icon button as a normal button with the parameter `circle: true`. */
 export function chooseButtonComponent(parameters: JsonMap, variant: string): OtherComponent | undefined {
   return String(parameters.circle) === 'true'
     ? { type: 'iconButton', parameters: { ...parameters, variant } }

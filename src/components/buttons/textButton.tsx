@@ -49,7 +49,7 @@ const TextButtonDefinition = record('TextButtonDefinition', {
   styleOverrides: nested(TextButtonStyleOverrides)(),
 });
 
-/** A label with an icon, without background or border. */
+/** A button with a label and an icon, without a background or border. */
 export const textButton = component(
   TextButtonDefinition,
   (properties, self) => {

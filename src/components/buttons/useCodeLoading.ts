@@ -3,9 +3,9 @@ import { NodeScopeContext } from '../../engine/nodes/nodeScope';
 import { runWithLoadingState } from '../../platform/loadChunk';
 
 /**
- * Some actions have to load code when they are pressed for the first time. Returns whether the code is loading, and the
- * press handler to use. Buttons with loading dots call this hook themselves. All other controls are an `UnstyledButton`
- * or a `PressArea`, which call the hook and fade the control while the code loads.
+ * Some press handlers load their code when they are used for the first time. Returns whether this code is loading, and
+ * the handler to attach. Only buttons with loading dots need to call this hook: `UnstyledButton` and `PressArea`
+ * already do, and fade while the code loads.
  */
 export function useCodeLoading(
   onPress: (() => unknown) | undefined,
@@ -15,8 +15,9 @@ export function useCodeLoading(
 }
 
 /**
- * Combines `useCodeLoading` with the `loading` property of a document. When the shopper comes back from a
- * page that a press has opened, such as a payment page, the button stops loading, so that it can be pressed again.
+ * Returns whether a button is loading: because the document says so, or because the code of its action is loading. If
+ * the action opened another page, such as a payment page, the loading ends when the shopper comes back, so that they
+ * can press the button again.
  */
 export function useButtonLoading(
   isLoadingInDocument: boolean | undefined,

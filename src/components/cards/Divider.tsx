@@ -12,7 +12,7 @@ import { nested, record } from '../../records/record';
 import { convertOlder } from '../convertOlder';
 import css from './Divider.module.css';
 
-/** Each property that is missing has the value of the theme. */
+/** If a property is missing, the value of the theme is used. */
 const DividerStyleOverrides = record('DividerStyleOverrides', {
   color: bound.oneOf(color)(),
   /** The thickness of the line, in pixels. */
@@ -25,7 +25,10 @@ const DividerDefinition = record('DividerDefinition', {
   ...header,
   /** Has no effect. */
   semanticLabel: bound.text(),
-  /** "horizontal" separates things that are below each other, "vertical" things in a row. */
+  /**
+   * "horizontal" draws a horizontal line, between items that are stacked. "vertical" draws a vertical line, between
+   * items that are side by side.
+   */
   orientation: bound.oneOf(axis)('horizontal'),
   styleOverrides: nested(DividerStyleOverrides)(),
 });
@@ -48,7 +51,7 @@ export function Divider({
   const style = useStyle(DividerStyle, overrides);
   const lineClass = cssClass({
     '--size': style.size,
-    // A line of 1 pixel is drawn with half a pixel, which looks finer on screens with a high resolution.
+    // A line of 1 pixel is drawn only half a pixel thick, which looks finer on screens with a high resolution.
     '--line': style.size === 1 ? 0.5 : style.size,
     color: style.color,
     marginTop: style.topMargin,

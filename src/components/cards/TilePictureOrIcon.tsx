@@ -16,7 +16,7 @@ interface TilePictureOrIconProps {
 
 export function TilePictureOrIcon({ className, path, icon, iconColor, iconTestId }: TilePictureOrIconProps) {
   const iconProps = icon && iconPropsFromDocument(icon);
-  // "large" is the default size. An icon fills the area unless the document gives it another size.
+  // An icon without a size in the document has the size "large". Such an icon fills the area.
   const fillsArea = iconProps?.size === 'large';
   return (
     <div className={`${css.place} ${fillsArea ? css.filled : ''} ${className}`}>

@@ -33,15 +33,18 @@ const CardStyleOverrides = record('CardStyleOverrides', {
   backgroundColor: bound.oneOf(color)(),
   /** In pixels. */
   cornerRadius: bound.real(),
-  /** A shadow that replaces the one of `elevation`. */
+  /** A shadow to use instead of the shadow that `elevation` selects. */
   boxShadow: nested(BoxShadowOverrides)(),
 });
 
 const CardDefinition = record('CardDefinition', {
   ...header,
-  /** A node above the child. It reaches the edges of the card. */
+  /** A node above the child. Unlike the child, the header has no space around it. */
   header: bound.node(),
-  /** The content. Below a header it is centred; use a column with `crossAxisAlignment` "stretch" to fill the width. */
+  /**
+   * The content of the card. Below a header, the content is centred. To fill the width, use a column with
+   * `crossAxisAlignment` "stretch".
+   */
   child: bound.node(),
   /** The free space below the card, in pixels. Default: the value of the theme. */
   bottomPadding: bound.real(),

@@ -120,8 +120,8 @@ export const gridTile = component(
 );
 
 /**
- * Returns the colour of the icon. In the built-in theme, the icon has the same colour as the background, so the colour
- * of texts is used instead.
+ * Returns the theme's colour for icons, or the colour of texts if icons would be invisible: in the built-in theme,
+ * icons have the same colour as the background.
  */
 function visibleIconColor({ iconColor, backgroundColor }: GridTileStyle) {
   return iconColor === backgroundColor ? 'qx-color-interface-label-primary' : iconColor;

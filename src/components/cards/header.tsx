@@ -44,8 +44,8 @@ export const header = component(
     const style = useStyle(HeaderStyle);
     const headingProps = { ...self.root, role: 'heading', 'aria-level': 2 };
     const boxClass = cssClass({ padding: contentPadding, backgroundColor: background });
-    // A header follows the direction of the language. `layout.row` always runs from left to right, so its direction is
-    // overridden.
+    // `layout.row` always runs from left to right. In languages such as Arabic, a header must run from right to left,
+    // so the direction is overridden.
     const rowClass = `${layout.row} ${layout.wide} ${cssClass({ flexDirection: 'row' })}`;
     const indicatorView = indicator && (
       <div className={cssClass({ marginInlineEnd: style.paddingRightIndicator })}>

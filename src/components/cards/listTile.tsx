@@ -54,7 +54,7 @@ const ListTileLegacyProperties = record('ListTileLegacyProperties', {
   semanticLabel: text(),
 });
 
-/** An entry of a list that looks like a card: a picture or an icon, with a title and a description next to it. */
+/** A list entry that looks like a card: a picture or an icon, with a title and a description next to it. */
 export const listTile = component(
   ListTileDefinition,
   (properties, self) => {

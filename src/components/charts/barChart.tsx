@@ -80,7 +80,8 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
     <div {...self.root} className={`${layout.wide} ${css.chart}`}>
       <div className={`${css.plot} ${plotClass(properties, style)}`} data-testid={self.partName('bar_chart')}>
         {properties.yAxisLabel === 'on' && (
-          // Each label is centred on a grid line, in a box without height. Texts must not shrink to fit into that box.
+          // Each number is centred on a grid line, in a box with a height of 0. The `HeightLimit` "none" keeps the
+          // texts from shrinking to fit into this box.
           <HeightLimit value="none">
             <GridLineNumbers lines={lines} style={style} self={self} />
           </HeightLimit>
@@ -109,7 +110,8 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
                 }
               >
                 {properties.xAxisLabel === 'on' && (
-                  // Three lines at most, because the bars need the rest of the height. The legend shows the whole name.
+                  // A long name is cut off after three lines, because the bars need the rest of the height. The legend
+                  // shows the whole name.
                   <Label style={style} testId={self.partName(`title_${category}`)} maxLines={3}>
                     {category}
                   </Label>
@@ -148,7 +150,7 @@ function plotClass({ value, xAxisLabel }: Properties, style: DataVisBarChartStyl
     '--gap': style.tooltipMargin,
     '--grid': solidLine(style.gridStrokeWidth, style.gridColor),
     '--ground': solidLine(style.bottomBorderStrokeWidth, style.bottomBorderColor),
-    // The space above the highest bar for its value, and the space below the bars for their names.
+    // Leaves room above the highest bar for its value, and room below the bars for their names.
     '--top': value === 'on' ? valueHeight : spaceWithoutTextPx,
     '--bottom': xAxisLabel === 'on' ? toTextScaledLength(style.bottomLabelReservedSize) : spaceWithoutTextPx,
   });

@@ -6,8 +6,8 @@ export function getRepeatingColor(colors: readonly ColorToken[], index: number):
 }
 
 /**
- * Returns the part of the total that each amount has, and the sum of all earlier parts (`before`), as numbers from 0 to
- * 1. Example: the amounts 1 and 3 have the parts 0.25 and 0.75, and the second part begins at 0.25. Negative amounts
+ * Returns each amount's share of the total (`part`), and the sum of the shares before it (`before`), both from 0 to 1.
+ * Example: the amounts 1 and 3 have the shares 0.25 and 0.75, and the second share begins at 0.25. Negative amounts
  * count as 0.
  */
 export function fractionsOfTotal(
@@ -26,8 +26,8 @@ export function fractionsOfTotal(
 }
 
 /**
- * Whether the document has no entries for a chart. Pass the list from the document, not the entries that could be read:
- * a list with only invalid entries isn't empty, and its errors have already been reported.
+ * Whether the document has no entries for a chart. Pass the list from the document, not the parsed entries: if all
+ * entries are invalid, the document still has entries, and their errors have already been reported.
  */
 export function isEmptyList(list: unknown): boolean {
   return [list ?? []].flat().length === 0;

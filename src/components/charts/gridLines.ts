@@ -7,7 +7,7 @@ export function findGridLineValues(values: readonly number[]): readonly number[]
   const highest = Math.max(0, ...values);
   if (lowest === highest) return [0, 1];
   const minStep = (highest - lowest) / maxSteps;
-  // In older browsers, `10 ** -4` is slightly less than 0.0001.
+  // Parse the power of ten from a text, because `10 ** -4` is slightly less than 0.0001 in older browsers.
   const power = Number(`1e${Math.floor(Math.log10(minStep))}`);
   const step = power * (roundStepSizes.find((size) => size * power >= minStep) ?? 10);
   const firstIndex = Math.floor(lowest / step);

@@ -22,8 +22,8 @@ interface TooltipContent extends ChartItem {
 }
 
 /**
- * Lets a chart show the name and the value of the bar or section that the shopper taps. `showTooltip` opens the tooltip
- * at the position of the tap. The chart draws the tooltip with `renderTooltip`.
+ * Returns two functions for the tooltip of a chart. `showTooltip` opens the tooltip of a bar or section at the position
+ * of the tap. `renderTooltip` returns the tooltip for the chart to draw.
  */
 export function useChartTooltip(): readonly [
   showTooltip: (item: ChartItem, event: SyntheticEvent) => void,
@@ -39,7 +39,7 @@ export function useChartTooltip(): readonly [
   return [showTooltip, renderTooltip];
 }
 
-/** Returns the position of a tap. A press with the keyboard has none, so the middle of the bar or section is used. */
+/** Returns the position of a tap. After a press with the keyboard, returns the middle of the bar or section instead. */
 function findTapPosition({ currentTarget, nativeEvent }: SyntheticEvent) {
   const isTap = nativeEvent instanceof MouseEvent && nativeEvent.detail > 0;
   if (isTap) return { x: nativeEvent.x, y: nativeEvent.y };
@@ -47,7 +47,7 @@ function findTapPosition({ currentTarget, nativeEvent }: SyntheticEvent) {
   return { x: x + width / 2, y: y + height / 2 };
 }
 
-/** The box with the name and the value. It closes when the shopper taps, scrolls or presses a key. */
+/** The tooltip of a chart, with a category and its value. It closes when the shopper taps, scrolls or presses a key. */
 function TooltipBox({ category, value, color, x, y }: TooltipContent): ReactNode {
   const style = useStyle(DataVisTooltipStyle);
   const { close } = useNodeScope().layer;

@@ -20,7 +20,7 @@ import { ErrorLine, errorAttributes } from './ErrorLine';
 import { InputRow } from './InputRow';
 import css from './inputs.module.css';
 
-/** These colours have no effect: check boxes always look as the theme says. */
+/** These colours have no effect: check boxes always have the colours of the theme. */
 const CheckboxStyleOverrides = record('CheckboxStyleOverrides', {
   enabledTextColor: bound.oneOf(color)(),
   disabledTextColor: bound.oneOf(color)(),
@@ -43,7 +43,10 @@ const CheckboxDefinition = record('CheckboxDefinition', {
   initialValue: bound.boolean(false),
   /** If false, shoppers can't change the box. */
   enabled: bound.boolean(true),
-  /** Adds a third state, "neither checked nor unchecked". It comes after "checked", and is sent as "null". */
+  /**
+   * If true, the box has a third state: neither checked nor unchecked. A tap on a checked box leads to this state,
+   * which is sent as "null".
+   */
   tristate: bound.boolean(false),
   /** The error message if the box isn't checked. If this text is set, the box is required. */
   requireText: bound.text(),
@@ -55,7 +58,7 @@ const CheckboxDefinition = record('CheckboxDefinition', {
   onUnchecked: action(),
   /** The text for screen readers. Default: the label. */
   semanticLabel: bound.text(),
-  /** Has no effect: check boxes always look as the theme says. */
+  /** Has no effect: check boxes always have the colours of the theme. */
   styleOverrides: nested(CheckboxStyleOverrides)(),
   /** The maximum number of lines of the label. */
   maxLines: bound.integer(5),

@@ -17,7 +17,7 @@ type DocumentProps = Pick<
 >;
 
 interface DropdownOpenerProps extends DocumentProps {
-  /** The error message. An empty text only colours the border. */
+  /** The error message. If it is an empty text, only the border shows that there is an error. */
   readonly error: string | undefined;
   /** Whether there is more than one option. If there is only one, the button has no arrow. */
   readonly hasChoice: boolean;

@@ -12,7 +12,7 @@ interface RadioProps {
   /** The name that all radio buttons of a group share. */
   readonly group: string;
   readonly checked: boolean;
-  /** Also called when the selected radio button is pressed again. */
+  /** Called when the radio button is pressed, even if it is already selected. */
   readonly onPress: () => void;
   readonly disabled?: boolean | undefined;
   readonly label?: string | undefined;

@@ -57,8 +57,8 @@ const ChipDefinition = record('ChipDefinition', {
   /** The text for screen readers. Default: the label. */
   semanticLabel: bound.text(),
   /**
-   * "removable" shows an "x" after the label, for filters that are active already. The chip doesn't remove itself: let
-   * the response to `onTap` do that.
+   * "removable" shows an "x" after the label, for filters that are already active. A tap doesn't remove the chip from
+   * the page: the response to `onTap` must do that.
    */
   variant: bound.oneOf(oneOf(['nonRemovable', 'removable']))('nonRemovable'),
   /** The name under which the value ("true" or "false") is sent to the backend. */
@@ -66,7 +66,7 @@ const ChipDefinition = record('ChipDefinition', {
   styleOverrides: nested(ChipStyleOverrides)(),
 });
 
-/** A small label that a tap selects or deselects. */
+/** A small label that shoppers tap to select or deselect it. */
 export const chip = component(
   ChipDefinition,
   ({ label, leftIcon, disabled, semanticLabel, variant, formId, onTap, styleOverrides: overrides = {} }, self) => {

@@ -52,7 +52,7 @@ export const DropdownStyleOverrides = record('DropdownStyleOverrides', {
   fontWeight: bound.oneOf(fontWeight)(),
   /** In pixels. */
   labelFontSize: bound.real(),
-  /** The line height of the label, in pixels. The name is misspelled. */
+  /** The line height of the label, in pixels. The name of this property is misspelled: it has no "t" at the end. */
   labelLineHeigh: bound.real(),
   /** The space below the label, in pixels. */
   labelPaddingBottom: bound.real(),
@@ -82,7 +82,7 @@ export const SingleSelectionDropdownDefinition = record('SingleSelectionDropdown
   children: listWithGapsOf(DropdownOption)([]),
   /** A label above the dropdown. It is only shown if `formVariant` is true. */
   label: bound.text(''),
-  /** Default: the theme decides. */
+  /** Default: the size that is set in the theme. */
   size: bound.oneOf(dropdownSize)(),
   /** If false, shoppers can't open the dropdown. */
   enabled: bound.boolean(true),
@@ -90,7 +90,7 @@ export const SingleSelectionDropdownDefinition = record('SingleSelectionDropdown
   required: bound.boolean(false),
   /** The error message if `required` is true and nothing is selected. */
   requiredText: bound.text(),
-  /** An error message from the backend. It disappears when the shopper has opened the dropdown and closed it again. */
+  /** An error message from the backend. The message disappears once the shopper has opened and closed the dropdown. */
   errorText: bound.text(),
   /**
    * The action that runs when an option is selected. On a page with a "form", the action only runs if its parameters

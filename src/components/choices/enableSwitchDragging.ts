@@ -1,8 +1,8 @@
 import { isRightToLeft } from '../../platform/isRightToLeft';
 
 /**
- * Lets shoppers drag the knob of a switch. The switch changes if the knob is released beyond the middle. Taps still
- * work as usual: the browser sends a "click" for a tap, and "touchmove" events only if the finger moves too far for a
+ * Adds listeners that make it possible to drag the knob of a switch. The switch changes if the knob is released beyond
+ * the middle. Taps still work as usual, because browsers send "touchmove" events only if the finger moves too far for a
  * tap. Returns a function that removes the listeners.
  */
 export function enableSwitchDragging(input: HTMLInputElement): () => void {

@@ -36,7 +36,7 @@ const MultipleSelectionDropdownDefinition = record('MultipleSelectionDropdownDef
   required: bound.boolean(false),
   /** The error message if `required` is true and nothing is selected. */
   requiredText: bound.text(),
-  /** An error message from the backend. It disappears when the shopper has opened the dropdown and closed it again. */
+  /** An error message from the backend. The message disappears once the shopper has opened and closed the dropdown. */
   errorText: bound.text(),
   /**
    * The action that runs whenever an option is selected or deselected. On a page with a "form", the action only runs if
@@ -59,12 +59,15 @@ const MultipleSelectionDropdownLegacyProperties = record('MultipleSelectionDropd
   selectedIndexes: listOf(integer)([]),
 });
 
-/** A dropdown with several selected options. A tap on it opens a tray with a check box for each option. */
+/**
+ * A dropdown in which shoppers can select several options. A tap on the dropdown opens a tray with a check box for each
+ * option.
+ */
 export const multipleSelectionDropdown = component(
   MultipleSelectionDropdownDefinition,
   ({ key, children: options, onItemsSelected, onBottomSheetClose, ...properties }, self) => {
     const style = useStyle(MultipleSelectionDropdownStyle);
-    // The positions are in the order in which the shopper has checked the options.
+    // `selectedIndexes` has the order in which the shopper checked the options, not the order of the list.
     const { selectedIndexes, ...dropdown } = useDropdownField(
       self,
       { ...properties, children: options },

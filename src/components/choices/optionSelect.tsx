@@ -32,7 +32,7 @@ const OptionSelectStyleOverrides = record('OptionSelectStyleOverrides', {
   spacingBottom: startValueOf(bound.oneOf(space))(),
   /** Has no effect. */
   innerPadding: startValueOf(bound.oneOf(space))(),
-  /** The background colour. The name is misspelled. */
+  /** The background colour. The name of this property is misspelled: write "backgorund". */
   backgorund: startValueOf(bound.oneOf(color))(),
   /** Has no effect. */
   iconColor: startValueOf(bound.oneOf(color))(),
@@ -92,7 +92,7 @@ const OptionSelectDefinition = record('OptionSelectDefinition', {
   styleOverrides: nested(OptionSelectStyleOverrides)(),
 });
 
-/** Radio buttons of which only one can be selected. */
+/** A group of radio buttons. Only one of them can be selected. */
 interface RadioGroup {
   /** The `name` attribute of the radio buttons. */
   readonly name: string;
@@ -119,7 +119,7 @@ export const optionSelect = component(OptionSelectDefinition, (properties, self)
   const props = { properties, self, value: formatWithoutQuotes(properties.value ?? null) };
   if (isMultiple) return <CheckboxOption {...props} />;
   if (group) return <GroupedOption {...props} group={group} />;
-  // Without a key or `formId`, there are no other options that this one could deselect.
+  // Selecting an option deselects the others with the same key or `formId`. An option with neither belongs to no group.
   return self.stableId === undefined ? <UngroupedOption {...props} /> : <OptionGroupedByFormId {...props} />;
 });
 
@@ -130,10 +130,10 @@ interface OptionProps {
   readonly value: string;
 }
 
-/** An option that can be selected together with others. */
+/** An option with a check box. Several of these options can be selected at the same time. */
 function CheckboxOption({ properties, self }: OptionProps) {
   const { formId, enabled, onTap } = properties;
-  // Documents can select a check box with either property.
+  // Documents can select a check box with `value` or with `selected`.
   const isSelectedInDocument = ({ value, selected }: Properties) => value === true || selected;
   const toSentValues = (isSelected: boolean) => createSentValues(formId, String(isSelected));
   const choice = useInput(self, isSelectedInDocument, toSentValues);
@@ -154,8 +154,8 @@ function CheckboxOption({ properties, self }: OptionProps) {
 /** A radio button in an `optionSelectGroup`. */
 function GroupedOption({ group, ...props }: OptionProps & { readonly group: OptionGroup }) {
   const { value, properties } = props;
-  // The group can't read the `formId` of an option from a template before the option is drawn, so each option adds its
-  // own `formId`.
+  // If an option comes from a template, its `formId` is unknown until the option is drawn. So each option adds its own
+  // `formId` to the group.
   useLayoutEffect(() => void group.formIds.set(value, properties.formId));
   return <RadioOption {...props} group={group} />;
 }
@@ -171,16 +171,16 @@ function OptionGroupedByFormId(props: OptionProps) {
     `exclusive group ${formId || self.stableId}`,
     () => new OptionsWithSameFormId(formId, page),
   );
-  // This call can't wait for an effect: `RadioOption` reads the selected value from the group during the same render.
-  // Rendering the option twice is harmless, because the second call changes nothing.
+  // `RadioOption` reads the selected value from the group during this render, so an effect would be too late. React may
+  // render the option twice: a second call with the same values changes nothing.
   group.setOption(value, self.document, selectedValue === value);
   useLayoutEffect(() => group.mountOption(value), [group, value]);
   return <RadioOption {...props} group={group} />;
 }
 
 /**
- * A radio button that doesn't belong to a group. Its document may contain a `selectedValue` that isn't the value of
- * this option.
+ * A radio button outside a group. It is selected only if the `selectedValue` in its document equals its own value. The
+ * document can also contain the value of another option.
  */
 function UngroupedOption(props: OptionProps) {
   const { value, properties, self } = props;
@@ -273,8 +273,8 @@ function OptionBox({ properties, self, isSelected, input }: OptionBoxProps) {
 }
 
 /**
- * Returns the `formId` of each option, keyed by the option's value. Includes options that aren't drawn yet, except
- * options from templates, which are added when they are drawn.
+ * Returns the `formId` of each option, keyed by the option's value. Options from templates are missing here: they are
+ * added later, when they are drawn.
  */
 export function readFormIds(nodes: readonly NodeDefinition[]): Map<string, string> {
   const options = nodes.filter(({ template }) => !template);

@@ -17,8 +17,8 @@ const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
   /** The options: nodes of the type "optionSelect". */
   children: required(bound.nodes()),
   /**
-   * The `value` of the option that is initially selected. It is ignored with the variant "multiple": an option is then
-   * selected if its own `value` is true.
+   * The `value` of the option that is initially selected. Has no effect with the variant "multiple", where each option
+   * is initially selected if its own `value` is true.
    */
   selectedValue: bound.name(''),
   /** Whether shoppers can select one option or several. This setting overrides the `variant` of the options. */
@@ -36,7 +36,7 @@ const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
 export const optionSelectGroup = component(
   OptionSelectGroupDefinition,
   ({ children, variant, kind, semanticLabel }, self) => {
-    // A group without a key is identified by the form ids of its options.
+    // If the group has no key, the `formId`s of its options identify the group.
     const names = children.flatMap(({ parameters }) => parameters.formId ?? []);
     const stableId = self.stableId ?? (names.length > 0 ? JSON.stringify(names) : undefined);
     const name = useId();

@@ -37,7 +37,8 @@ export class OptionsWithSameFormId {
     this.valuesOnPage.add(value);
     if (isSelectedInDocument) this.valueSelectedInDocument = value;
     else if (this.valueSelectedInDocument === value) this.valueSelectedInDocument = '';
-    // Each option has its own document, but `choice` can have only one: that of the option that was drawn last.
+    // Each option has its own document, but `choice` can hold only one. It gets the document of the option that was
+    // drawn last.
     const hasValueInDocument = () => document?.selectedValue !== undefined;
     this.choice.options = { ...this.choice.options, document, hasValueInDocument };
   }
@@ -53,7 +54,7 @@ export class OptionsWithSameFormId {
   }
 
   private toSentValues(selectedValue: string): SentValues {
-    // The selected option may have been removed from the page. Null then removes the parameter from the request.
+    // If the selected option was removed from the page, null removes the parameter from the request.
     if (!this.valuesOnPage.has(selectedValue)) return { [this.formId]: null };
     // Like all controls, the group also sends its value as "value".
     return { [this.formId]: selectedValue, value: selectedValue };

@@ -6,8 +6,8 @@ export interface PickedOption {
 }
 
 /**
- * Returns the current position of a selected option, or -1 if it is gone. The backend may have changed the list since
- * the shopper selected the option.
+ * Returns the current position of a selected option in the list, or -1 if the option is gone. The backend can change
+ * the list after the shopper has selected the option.
  */
 export function findOptionIndex({ index, value }: PickedOption, values: readonly string[]): number {
   return value === undefined || values[index] === value ? index : values.indexOf(value);

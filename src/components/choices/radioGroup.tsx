@@ -45,7 +45,7 @@ export const radioGroup = component(
   RadioGroupDefinition,
   ({ radios, formId, onChanged, onSaved, semanticLabel }, self) => {
     const toRequestValues = (value: string) => (formId === undefined ? {} : { [formId]: value });
-    /** The backend may have removed the selected value from the group. An empty text is sent then. */
+    /** If the backend has removed the selected value from the group, an empty text is sent. */
     const valueIfOffered = (value: string) => (radios.some((radio) => radio.value === value) ? value : '');
     const choice = useInput(
       self,

@@ -26,9 +26,9 @@ import { useFormValue } from './useFormValue';
 
 /** The range that is initially selected. */
 const RangeSliderValue = record('RangeSliderValue', {
-  /** The lower value. With null it is `min`. */
+  /** The lower value. If null, `min` is used. */
   start: requiredOrNull(bound.real()),
-  /** The upper value. With null it is `max`. */
+  /** The upper value. If null, `max` is used. */
   end: requiredOrNull(bound.real()),
 });
 
@@ -42,7 +42,10 @@ const RangeSliderStyleOverrides = record('RangeSliderStyleOverrides', {
 
 const RangeSliderDefinition = record('RangeSliderDefinition', {
   ...header,
-  /** The name under which the range is sent to the backend, as a string such as "{start: 10.0, end: 60.0}". */
+  /**
+   * The name under which the backend receives the range. The range itself is sent as a string such as "{start: 10.0,
+   * end: 60.0}".
+   */
   formId: startValueOf(bound.text)(''),
   /** The name of the slider for screen readers. */
   semanticLabel: bound.text(),
@@ -50,7 +53,7 @@ const RangeSliderDefinition = record('RangeSliderDefinition', {
   min: bound.real(0),
   /** The highest value that can be selected. */
   max: bound.real(1),
-  /** The range that is initially selected. With null it reaches from `min` to `max`. */
+  /** The range that is initially selected. If null, the range reaches from `min` to `max`. */
   initialValue: requiredOrNull(nested(RangeSliderValue)()),
   /** The number of steps between `min` and `max`. With 1, only `min` and `max` can be selected. */
   steps: bound.integer(1),
@@ -62,7 +65,7 @@ const RangeSliderDefinition = record('RangeSliderDefinition', {
   minLabel: bound.text(),
   /** A text below the right end of the line, such as "€100". */
   maxLabel: bound.text(),
-  /** The action that runs shortly after the last movement. With null nothing runs. */
+  /** The action that runs shortly after the shopper stops moving the slider. If null, nothing runs. */
   onChanged: requiredOrNull(action()),
   /** The action that runs when the shopper submits the form that contains the slider. */
   onSaved: action(),
@@ -174,15 +177,18 @@ function snapToNearestStep(number: number, scale: Scale): number {
 }
 
 /**
- * Returns the step to which a slider's dot moves. If the dot was between two steps, a finger moves it to the nearest
- * step, and an arrow key to the next step in its direction.
+ * Returns the step to which a dot of the slider moves. The document can place a dot between two steps. From there, a
+ * finger moves the dot to the nearest step, and an arrow key moves it to the next step in the direction of the arrow.
  */
 function roundToStep(position: number, previousPosition: number, isDragged: boolean): number {
   if (isDragged || Number.isInteger(previousPosition)) return Math.round(position);
   return position > previousPosition ? Math.ceil(previousPosition) : Math.floor(previousPosition);
 }
 
-/** If both dots are at the same position, the direction of the drag decides which one moves. */
+/**
+ * Returns the dot that is dragged. If both dots are at the same position, dragging to a lower number moves the start of
+ * the range. Otherwise, the end moves.
+ */
 function findDraggedDot(touchedDot: keyof Range, number: number, { start, end }: Range): keyof Range {
   if (start !== end) return touchedDot;
   return number < start ? 'start' : 'end';
@@ -190,11 +196,11 @@ function findDraggedDot(touchedDot: keyof Range, number: number, { start, end }:
 
 interface LineWithDotsProps {
   readonly range: Range;
-  /** Returns the latest range, which may not have been drawn yet. */
+  /** Returns the latest range. `range` can be older, because it is the range that was last drawn. */
   readonly currentRange: () => Range;
   readonly scale: Scale;
   readonly onChange: (side: keyof Range, number: number) => void;
-  /** The labels of the two dots for screen readers. */
+  /** The labels of the two dots for screen readers: one for the start of the range, and one for its end. */
   readonly labels: Readonly<Record<keyof Range, string | undefined>>;
   readonly style: RangeSliderStyle;
   readonly testId: string | undefined;
@@ -204,7 +210,10 @@ interface LineWithDotsProps {
 function LineWithDots({ range, currentRange, scale, onChange, labels, style, testId }: LineWithDotsProps): ReactNode {
   const { min, max, steps } = scale;
   const positions = { start: numberToPosition(range.start, scale), end: numberToPosition(range.end, scale) };
-  /** The dot that is being dragged, or "any" until it is clear which one. Undefined if no finger is down. */
+  /**
+   * The dot that is being dragged. "any" means that the shopper touches the slider but hasn't moved a dot yet.
+   * Undefined if no finger is down.
+   */
   const draggedDot = useRef<keyof Range | 'any'>(undefined);
   const endDrag = () => {
     draggedDot.current = undefined;
@@ -213,7 +222,7 @@ function LineWithDots({ range, currentRange, scale, onChange, labels, style, tes
     const isDragged = draggedDot.current !== undefined;
     const number = stepToNumber(roundToStep(position, positions[dot], isDragged), scale);
     if (draggedDot.current === 'any') draggedDot.current = findDraggedDot(dot, number, currentRange());
-    // An arrow key moves the dot that has the focus.
+    // If no dot is being dragged, the change comes from an arrow key, which moves the focused dot.
     onChange(draggedDot.current ?? dot, number);
   };
   const moveNearestDot = (event: MouseEvent<HTMLElement>) => {
@@ -247,7 +256,7 @@ function LineWithDots({ range, currentRange, scale, onChange, labels, style, tes
         <input
           key={side}
           type="range"
-          // If both dots are at the right end, only the first one can move, so it must be on top.
+          // If both dots are at the right end, only the start of the range can still move. So its dot must be on top.
           className={`${css.slider} ${side === 'start' && range.start > (min + max) / 2 ? css.above : ''}`}
           aria-label={labels[side] ?? fallbackLabels[side]}
           aria-valuetext={range[side].toFixed(0)}
@@ -325,7 +334,7 @@ function NumberField({ label, sign, value, max, onTyped, testId }: NumberFieldPr
   );
 }
 
-/** The distance from the end of the line to its first or last step. It is half the width of a dot. */
+/** The distance from each end of the line to the nearest step: half the width of a dot. */
 const outerStepInsetPx = 22;
 
 /** Returns where on the line the shopper has pressed, from 0 (the first step) to 1 (the last step). */

@@ -78,7 +78,7 @@ const RatingLegacyProperties = record('RatingLegacyProperties', {
   itemPadding: text(),
 });
 
-/** A document could ask for thousands of stars, which would block the page. */
+/** Limits the number of stars, because thousands of stars in a document would block the page. */
 const maxStars = 100;
 
 /** A row of stars, or of other nodes from the document. */
@@ -137,7 +137,8 @@ export const rating = component(
               checked={stars === selectedStars}
               disabled={stars < minRating}
               onClick={() => rate(stars)}
-              // Browsers send no "click" when the space bar is pressed on a radio button that is already selected.
+              // A second press on the selected star removes the rating. Browsers send no "click" event if this press
+              // comes from the space bar, so the key is handled here.
               onKeyUp={(event) => {
                 if (event.key !== ' ' || stars !== selectedStars) return;
                 event.preventDefault();

@@ -93,7 +93,10 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
   );
 });
 
-/** Documents can only name three positions. If there are more than three items, "right" is the third item. */
+/**
+ * Returns the index of the item that "left", "middle" or "right" stands for. If there are more than three items,
+ * "right" is the third item.
+ */
 function selectionToIndex(selection: 'left' | 'middle' | 'right', count: number): number {
   const right = Math.max(0, Math.min(count, 3) - 1);
   return { left: 0, middle: Math.floor(right / 2), right }[selection];

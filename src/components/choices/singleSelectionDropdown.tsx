@@ -18,7 +18,7 @@ const SingleSelectionDropdownLegacyProperties = record('SingleSelectionDropdownL
   selectedIndex: integer(),
 });
 
-/** A dropdown with one selected option. A tap on it opens a tray with all options. */
+/** A dropdown in which shoppers can select one option. A tap on the dropdown opens a tray with all options. */
 export const singleSelectionDropdown = component(
   SingleSelectionDropdownDefinition,
   ({ key, children: options, onItemSelected, onBottomSheetClose, ...properties }, self) => {

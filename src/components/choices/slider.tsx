@@ -24,7 +24,7 @@ const SliderDefinition = record('SliderDefinition', {
   semanticMinus: bound.text(),
   /** The text of the plus button for screen readers. */
   semanticPlus: bound.text(),
-  /** The action that runs on every change. With null nothing runs. */
+  /** The action that runs on every change. If null, nothing runs. */
   onChanged: requiredOrNull(action()),
 });
 
@@ -46,7 +46,7 @@ export const slider = component(
       choice.set(exactValue);
       choice.run(onChanged, real.format(exactValue));
     };
-    // Near the ends, the buttons skip a remainder of less than 1: the slider jumps to 0, or to the highest value.
+    // If a step would stop less than 1 before either end of the slider, go all the way to the end.
     const lowerValue = value - step < 1 ? 0 : value - step;
     const higherValue = value + step > range - 1 ? range : value + step;
     const lineClass = cssClass({

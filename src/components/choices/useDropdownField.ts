@@ -80,7 +80,7 @@ export function useDropdownField<P extends Properties>(
 const indexKey = 'Galvor:index';
 
 /**
- * Returns the selected options of a dropdown as an input of the page. Options are selected by their position in the
+ * Registers the selected options of a dropdown as an input of the page. The selection is stored as positions in the
  * list. If the backend changes the list, the selected options are found again by their values.
  */
 function useSelectedOptions<P extends Properties>(
@@ -92,7 +92,7 @@ function useSelectedOptions<P extends Properties>(
   const isSentWithForm = useRef(false);
   const allValues = options.map((option) => option?.value ?? '');
   const findIndexes = (pickedOptions: readonly PickedOption[]) => {
-    // If a dropdown has only one option, that one is always selected.
+    // If a dropdown for a single option has only one option, this option is always selected.
     if (kind === 'single' && options.length === 1) return [0];
     return pickedOptions.map((option) => findOptionIndex(option, allValues)).filter((index) => options[index]);
   };
@@ -129,12 +129,13 @@ function useDismissibleError(self: Pick<Self, 'document' | 'context' | 'statePat
     dismiss() {
       if (errorText === '') return;
       if (statePath === undefined) {
-        // A message in the document can't be deleted, so it is hidden until there is a new document.
+        // The message comes from the document, where it can't be deleted. So hide the message until the backend sends a
+        // new document.
         setDocumentOfDismissedError(self.document);
         return;
       }
-      // A message in the page's state is deleted there. Otherwise the state wouldn't change when the backend sends the
-      // same message again, and nothing would be shown.
+      // The message comes from the page's state, so delete it there. Otherwise, if the backend sent the same message
+      // again, the state wouldn't change and the message wouldn't be shown.
       states.findState(self.context?.id)?.setAll([[statePath, '']]);
     },
   };

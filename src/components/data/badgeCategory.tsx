@@ -28,7 +28,7 @@ const BadgeCategoryStyleOverrides = record('BadgeCategoryStyleOverrides', {
   iconLeftPadding: bound.real(),
   /** The space between the icon and the text, in pixels. */
   iconRightPadding: bound.real(),
-  /** Has no effect with the colour "black", whose icon is always white. */
+  /** Ignored if the `color` of the badge is "black": its icon is always white. */
   iconColor: bound.oneOf(color)(),
   /** The space between the icon and the edge of its circle, in pixels. */
   paddingIcon: bound.real(),
@@ -50,7 +50,10 @@ const BadgeCategoryDefinition = record('BadgeCategoryDefinition', {
   color: bound.oneOf(oneOf(['black', 'green', 'error', 'orange', 'purple', 'yellow']))('black'),
   /** The name of the icon. Default: the icon that belongs to the colour. */
   icon: bound.text(),
-  /** "disabled" ignores taps. "dafaultStatus" is misspelled, and must be written like this. */
+  /**
+   * With "disabled", the badge ignores taps. The name of the normal status is misspelled: write "dafaultStatus", not
+   * "defaultStatus".
+   */
   status: bound.oneOf(oneOf(['dafaultStatus', 'disabled']))('dafaultStatus'),
   /** The action that runs on a tap. A badge with an action has an underlined text. */
   onPressed: action(),

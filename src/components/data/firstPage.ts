@@ -1,4 +1,7 @@
 import { pageEmptyState } from './pageEmptyState';
 
-/** The app shows this component when a page can't be loaded, so its code must be there from the start. */
+/**
+ * The app shows this component when a page can't be loaded, for example without a connection. So the code of the
+ * component must be loaded when the app starts.
+ */
 export const components = { pageEmptyState };

@@ -41,7 +41,7 @@ export const step = component(StepDefinition, (properties, self) => {
   const isVertical = orientation === 'vertical';
   const isReached = isActive || isCompleted;
   const isLarge = size === 'large';
-  // The circle grows with the font size that the shopper has set, because the number inside it does.
+  // The circle grows with the font size that the shopper has set, so that the number still fits inside.
   const diameter = toTextScaledLength(style[`${size}CircleSize`]);
   const circleClass = cssClass({
     width: diameter,

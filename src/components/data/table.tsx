@@ -22,9 +22,9 @@ const TableDefinition = record('TableDefinition', {
   /** The rows, from top to bottom. Each row is an array of cells. */
   children: required(listOf(nodes)()),
   /**
-   * The widths of columns, by their number, counted from 0: {"0": "FixedColumn:120"} is 120 pixels wide,
-   * "FractionColumn:0.5" half the width of the table, and "IntrinsicColumn" as wide as the content. Other columns share
-   * the rest.
+   * The column widths, by the number of the column (counted from 0), such as {"0": "FixedColumn:120"}.
+   * "FixedColumn:120" is 120 pixels wide, "FractionColumn:0.5" is half as wide as the table, and "IntrinsicColumn" is
+   * as wide as its content. Columns without an entry share the remaining width.
    */
   columnWidths: mapOf(text)(),
   /** The name of the table for screen readers. */
@@ -44,7 +44,7 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
     () => rows.slice(drawnCount).flatMap(({ cells }) => cells.map(({ node }) => node)),
     [rows, drawnCount],
   );
-  // Actions can already change the state of a cell that isn't drawn yet.
+  // An action can change the state of a cell before the cell is drawn, so the states of these cells must already exist.
   useStatesOfUndrawnNodes(undrawnNodes);
   const cellCounts = rows.map(({ cells }) => cells.length);
   const columnCount = Math.max(0, ...cellCounts);
@@ -96,7 +96,7 @@ function rowToNode(cells: readonly NodeDefinition[]): NodeDefinition {
   return { ...NodeDefinition.defaults, parameters: { cells } };
 }
 
-/** How many rows are added at a time. The browser can handle taps before the next rows are added. */
+/** How many rows are added at a time. Between two steps, the browser can react to taps. */
 const rowsPerStep = 200;
 
 /**

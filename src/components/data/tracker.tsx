@@ -29,8 +29,8 @@ const TrackerProperties = record('TrackerDefinition', {
 });
 
 /**
- * Reads a tracker whose steps may be plain objects instead of nodes. The labels of a horizontal tracker are created
- * from its steps, and labels in the document are ignored.
+ * Converts the steps of a tracker to nodes, because documents can also contain steps as plain objects. Creates the
+ * labels of a horizontal tracker from its steps, and ignores labels in the document.
  */
 const TrackerDefinition = prepared(TrackerProperties, (tracker) => {
   const { steps, orientation = 'vertical', size = 'large' } = tracker;
@@ -47,7 +47,8 @@ const TrackerDefinition = prepared(TrackerProperties, (tracker) => {
 });
 
 /**
- * Turns a step of a document into a node. If the step is a plain object, its properties are the parameters of the node.
+ * Turns a step of a document into a node. If the step has no `parameters`, its own properties become the parameters of
+ * the node.
  */
 function createStepNode(step: JsonMap, position: JsonMap): JsonMap {
   const parameters = isMap(step.parameters) ? { ...position, ...step.parameters } : { ...step, ...position };
@@ -58,7 +59,7 @@ function createStepNode(step: JsonMap, position: JsonMap): JsonMap {
 export const tracker = component(TrackerDefinition, ({ steps, size, orientation, semanticLabel }, self) => {
   const style = useStyle(TrackerStyle);
   const isHorizontal = orientation === 'horizontal';
-  // The tracker numbers the steps itself. It ignores an `index` in the parameters of a step.
+  // The steps are numbered by their position. An `index` in the parameters of a step is ignored.
   const trackerSteps = useMemo(() => {
     const validSteps = steps.filter((step) => !isInvalidNodePlaceholder(step));
     return validSteps.map((step, index) => {
