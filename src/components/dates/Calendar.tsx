@@ -49,7 +49,7 @@ export function Calendar({ legend, styleOverrides, label, ...props }: CalendarPr
   return (
     <div className={`${layout.wide} ${css.calendar}`} data-testid={testId} {...ariaAttributes(label)}>
       <div className={`${css.days} ${cssClass({ maxWidth: style.width, marginBottom: style.marginBottom })}`}>
-        {/* Each period has a scroll position, counted from the first day. A new key resets the position if that day changes. */}
+        {/* Each period has a scroll position, counted from the first day. A new key resets the position if the first day changes. */}
         <CalendarPeriods key={`${variant} ${firstShownDay}`} {...props} style={style} />
       </div>
       {legend.length > 0 && (
@@ -103,7 +103,7 @@ function CalendarPeriods({
     return begin <= focused && focused <= end ? focused : clampDay(first, last, begin);
   };
   const focusDay = (day: DaysSince1970) => {
-    // The button of the day must exist before it can get the focus.
+    // Draw now, because the day's button must exist before it can get the focus.
     flushSync(() => {
       calendarState.focus(day);
       navigation.showAtOnce(periods.indexOf(day));
@@ -168,8 +168,8 @@ function useScrollToDay(
     else navigation.showAtOnce(nextIndex);
   });
   useEffect(() => {
-    // `scrollBy` may call `flushSync`, which React doesn't allow within an effect. A microtask runs right after the
-    // effect.
+    // `scrollToPeriodOf` can call `flushSync`, which React doesn't allow within an effect. So it runs in a microtask,
+    // right after the effect.
     queueMicrotask(() => scrollToPeriodOf(day));
   }, [day]);
 }
@@ -182,7 +182,8 @@ interface DayHandlerOptions extends Pick<PeriodsProps, 'calendarState' | 'isRang
 /** Returns event handlers for the element around the days. They select days, and move the focus from day to day. */
 function createDayHandlers({ calendarState, shownPeriod, isRange, focusDay }: DayHandlerOptions) {
   const select = (days: ChosenDays, tappedDay: DaysSince1970) => {
-    // A month also shows some days of its neighbours. Selecting one of them doesn't scroll to the other month.
+    // A month also shows some days of the previous and the next month. Selecting such a day doesn't scroll to its
+    // month.
     calendarState.choose(days, clampDay(shownPeriod.begin, shownPeriod.end, tappedDay));
   };
   return {

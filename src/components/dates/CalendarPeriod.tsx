@@ -96,7 +96,7 @@ function findDayState(day: DaysSince1970, period: CalendarPeriodProps, [event]: 
   if (day === today || isBetween(day, chosen.start, chosen.end)) return 'current';
   // Days of the neighbouring months look like days that can't be selected, but a tap selects them.
   if (!isInShownPeriod) return 'secondary';
-  // An event with the variant "selected" only changes the day once the shopper has selected it.
+  // An event with the variant "selected" doesn't change the look of its day until the shopper selects that day.
   return event && event.variant !== 'selected' ? event.variant : 'defaultState';
 }
 
@@ -114,7 +114,7 @@ function isBetween(day: DaysSince1970, first: DaysSince1970 | undefined, last: D
   return first !== undefined && last !== undefined && first <= day && day <= last;
 }
 
-/** Whether the shopper has selected this day itself, not just days before and after it. */
+/** Whether the shopper tapped this day. The days between the start and the end of a range don't count. */
 function isChosen(day: DaysSince1970, chosen: ChosenDays): boolean {
   return day === chosen.day || day === chosen.start || day === chosen.end;
 }

@@ -11,8 +11,8 @@ import { formatDay } from './formatDay';
 
 interface NeighborPeriod {
   /**
-   * The label of the button for screen readers: the month that a tap shows or, in a two-week calendar, the first day
-   * that a tap shows.
+   * The button's label for screen readers: the month that the button leads to or, in a two-week calendar, the first day
+   * of the two weeks that it leads to.
    */
   readonly label: string;
   readonly onTap: (() => void) | undefined;
@@ -29,8 +29,8 @@ interface Props {
 }
 
 /**
- * The title of a calendar between the buttons for the previous and the next month, and the names of the weekdays below
- * it.
+ * The head of a calendar: the title with a button on each side (previous and next month), and a row with the names of
+ * the weekdays.
  */
 export function CalendarTitleAndWeekdays({ title, previous, next, language, style, space, name }: Props): ReactNode {
   // Some languages have no short names for weekdays. In these languages, only the first letters are shown.

@@ -40,7 +40,7 @@ const CalendarLegendItemDefinition = record('CalendarLegendItemDefinition', {
   ...header,
   /** The text that explains the colour. */
   label: required(bound.text()),
-  /** The item explains the colour of events with this variant. */
+  /** The variant of the calendar events whose colour this legend item explains. */
   variant: bound.oneOf(eventVariant)('state1'),
   styleOverrides: nested(CalendarLegendItemStyleOverrides)(),
 });

@@ -25,7 +25,7 @@ const DateIndicatorItemDefinition = record('DateIndicatorItemDefinition', {
   weekDay: withAliases(requiredOrNull(bound.text()), 'weekDay', 'weekDayShort'),
   /** The day of the month. */
   day: required(bound.integer()),
-  /** "on" highlights the day. A tap doesn't change this by itself. */
+  /** "on" highlights the day. A tap doesn't change the highlight: the response to `onTap` must do that. */
   dateItemHighlight: bound.oneOf(onOff)('off'),
   /** The action that runs on a tap. */
   onTap: action(),

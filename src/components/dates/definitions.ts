@@ -11,15 +11,15 @@ export const CalendarEvent = record('CalendarEvent', {
   /** The name of the event. Only screen readers use it. */
   title: bound.text(),
   /**
-   * Which colours the day has. A `legendList` can explain them. With "selected", the day looks like a day without an
-   * event until the shopper selects it.
+   * Determines the colours of the day. A `legendList` can explain the colours. With "selected", the day looks like a
+   * day without an event until the shopper selects it.
    */
   variant: required(bound.oneOf(eventVariant)()),
   /** The day, such as "2026-12-31". */
   date: required(bound.text()),
 });
 
-/** The look of the dot that marks a day with an event. */
+/** The style of the dot that marks a day with an event. */
 const PavoEventMarkerStyleOverrides = record('PavoEventMarkerStyleOverrides', {
   /** In pixels. */
   height: bound.real(),
@@ -28,7 +28,7 @@ const PavoEventMarkerStyleOverrides = record('PavoEventMarkerStyleOverrides', {
   color: bound.oneOf(color)(),
 });
 
-/** The look of a day. */
+/** The style of a day. */
 const PavoCalendarDayCellStyleOverrides = record('PavoCalendarDayCellStyleOverrides', {
   /** In pixels. */
   height: bound.real(),
@@ -43,23 +43,23 @@ const PavoCalendarDayCellStyleOverrides = record('PavoCalendarDayCellStyleOverri
 });
 
 export const PavoCalendarStyleOverrides = record('PavoCalendarStyleOverrides', {
-  /** The look of the dot that marks a selected day with an event. */
+  /** The style of the dot that marks a selected day with an event. */
   selectedEventMarkerStyleOverrides: nested(PavoEventMarkerStyleOverrides)(),
-  /** The look of the dot that marks a day with an event of the variant "state1". */
+  /** The style of the dot that marks a day with an event of the variant "state1". */
   state1EventMarkerStyleOverrides: nested(PavoEventMarkerStyleOverrides)(),
-  /** The look of the dot that marks a day with an event of the variant "state2". */
+  /** The style of the dot that marks a day with an event of the variant "state2". */
   state2EventMarkerStyleOverrides: nested(PavoEventMarkerStyleOverrides)(),
-  /** The look of the days without an event. */
+  /** The style of the days without an event. */
   defaultStateDayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
-  /** The look of the days that can't be selected, and of the days of the previous and the next month. */
+  /** The style of the days that can't be selected, and of the days of the previous and the next month. */
   secondaryDayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
-  /** The look of the selected day, or of the first and the last day of the selected range. */
+  /** The style of the selected day, or of the first and the last day of the selected range. */
   selectedDayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
-  /** The look of today, and of the days inside the selected range. */
+  /** The style of today's cell, and of the cells inside the selected range. */
   currentDayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
-  /** The look of the days that have an event of the variant "state1". */
+  /** The style of the days that have an event of the variant "state1". */
   state1DayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
-  /** The look of the days that have an event of the variant "state2". */
+  /** The style of the days that have an event of the variant "state2". */
   state2DayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
   /** The space below the calendar. */
   marginBottom: bound.oneOf(space)(),
@@ -91,10 +91,7 @@ export const CalendarDefinition = record('CalendarDefinition', {
   ...header,
   /** The first day that shoppers can select, such as "2027-01-04". Default: today. */
   firstDay: bound.text(),
-  /**
-   * The last day that shoppers can select. They can select any day from `firstDay` to this one. Default: one year after
-   * today, or after `firstDay` if that is later.
-   */
+  /** The last day that shoppers can select. Default: one year after today, or after `firstDay` if that is later. */
   lastDay: bound.text(),
   /**
    * Nodes of the type "calendarLegendItem", which explain the colours of the events. They are only shown if
@@ -102,8 +99,9 @@ export const CalendarDefinition = record('CalendarDefinition', {
    */
   legendList: bound.nodes([]),
   /**
-   * Days to mark with a colour. There is no property for an initially selected day: add an event with the colours of a
-   * selected day instead, as in the example. When the shopper selects another day, the response must move the event.
+   * Days to mark with a colour. To show a day as selected from the start, add an event on this day in the colours of a
+   * selected day. When the shopper selects another day, the backend must send a document in which this event is on the
+   * new day.
    */
   eventList: listWithGapsOf(CalendarEvent)([]),
   /**
@@ -118,11 +116,11 @@ export const CalendarDefinition = record('CalendarDefinition', {
   onRangeSelected: action(),
   /** Has no effect. */
   controller: anyValue(),
-  /** Whether the calendar shows a month or two weeks at a time. */
+  /** The period that the calendar shows at a time: one month, or two weeks. */
   variant: bound.oneOf(calendarVariant)('month'),
   /** Shows the `legendList` below the calendar. */
   legendEnabled: bound.boolean(false),
-  /** Lets shoppers select a range of days instead of a single day. */
+  /** If true, shoppers select a range of days instead of a single day. */
   rangeEnabled: bound.boolean(false),
   /** The name of the calendar for screen readers. */
   semanticLabel: bound.text(),

@@ -18,7 +18,7 @@ const dayStyles = {
 
 const formats = new Map<string, Intl.DateTimeFormat>();
 
-/** Returns the day as a text in one of the formats. The text begins with a capital letter. */
+/** Formats the day in the given style and language. The first letter is always a capital. */
 export function formatDay(day: DaysSince1970, style: keyof typeof dayStyles, language: string): string {
   const key = `${style} ${language}`;
   const format = formats.get(key) ?? new Intl.DateTimeFormat(language, { ...dayStyles[style], timeZone: 'UTC' });

@@ -28,9 +28,9 @@ const TrayDatePickerStyleOverrides = record('TrayDatePickerStyleOverrides', {
 
 const TrayDatePickerDefinition = record('TrayDatePickerDefinition', {
   ...header,
-  /** The node on the page. A tap on it opens the calendar. */
+  /** The node that opens the calendar when it is tapped. */
   child: requiredOrNull(bound.node()),
-  /** Whether the calendar shows a month or two weeks at a time. */
+  /** The period that the calendar shows at a time: one month, or two weeks. */
   calendarVariant: bound.oneOf(calendarVariant)('month'),
   /** Shows the `legendList` below the calendar. */
   legendEnabled: bound.boolean(false),
@@ -46,7 +46,7 @@ const TrayDatePickerDefinition = record('TrayDatePickerDefinition', {
    * `startDate`, and then also `endDate`.
    */
   onRangeSelected: action(),
-  /** Lets shoppers select a range of days instead of a single day. */
+  /** If true, shoppers select a range of days instead of a single day. */
   rangeEnabled: bound.boolean(false),
   /**
    * Nodes of the type "calendarLegendItem", which explain the colours of the events. They are only shown if
@@ -57,10 +57,7 @@ const TrayDatePickerDefinition = record('TrayDatePickerDefinition', {
   eventList: listWithGapsOf(CalendarEvent)([]),
   /** The first day that shoppers can select, such as "2027-01-04". Default: today. */
   firstDay: bound.text(),
-  /**
-   * The last day that shoppers can select. They can select any day from `firstDay` to this one. Default: one year after
-   * today, or after `firstDay` if that is later.
-   */
+  /** The last day that shoppers can select. Default: one year after today, or after `firstDay` if that is later. */
   lastDay: bound.text(),
   styleOverrides: nested(TrayDatePickerStyleOverrides)(),
 });

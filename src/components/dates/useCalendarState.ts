@@ -39,9 +39,9 @@ export interface CalendarState extends DayLimits {
   readonly today: DaysSince1970;
   readonly events: ReadonlyMap<DaysSince1970, readonly DayEvent[]>;
   readonly chosen: ChosenDays;
-  /** Returns the selected days at this moment, even if they aren't drawn yet. */
+  /** Returns the latest selected days. `chosen` can be older, because it has the days that were last drawn. */
   readonly current: () => ChosenDays;
-  /** A day in the period (a month or two weeks) that the calendar shows. */
+  /** The focused day. The calendar shows the period that contains this day: one month, or two weeks. */
   readonly focused: DaysSince1970;
   focus(day: DaysSince1970): void;
   choose(chosen: ChosenDays, focused: DaysSince1970): void;
@@ -62,8 +62,8 @@ export function useCalendarState<P extends Properties>(
   const today = useToday();
   const { first, last } = readDayLimits(properties, today, dateBoundaryInterval / dayMs);
   /**
-   * A selected day may no longer be available: it has passed, or the backend has changed the limits. Nothing is
-   * selected then.
+   * Clears the selection if a selected day is no longer available, because it has passed or the backend has changed the
+   * limits.
    */
   const dropUnavailable = (days: ChosenDays): ChosenDays =>
     Object.values(days).every((day) => first <= day && day <= last) ? days : noDays;
@@ -109,8 +109,9 @@ function toIsoDateTimeOrNull(day: DaysSince1970 | undefined): string | null {
 }
 
 /**
- * Returns the first and the last day that can be selected. `firstDay` defaults to today or `lastDay`, whichever is
- * earlier. `lastDay` defaults to `defaultLengthDays` after today or `firstDay`, whichever is later.
+ * Returns the first and the last day that can be selected. Without `firstDay`, the first day is today, or `lastDay` if
+ * that is earlier. Without `lastDay`, the last day is `defaultLengthDays` after today, or after `firstDay` if that is
+ * later.
  */
 function readDayLimits(
   { firstDay = '', lastDay = '' }: Properties,
@@ -120,7 +121,8 @@ function readDayLimits(
   const givenLast = parseDay(lastDay);
   const first = parseDay(firstDay) ?? Math.min(today, givenLast ?? today);
   const last = givenLast ?? Math.max(today, first) + defaultLengthDays;
-  // If the document has swapped the two days, shoppers can still choose a day.
+  // The document may contain the first and the last day in the wrong order. Sort them, so that shoppers can still
+  // choose a day.
   return { first: Math.min(first, last), last: Math.max(first, last) };
 }
 

@@ -53,7 +53,8 @@ function dayClass(state: DayState, style: CalendarDayCellStyle, calendar: Calend
  * font size only up to 150 %, or less in a narrow calendar.
  */
 function limitedFontSize(fontSize: FontSizeToken) {
-  // The quotient of two lengths. Older browsers can't calculate a quotient of lengths with `calc(a / b)`.
+  // Divides one length by another. Older browsers can't do this with `calc(a / b)`, so the quotient is calculated as
+  // `tan(atan2(a, b))`.
   const scale = 'tan(atan2(var(--largest), var(--rem)))';
   return {
     '--largest': 'min(24px, 10cqi)',

@@ -9,7 +9,7 @@ import { getUnscaledWidth } from '../scrolling/centerDistance';
  */
 export function usePeriodNavigation(scroller: RefObject<HTMLElement | null>, initialIndex: number) {
   const [shownIndex, setShownIndex] = useState(initialIndex);
-  // An object, so that a second jump to the same index scrolls again.
+  // This state is an object, so that a second jump to the same index runs the effect below again.
   const [jumpTarget, setJumpTarget] = useState({ index: initialIndex });
   useLayoutEffect(() => scrollToIndex(scroller.current, jumpTarget.index, 'instant'), [scroller, jumpTarget]);
   /** The index of the period (a month or two weeks) to which the calendar is scrolling with an animation. */

@@ -37,7 +37,7 @@ const LegacyScaffoldDefinition = record('LegacyScaffoldDefinition', {
   refreshIndicatorBackground: bound.oneOf(color)('qx-color-neutral-10'),
   /** The position of the floating button. Default: "endFloat". */
   floatingActionButtonLocation: bound.oneOf(floatingActionButtonLocation)(),
-  /** Lets shoppers pull the body down to run `onRefresh`. It only works with an `appBar`. */
+  /** If true, shoppers can pull the body down to run `onRefresh`. Has no effect without an `appBar`. */
   pullToRefresh: bound.boolean(false),
   /** Keeps the body below the status bar of the phone. */
   safeTop: bound.boolean(true),

@@ -65,8 +65,8 @@ export const scaffold = component(
 );
 
 /**
- * Returns the second drawer, which slides in from the end side of the page. It comes from the entry `endDrawer` of the
- * page's state. Later changes of the state have no effect.
+ * Returns the second drawer, which slides in from the end side of the page. The drawer is read only once from the entry
+ * `endDrawer` of the page's state, so later changes of the state have no effect.
  */
 function useEndDrawer({ context }: Self): NodeDefinition | undefined {
   const { states } = useNodeScope();
@@ -109,21 +109,25 @@ export function FrameInPage({ self, resizeToAvoidBottomInset, ...frame }: FrameI
 
 interface BodyProps {
   readonly className: string;
-  /** The height in the document. `onHeight` isn't called for this height, because the backend knows it already. */
+  /**
+   * The height that the document sets for the body. `onHeight` isn't called for this height, because the backend
+   * already knows it.
+   */
   readonly heightInDocument: number | undefined;
   readonly onHeight: ((height: string) => void) | undefined;
   readonly children: ReactNode;
 }
 
 /**
- * The body of a page. `onHeight` is called when its height changes, with the height in pixels as a text, such as
- * "640.0".
+ * The body of a page. `onHeight` is called when the height of the body changes. It gets the height in pixels as a text,
+ * such as "640.0".
  */
 export function MeasuredBody({ className, heightInDocument, onHeight, children }: BodyProps): ReactNode {
   const body = useRef<HTMLDivElement>(null);
   const lastHeight = useRef<number>(undefined);
   const handleResize = useEffectEvent((height: number) => {
-    // While the shopper types, the height only changes because the keyboard is open.
+    // While a text field has the focus, the height changes only when the on-screen keyboard opens or closes. Ignore
+    // these changes.
     if (isTextFieldFocused()) return;
     const hasOnlyWidthChanged = height === lastHeight.current;
     lastHeight.current = height;
