@@ -47,7 +47,7 @@ interface FieldFrameProps extends FieldTexts {
   readonly textStyles?: FieldTextStyles | undefined;
   readonly className?: string | undefined;
   readonly testId?: string | undefined;
-  /** The test id of the element around the texts above the control. */
+  /** The test id of the element that wraps the label and the other texts above the control. */
   readonly labelTestId?: string | undefined;
   readonly children: ReactNode;
 }
@@ -126,9 +126,9 @@ export function FieldFrame({
 }
 
 /**
- * Returns the attributes that connect a control with the texts of its `FieldFrame` for screen readers: `<input
- * {...controlAttributes(id, texts)} />`. A `<label>` only names inputs and buttons. A group of controls also needs
- * `aria-labelledby={`${id}-label`}`.
+ * Returns the attributes that link a control to the hint and the error message of its `FieldFrame`, for screen readers.
+ * Example: `<input {...controlAttributes(id, texts)} />`. A `<label>` can't label a group of controls, so a group also
+ * needs `aria-labelledby={`${id}-label`}`.
  */
 export function controlAttributes(id: string, { hint, error }: FieldTexts) {
   const texts = [error && `${id}-error`, hint && `${id}-hint`].filter(Boolean).join(' ');

@@ -57,8 +57,8 @@ const InputTextProperties = record('InputTextDefinition', {
   /** The label above the field. */
   label: bound.text(),
   /**
-   * An error message from the backend. The message stays when the shopper changes the text. To remove it, update the
-   * field, or the state that `errorText` is bound to.
+   * An error message from the backend. The message stays when the shopper changes the text. To remove the message, send
+   * the field without it, or change the state that `errorText` is bound to.
    */
   errorText: bound.text(''),
   /** A help text below the label. */
@@ -137,7 +137,7 @@ const InputTextProperties = record('InputTextDefinition', {
 });
 
 export const InputTextDefinition: typeof InputTextProperties = {
-  // A `prefixIcon` with a `type` is a node instead of an icon.
+  // If the `prefixIcon` has a `type`, it is a node instead of an icon. So it becomes the `prefixWidget`.
   ...prepared(InputTextProperties, ({ prefixIcon, ...field }) =>
     isMap(prefixIcon) && prefixIcon.type ? { prefixWidget: prefixIcon, ...field } : { prefixIcon, ...field },
   ),
@@ -145,8 +145,8 @@ export const InputTextDefinition: typeof InputTextProperties = {
 };
 
 /**
- * The properties of an "inputText" that have other names in an "inputTextArea" or a "search". Because an "inputText"
- * can be drawn as either of them, its properties are converted.
+ * The properties of an "inputText" that are named differently in an "inputTextArea" or a "search". They are renamed
+ * when an "inputText" is drawn as one of those two.
  */
 export const TextFieldProperties = record('TextFieldProperties', {
   enabled: bound.boolean(true),

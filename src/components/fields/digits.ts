@@ -1,6 +1,6 @@
 import type { TextWithCaret } from './formatWhileTyping';
 
-/** Changes how the digits of a text are written. */
+/** Converts the digits of a text, for example from "٣" to "3". */
 type DigitConversion = (text: string) => string;
 
 /** Converts the digits of all scripts to Latin digits: "٣" to "3". */
@@ -15,8 +15,8 @@ function findValueOfDigit(digit: string): number {
   const code = digit.codePointAt(0) ?? 0;
   let digitsBefore = 0;
   while (digitPattern.test(String.fromCodePoint(code - digitsBefore - 1))) digitsBefore++;
-  // The mathematical digits are several rows of 0 to 9 without a gap, so there can be more than 9 digits before a
-  // digit.
+  // Unicode has several sets of mathematical digits (bold, sans-serif, …) directly after one another, each from 0 to 9.
+  // So `digitsBefore` counts from the start of the first set, and the value of the digit is the remainder.
   return digitsBefore % 10;
 }
 
@@ -25,7 +25,10 @@ const foreignDigitPattern = /[^\P{Nd}0-9]/gu;
 
 const keepDigits: DigitConversion = (text) => text;
 
-/** Replaces non-Latin digits, such as "٣", with a private-use character that no rule mentions. */
+/**
+ * Replaces each non-Latin digit, such as "٣", with a placeholder character that doesn't occur in any rule of a
+ * document.
+ */
 const replaceForeignDigits: DigitConversion = (text) => text.replace(foreignDigitPattern, '\ue000');
 
 /**

@@ -7,7 +7,7 @@ import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { type RecordOf, record } from '../../records/record';
 import type { FieldTextStyles } from './FieldFrame';
 
-/** The texts above the field: the label, the `optionalText`, the `hintText` and the error message. */
+/** The style of the texts above a field: the label, the `optionalText`, the `hintText` and the error message. */
 export const InputTextLabelStyleOverrides = record('InputTextLabelStyleOverrides', {
   errorTextColor: bound.oneOf(color)(),
   optionalTextColor: bound.oneOf(color)(),

@@ -53,7 +53,7 @@ export function formatWhileTyping(input: Input, options: TypingOptions): () => v
 class FormattedInput {
   /** The text before the current edit. */
   private previous: TextWithCaret;
-  /** Whether the browser can still undo edits itself. When `write` has changed the text, the browser no longer can. */
+  /** Whether the browser can still undo edits itself. This is no longer possible once `write` has changed the text. */
   private canBrowserUndo = true;
   private readonly undoSteps: TextWithCaret[] = [];
   private readonly redoSteps: TextWithCaret[] = [];

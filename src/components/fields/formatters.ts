@@ -99,11 +99,12 @@ function keepMatches(pattern: RegExp): Formatter {
   return ({ text, caret }, before) => {
     const allowed = keepFrom(text);
     const isAllRemoved = text !== '' && allowed === '';
-    // A pattern for the whole text, such as "^[0-9]{0,3}$", matches nothing after a single wrong character. In this
-    // case, the edit is undone.
+    // A pattern for the whole text, such as "^[0-9]{0,3}$", no longer matches at all once the shopper types one wrong
+    // character. Undo the edit then, instead of deleting the whole text.
     if (isAllRemoved && keepFrom(before.text) !== '') return before;
     const allowedBeforeCaret = keepFrom(text.slice(0, caret));
-    // A pattern with "$" can match more characters in the part before the caret than in the whole text.
+    // Keep the caret inside the text. If the pattern contains "$", it can match more characters in the part before the
+    // caret than in the whole text.
     return { text: allowed, caret: Math.min(allowed.length, allowedBeforeCaret.length) };
   };
 }
@@ -115,8 +116,8 @@ const withoutLeadingZeros: Formatter = ({ text, caret }) => {
 };
 
 /**
- * Allows whole numbers up to `max`. `min` is only applied when the shopper leaves the field: with a minimum of 10,
- * shoppers couldn't type the "1" of "15".
+ * Allows whole numbers up to `max`. `min` is only applied when the shopper leaves the field. Otherwise, with a minimum
+ * of 10, shoppers couldn't type "15", because the first digit alone is below the minimum.
  */
 function createRangeFormatter(rule: unknown, report?: Report): Formatter {
   const { max = Number.POSITIVE_INFINITY } = Range.read(rule, report);
@@ -149,8 +150,8 @@ function createCurrencyFormatter(rule: unknown, report?: Report): Formatter {
 }
 
 /**
- * Returns the caret position that has `count` digits after it. In "1.234", 3 digits are after the positions 1 and 2.
- * The result is 1, directly after a digit, so that the next Backspace deletes this digit and not the separator.
+ * Returns the caret position that has `count` digits after it. Next to a separator, two positions match. The one before
+ * the separator is returned, so that Backspace deletes a digit: for 3 digits in "1.234", the result is 1, not 2.
  */
 function findCaret(text: string, count: number, isSeparator: (char: string) => boolean): number {
   const positionsAfterDigits = [...text].flatMap((char, index) => (isSeparator(char) ? [] : [index + 1]));

@@ -73,7 +73,8 @@ export const inputText = component(
           ) : (
             obscure &&
             toggle && (
-              // If a tap on this button took the focus from the field, the phone's keyboard would close.
+              // `preventDefault` keeps the focus in the field when this button is tapped. Otherwise, the phone's
+              // keyboard would close.
               <UnstyledButton className={css.toggle} onPress={() => setHidden(!isHidden)} onMouseDown={preventDefault}>
                 <Text fontSize={style.obscureTextFontSize} testId={self.partName('text')}>
                   {toggle}
@@ -114,8 +115,8 @@ function createCallbacks({ onChanged, onFocusChange, onBlur, onSaved, onValid, o
       if (!hasFocus) textField.runActionWithText(onBlur);
     },
     onSaved: (text) => runWithoutValidation(onSaved, text),
-    // When the shopper taps "Send", the text is validated first. Then `onSaved` and the action of the button run. The
-    // timeout lets `onValid` run after these two, so that it can't interfere with sending the form.
+    // If the shopper submits a form, the field is validated first. The timeout makes `onValid` run after `onSaved` and
+    // the action of the "Send" button, so that `onValid` can't interfere with sending the form.
     onValidated: (isValid) => setTimeout(() => runWithoutValidation(isValid ? onValid : onInvalid)),
   } satisfies TextRules;
 }
@@ -129,8 +130,8 @@ function runWithoutValidation(action: Trigger | undefined, text?: string): void 
 }
 
 /**
- * Returns the text that a read-only field inside a "productProvider" shows: the product value with the name
- * `keyProvider`, such as the amount.
+ * Returns the text for a read-only field inside a "productProvider". The property `keyProvider` says which value of the
+ * product to show, for example its amount.
  */
 function useReadOnlyProductValue({ readOnly, keyProvider = '' }: Properties): string | undefined {
   const value = useProductValue(keyProvider);
@@ -190,7 +191,7 @@ function fieldBoxProps(
       fontWeight: overrides?.textFontWeight ?? (bold ? style.boldTextFontWeight : style.defaultTextFontWeight),
       lineHeight: dense ? '1' : '1.2',
       wordSpacing: style.textWordSpacing,
-      // In languages that are written from right to left, "left" is not applied: the text begins at the right.
+      // "left" is the default, so it isn't set here. In languages such as Arabic, the text then begins at the right.
       '--align': textAlign === 'left' || textAlign === 'start' ? undefined : textAlign,
       '--placeholder': style.placeholderTextColor,
       '--placeholder-weight': style.placeholderTextFontWeight,

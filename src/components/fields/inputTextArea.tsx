@@ -99,8 +99,8 @@ const InputTextAreaDefinition = record('InputTextAreaDefinition', {
   /** Shows how many characters have been typed. Only has an effect together with `maxCharacter`. */
   counter: bound.boolean(false),
   /**
-   * An error message from the backend. The message stays when the shopper changes the text. To remove it, update the
-   * field, or the state that `errorText` is bound to.
+   * An error message from the backend. The message stays when the shopper changes the text. To remove the message, send
+   * the field without it, or change the state that `errorText` is bound to.
    */
   errorText: bound.text(),
   /** If true, shoppers can't change the text. */

@@ -19,7 +19,7 @@ export function createMaskFormatter(unsortedMasks: readonly Mask[]): Formatter {
   const masks = unsortedMasks.toSorted((one, other) => one.format.length - other.format.length);
   const longestMask = masks.at(-1) as Mask;
   return (now, previous) => {
-    // The text before the edit was formatted with one of the masks. That mask tells which characters were typed.
+    // One of the masks was used to format the previous text. That mask tells which characters the shopper typed.
     const previousMask = masks.find((mask) => mask.fitsFormat(previous.text));
     const edit = previousMask ? readEdit(previousMask, now, previous) : readUnformattedText(longestMask, now);
     const typedBeforeCaret = edit.keptBefore + fitAddedText(edit, longestMask);
@@ -34,13 +34,13 @@ export function createMaskFormatter(unsortedMasks: readonly Mask[]): Formatter {
  * typed, not the fixed characters of the format.
  */
 interface MaskedEdit {
-  /** The typed characters before the added text. */
+  /** The characters to the left of the added text that the shopper had typed earlier. */
   readonly keptBefore: string;
   /** The text that was typed or pasted. It can contain fixed characters, and characters that the mask doesn't allow. */
   readonly added: string;
   /** The position of the added text in the field. */
   readonly position: number;
-  /** The typed characters after the added text. */
+  /** The characters to the right of the added text that the shopper had typed earlier. */
   readonly keptAfter: string;
 }
 
@@ -52,8 +52,8 @@ function fitAddedText({ keptBefore, added, position, keptAfter }: MaskedEdit, ma
   const room = Math.max(0, mask.maxTypedLength - keptBefore.length - keptAfter.length);
   const allowed = mask.keepAllowedCharacters(added, position);
   if (allowed.length <= room) return allowed;
-  // Autofill and pasted phone numbers often begin with characters that are already part of the format, such as the
-  // country code.
+  // Remove characters at the beginning that are already part of the format. For example, pasted phone numbers often
+  // begin with the country code.
   const withoutPrefix = allowed.startsWith(mask.fixedPrefix) ? allowed.slice(mask.fixedPrefix.length) : allowed;
   const excess = Math.max(0, withoutPrefix.length - room);
   // If there are too many digits after a "+", the first ones are dropped, because they are the country code. Otherwise
@@ -63,8 +63,8 @@ function fitAddedText({ keptBefore, added, position, keptAfter }: MaskedEdit, ma
 }
 
 /**
- * Finds out what the shopper has changed, by comparing the text before and after the edit. `mask` is the one with which
- * the previous text was formatted.
+ * Finds out what the shopper has changed, by comparing the text before and after the edit. `mask` is the mask that
+ * formatted the previous text.
  */
 function readEdit(mask: Mask, now: TextWithCaret, before: TextWithCaret): MaskedEdit {
   const { from, to, added } = findTextChange(now, before);
@@ -74,14 +74,15 @@ function readEdit(mask: Mask, now: TextWithCaret, before: TextWithCaret): Masked
   const edit = { keptBefore, added, position: from, keptAfter };
   const hasDeletedOnlyFixedCharacters = added === '' && to > from && replaced === '';
   if (!hasDeletedOnlyFixedCharacters) return edit;
-  // The mask adds the deleted character again, such as a hyphen. So the typed character next to it is deleted instead.
+  // The deleted character is a fixed part of the mask, such as a hyphen, so the mask would add it again. Delete the
+  // typed character next to it instead.
   const isBackspace = now.caret < before.caret;
   return isBackspace ? { ...edit, keptBefore: keptBefore.slice(0, -1) } : { ...edit, keptAfter: keptAfter.slice(1) };
 }
 
 /**
- * Treats the whole text as newly typed. This is necessary if the previous text doesn't fit any mask: the edit can't be
- * found then by comparing the two texts.
+ * Treats everything before the caret as newly typed. Used if the previous text doesn't fit any mask, because comparing
+ * the old and the new text then doesn't show what was edited.
  */
 function readUnformattedText(mask: Mask, { text, caret }: TextWithCaret): MaskedEdit {
   const keptAfter = mask.keepAllowedCharacters(text.slice(caret), caret);
@@ -121,7 +122,10 @@ export class Mask {
     return this.placeholders.length;
   }
 
-  /** Whether the text has the format of this mask from `position` on. The text may end before the format does. */
+  /**
+   * Whether `text` fits into the mask when its first character is placed at `position`. The text may be shorter than
+   * the rest of the mask.
+   */
   fitsFormat(text: string, position = 0): boolean {
     const fitsIntoFormat = position + text.length <= this.format.length;
     return fitsIntoFormat && [...text].every((char, index) => this.isAllowedAt(char, position + index));
@@ -140,8 +144,8 @@ export class Mask {
    * text was inserted.
    */
   keepAllowedCharacters(text: string, position: number): string {
-    // A pasted text may already be formatted. The "55" of "+55 (11) 98765-4321" is then part of the format. A single
-    // character is never part of the format: after "+55 (", a 5 begins the area code.
+    // Pasted text may already be formatted: the "55" of "+55 (11) 98765-4321" is the country code from the format, and
+    // is removed. A single typed character is always kept: a 5 typed after "+55 (" is the start of the area code.
     if (text.length > 1 && this.fitsFormat(text, position)) return this.removeFixedCharacters(text, position);
     return [...text].filter((char) => this.fitsAnyPlaceholder(char)).join('');
   }

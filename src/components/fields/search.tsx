@@ -25,17 +25,20 @@ import { isEnterOutsideSuggestions } from './keyboard';
 import css from './search.module.css';
 import { useTextField } from './useTextField';
 
-/** A part of the shop to search in, such as "Products" or "Shops". */
+/** A category that shoppers can search in, such as "Products" or "Shops". */
 const SearchOption = record('SearchOption', {
   /** The text that shoppers read. */
   label: required(bound.text()),
-  /** Required, but not sent: the backend receives the position of the option. */
+  /** Required, but has no effect: the backend receives the position of the selected option instead. */
   value: required(bound.name()),
   /** Has no effect. */
   prefixIcon: nested(IconDefinition)(),
   /** Has no effect. */
   extra: mapOf(text)(),
-  /** The name of the whole list for screen readers. Only the `semanticLabel` of the first option is used. */
+  /**
+   * The name of the whole list for screen readers, not of this option. Set this property on the first option. On all
+   * other options, it has no effect.
+   */
   semanticLabel: bound.text(),
   /** Has no effect. */
   key: text(),
@@ -49,12 +52,13 @@ const SearchStyleOverrides = record('SearchStyleOverrides', {
   /** Has no effect. */
   lineHeight: bound.real(),
   /**
-   * The space at the end of the field, in pixels. Despite the name of the property, the end is on the right in English.
+   * The space after the text, in pixels. Despite its name, this property sets the right side in languages such as
+   * English.
    */
   spaceLeft: bound.real(),
   /**
-   * The space at the beginning of the field, in pixels. Despite the name of the property, the beginning is on the left
-   * in English.
+   * The space before the text, in pixels. Despite its name, this property sets the left side in languages such as
+   * English.
    */
   spaceRight: bound.real(),
   /** In pixels. */
@@ -95,8 +99,8 @@ const SearchDefinition = record('SearchDefinition', {
   /** The action that runs when the shopper enters or leaves the field. */
   onFocusChange: action(),
   /**
-   * The parts of the shop that shoppers can search in, such as "Products" and "Shops". A list of these parts is shown
-   * before the search text.
+   * The categories that shoppers can search in, such as "Products" and "Shops". The list of categories is shown before
+   * the search text.
    */
   options: listWithGapsOf(SearchOption)(),
   styleOverrides: nested(SearchStyleOverrides)(),
@@ -227,7 +231,7 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
   });
   const debouncedSearch = useDebouncedSend(() => runWithText(onChanged));
 
-  /** Searches after a pause. Each further letter restarts the pause. */
+  /** Searches when the shopper pauses. Each further letter restarts the pause. */
   function scheduleSearch(): void {
     debouncedSearch.schedule(properties.styleOverrides?.debounceTimerMs ?? debounceDurationMs, textField.value.edit);
   }
@@ -235,13 +239,13 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
     textField.value.run(action, textField.current(), undefined, more);
   }
   /**
-   * Called on Enter. Runs `onSubmitted` if there is one and the field contains a text, otherwise the search, without
-   * waiting for a pause.
+   * Called on Enter. Runs `onSubmitted` if it is set and the field isn't empty. Otherwise searches at once, without
+   * waiting until the shopper stops typing.
    */
   function submit(): void {
     const wasScheduled = debouncedSearch.cancel();
     if (onSubmitted && textField.current() !== '') runWithText(onSubmitted);
-    // The same text isn't searched twice, unless the first search has failed.
+    // Don't search for the same text again, unless the first search failed.
     else if (wasScheduled || textField.value.isRefused()) runWithText(onChanged);
     textField.element?.blur();
   }
@@ -252,7 +256,7 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
     debouncedSearch.cancel();
     textField.element?.focus();
     textField.clear();
-    // The request of `onClear` doesn't contain the search text, not even an empty one.
+    // Remove the search text from the request of `onClear`. Otherwise, the request would contain an empty text.
     inputValues.stopSending('searchString');
     onClear?.();
     scheduleSearch();
@@ -266,13 +270,14 @@ interface SearchCategorySelectProps extends Pick<Properties, 'onItemSelected' | 
 }
 
 /**
- * Lets shoppers choose where to search, for example in "Products" or in "Shops". The list is a `<select>`, so that the
- * phone shows its own menu.
+ * A list of the categories to search in, such as "Products" and "Shops". The list is a `<select>`, so that the phone
+ * shows its own menu.
  */
 function SearchCategorySelect({ options, disabled, onItemSelected, self }: SearchCategorySelectProps): ReactNode {
   const readInitialIndex = () => 0;
   const toRequestValues = (index: number) => ({ selectedItem: String(index) });
-  // The search text is already stored under the `stableId` of the component, so the selection needs another one.
+  // The search text is already stored under the `stableId` of the component, so the selected category needs an id of
+  // its own.
   const stableId = self.stableId && `${self.stableId} options`;
   const selection = useInput(self, readInitialIndex, toRequestValues, stableId);
   const { searchFeldOptionsWidgetStyle: style } = useStyle(SearchStyle);

@@ -92,12 +92,11 @@ export class TextFieldModel implements FormField {
   };
 
   /**
-   * Connects the field with an entry of the page's state: a change of the text also changes the entry, and the other
-   * way round. Returns a function that disconnects them.
+   * Keeps the text of the field and an entry of the page's state in sync. Returns a function that ends this connection.
    */
   connectToStateEntry(state: ContextState, path: string): () => void {
-    // Typing must not draw other components again for each letter, so they aren't notified. Conditions in the document
-    // still read the new text when they are evaluated the next time.
+    // Don't notify other components, or they would all be drawn again at every keystroke. Conditions in the document
+    // see the new text the next time they are evaluated.
     this.storeInPageState = (text, edit) => state.setWithoutNotifying(path, text, edit);
     const unsubscribe = state.subscribeToEntry(path, () => this.refresh());
     return () => {
@@ -167,7 +166,8 @@ export class TextFieldModel implements FormField {
 
   private handleTypedText(text: string): void {
     this.hasChangedSinceFocus = true;
-    // After switching to another app and back, shoppers can continue typing without a new "focus" event.
+    // When the shopper switches to another app and back, typing can continue without a new "focus" event. So typing
+    // also shows that the field has the focus.
     this.hasFocus ||= this.element === document.activeElement;
     this.changeText(text);
   }
@@ -220,7 +220,7 @@ export class TextFieldModel implements FormField {
 
   private handleFocusChange(hasFocus: boolean): void {
     // Browsers also send "blur" and "focus" when the shopper switches to another app and back, although the field keeps
-    // the focus.
+    // the focus. Ignore these events.
     if (hasFocus === this.hasFocus) return;
     this.hasFocus = hasFocus;
     if (!hasFocus && this.hasBeenEdited) {

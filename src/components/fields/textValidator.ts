@@ -6,8 +6,8 @@ export interface TextValidator {
   /** Returns the error message, which may be empty, or undefined if the text is valid. */
   findError(text: string): string | undefined;
   /**
-   * Converts digits such as "٣" to Latin digits if the rules only accept Latin digits. The backend may check the text
-   * with the same rules.
+   * Converts digits such as "٣" to Latin digits if the rules only accept Latin digits. The backend can apply the same
+   * rules, and would then refuse other digits.
    */
   convertExpectedDigits(text: string): string;
 }
@@ -43,7 +43,7 @@ export function createTextValidator(
     // the password wouldn't match.
     const isPasswordWithLetters = isSecret && /\D/.test(toLatinDigits(typed));
     if (isPasswordWithLetters) return false;
-    // A validation rule allows either the whole text or nothing.
+    // A validation rule doesn't remove single characters: it allows either the whole text or nothing.
     const findAllowedText = (text: string) => (isBrokenBy(text) ? '' : text);
     return rulesNeedLatinDigits(typed, (convert) => findAllowedText(convert(typed)));
   };

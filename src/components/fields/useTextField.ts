@@ -13,9 +13,12 @@ import { useFormField } from './useFormField';
 interface Options<P> extends Omit<TextRules, 'format' | 'validator'> {
   /** The name of the property that contains the initial text. */
   readonly property: keyof P & string;
-  /** A text to show instead of the initial text, such as the name of a product in a read-only field. */
+  /**
+   * If set, this text is shown instead of the initial text in the document. Example: a read-only field inside a
+   * "productProvider" can show the amount of the product.
+   */
   readonly textInsteadOfInitial?: string | undefined;
-  /** Returns the names and values that are sent for a text. */
+  /** Converts the text of the field to the names and values that a request sends to the backend. */
   readonly toRequestValues: (text: string) => SentValues;
   readonly inputFormatters?: readonly JsonMap[] | undefined;
   readonly validators?: readonly JsonMap[] | undefined;
@@ -44,7 +47,7 @@ export function useTextField<P>(self: Self<P>, options: Options<P>): TextFieldMo
   const rules: TextRules = { ...options, ...useTextRules(self, options) };
   const [textField] = useState(() => new TextFieldModel(input, rules));
   useLayoutEffect(() => {
-    // A new document may have other rules, or another text.
+    // A new document can contain other rules or another text, so update the model after each render.
     textField.update(input, rules);
   });
   useFormField(textField);
@@ -58,8 +61,7 @@ export function useTextField<P>(self: Self<P>, options: Options<P>): TextFieldMo
 }
 
 /**
- * If the document binds the property to an entry of the page's state, the entry follows the text, and the text follows
- * the entry.
+ * Keeps the field's text and an entry of the page's state in sync, if the document binds `property` to such an entry.
  */
 function useStateEntry<P>(textField: TextFieldModel, self: Self<P>, property: keyof P & string): void {
   const { states } = useNodeScope();
