@@ -40,7 +40,7 @@ export function useAutoplay(element: RefObject<Element | null>, intervalMs: numb
 }
 
 /**
- * Matches elements that are covered by something else, or that contain the keyboard focus. `:focus` would also match
- * after a tap on a button, for as long as nothing else is focused.
+ * Matches elements that are inert because something covers them, and elements with the keyboard focus. `:focus-visible`
+ * is used because `:focus` also matches a button that was only tapped.
  */
 const coveredOrKeyboardFocused = '[inert], [inert] *, :focus-visible, :has(:focus-visible)';

@@ -7,8 +7,8 @@ interface DebouncedSend {
   /** Calls `send` after the delay. A new call restarts the delay. `edit` is the latest change by the shopper. */
   schedule(delayMs: number, edit: Edit | undefined): void;
   /**
-   * Cancels the scheduled call of `send`, for example because the value is sent in another way. Returns whether a call
-   * was scheduled.
+   * Cancels the scheduled call of `send`. Use this when the value is sent in another way. Returns whether a call was
+   * scheduled.
    */
   cancel(): boolean;
 }

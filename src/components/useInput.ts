@@ -27,8 +27,8 @@ interface ControlTraits extends Pick<InputOptions<unknown>, 'isText' | 'isSecret
 }
 
 /**
- * Like `useInput`, but the component isn't rendered again when the shopper sets a value. The input survives its
- * component: in a tray that closes and opens again, or in a row that has moved.
+ * Like `useInput`, but setting a value doesn't render the component again. The value is kept when the component is
+ * removed and created again, for example when a tray is closed and reopened, or when a row moves.
  */
 export function useInputWithoutRedraw<P, T>(
   self: Self<P>,
@@ -59,7 +59,10 @@ export function useInputWithoutRedraw<P, T>(
   return input;
 }
 
-/** Whether the shopper's own tap has set one of these properties in the page's state. */
+/**
+ * Whether the shopper's tap has set one of these properties in the page's state, directly or through an observer. False
+ * if the value comes from a response.
+ */
 function hasUserChangedState<P>(page: NodeScope, self: Self<P>, properties: readonly string[]): boolean {
   const state = page.states.findState(self.context?.id);
   const sources = properties.map((name) => state?.sourceOfEntry(self.statePathOf(name) ?? ''));
@@ -67,22 +70,22 @@ function hasUserChangedState<P>(page: NodeScope, self: Self<P>, properties: read
 }
 
 /**
- * When the first control is rendered, recreates the inputs that the shopper had set before the page or the app was
- * closed.
+ * Restores the values that the shopper entered before the page or the app was closed. Runs when the first control of
+ * the page is rendered.
  */
 function restoreInputs(page: NodeScope): void {
-  // Values that the backend has refused while the page was loading aren't restored.
+  // Don't restore values that the backend has refused while the page was loading.
   const findRestoredInputs = () => page.memory.restoredInput?.inputs.filter(({ edit }) => !edit.hasFailed);
   page.memory.getOrRestoreValues('inputs', findRestoredInputs, (input) => restoreInput(input, page));
 }
 
 /**
- * Recreates an input with the value that the page had, and then sets the shopper's value as if they had just entered
- * it. If the backend refuses the shopper's value, the input can then return to the page's value.
+ * Recreates an input that the shopper has edited. The input first gets the page's value and then the shopper's, so that
+ * it can return to the page's value if the backend refuses the edit.
  */
 function restoreInput({ value, seen: valueBeforeEdit, edit }: InputSetByUser, page: NodeScope): Input<unknown> {
-  // These options are only used until the control is mounted and provides its own options. No values are sent, because
-  // until then the page itself adds the restored values to its requests.
+  // Placeholder options, used until the control is mounted and provides its own. `toSentValues` returns nothing,
+  // because until then the page itself sends the restored value.
   const options = {
     readGivenValue: () => valueBeforeEdit.value,
     toSentValues: () => ({}),

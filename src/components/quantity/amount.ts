@@ -46,11 +46,11 @@ export class Amount {
   private confirmed: SourcedQuantity;
   /** The quantity that a running request is putting into the cart. */
   private quantityBeingAdded: number | undefined;
-  /** The shopper's last edit that was shown on all pages. */
+  /** The shopper's latest edit that was also shown on all other pages with this product. */
   private sharedEdit: Edit | undefined;
   /** The logical time at which the quantity appeared on the screen. */
   private visibleSince = 0;
-  /** Returns the amounts of all pickers, on any page, that have the same product and run the same action. */
+  /** Returns the amounts of all pickers, on any page, that have the same product and action as this one. */
   findAmountsElsewhere: () => readonly Amount[] = () => [];
   /** Called when the quantity changes, so that the product list can update its totals. */
   private onQuantityChange: QuantityListener = () => {};
@@ -78,7 +78,10 @@ export class Amount {
     return this.quantityBeingAdded ?? this.confirmed.quantity;
   }
 
-  /** The shopper's edit that has set the quantity, on this page or on another one. */
+  /**
+   * The shopper's edit that led to the shown quantity, on this page or on another one. Undefined if the quantity
+   * doesn't come from an edit.
+   */
   get editThatSetQuantity(): Edit | undefined {
     return this.shown.source instanceof Edit ? this.shown.source : undefined;
   }
@@ -105,7 +108,7 @@ export class Amount {
     this.setShown({ quantity, source: edit }, false);
   }
 
-  /** Applies the amount from the page's state, which an action has changed. */
+  /** Called after an action has changed the page's state. Applies the new amount from that state. */
   updateFromPageState({ amount, amountInCart }: DocumentAmount): void {
     const isNewQuantity = amount !== this.shown.quantity;
     // An action may write the shopper's quantity into the state before the backend has accepted it. Only the response
@@ -130,7 +133,8 @@ export class Amount {
     // A document that only confirms the quantity that the shopper has sent doesn't count as new.
     const onlyConfirms = amount === amountInCart && amountInCart === this.confirmed.quantity;
     if (timeline.mayDocumentOverwrite(document, this.shown.source, isNew && !onlyConfirms)) {
-      // The shopper may be about to order the quantity that was on the screen until now.
+      // The shopper may still order because of the old quantity. Remember how long the old quantity was visible, so
+      // that such an order is blocked.
       if (isDifferent) timeline.addOutdatedPeriod(this.visibleSince);
       for (const affected of this.amountsFromSameSource) {
         affected.confirmed = inCart;
@@ -147,16 +151,16 @@ export class Amount {
   }
 
   /**
-   * Called when the quantity before the shopper's edit turns out to have been outdated. Example: the screen showed 1,
-   * the shopper selected 2, and a document says 5. Orders that the shopper placed while the screen showed 1 are
-   * blocked.
+   * Blocks the orders that the shopper placed while the screen showed an outdated quantity. Example: the screen shows
+   * 1, and the shopper changes it to 2. Then a document arrives with the quantity 5, so the 1 was already outdated.
+   * Orders that were placed while the screen showed 1 are blocked.
    */
   private blockEarlierOrders(): void {
     const edit = this.editThatSetQuantity;
     if (edit) this.timeline.addOutdatedPeriod(this.visibleSince, edit.createdAt);
   }
 
-  /** This amount, and those on other pages whose quantity comes from the same edit or response. */
+  /** This amount, and every amount on another page that got its quantity from the same edit or response. */
   private get amountsFromSameSource(): readonly Amount[] {
     const { source } = this.shown;
     return source ? this.amountsOnAllPages.filter(({ shown }) => shown.source === source) : [this];
@@ -168,7 +172,7 @@ export class Amount {
    */
   updateFromOtherPages(latest: Amount, ownDocument: JsonMap): void {
     const edit = this.editThatSetQuantity;
-    // All pages had this edit, but the others no longer have it. So the backend has refused the edit.
+    // All pages showed this edit, but the other pages have dropped it since then. So the backend has refused the edit.
     const isRefused = edit !== undefined && edit === this.sharedEdit && edit !== latest.shown.source;
     if (isRefused) this.setShown(this.confirmed);
 
@@ -198,12 +202,13 @@ export class Amount {
   createRequestCallbacks(): ChangeCallbacks {
     const sent = this.shown;
     const edit = this.editThatSetQuantity;
-    // All pages show the shopper's edit, so the response concerns all of them. A quantity without an edit comes from
-    // the document of this page. Pages may open and close until the response arrives, so they are only looked up then.
+    // An edit by the shopper is shown on all pages, so the response affects all of them. Without an edit, the quantity
+    // comes from this page's document, so only this page is affected. Pages may open and close before the response
+    // arrives, so the affected amounts are only looked up then.
     const findAffectedAmounts = () => (edit ? this.amountsOnAllPages : [this]);
     return {
       edits: edit ? [edit] : [],
-      // If the shopper has selected another quantity in the meantime, `sent` needn't be sent any more.
+      // If the shopper has selected another quantity in the meantime, this request is outdated and isn't sent any more.
       isReplaced: () => findAffectedAmounts().some(({ shown }) => shown.quantity !== sent.quantity),
       onAccepted() {
         for (const amount of findAffectedAmounts()) amount.setConfirmed(sent);
@@ -248,7 +253,10 @@ export class Amount {
   }
 }
 
-/** Whether the source of a quantity, which is an edit or a document, is newer than a change. */
+/**
+ * Whether the source of a quantity already takes `change` into account. This is true for the same edit, a later edit,
+ * and a response that reflects the change.
+ */
 function isMadeAfter(source: Source, change: Source): boolean {
   return source instanceof Edit ? source.createdAt >= change.createdAt : source.reflects(change);
 }

@@ -13,8 +13,8 @@ export const amountFormat: TextFormat = {
 function correctAmountWhileTyping(now: TextWithCaret, before: TextWithCaret): TextWithCaret {
   // An empty field shows "0". A "5" that is typed before this zero gives "50", but means 5.
   const typed = removeInitialZero(convertDigits(now, toLatinDigits), before);
-  // If a shopper selects the whole number and types a point or a minus, only this sign is left. It counts as an empty
-  // field.
+  // If a shopper selects all digits and types "." or "-", the field contains only that character. Such a field counts
+  // as empty.
   const isEmptyOrSign = /^[^\p{L}\p{N}]?$/u.test(typed.text);
   if (isEmptyOrSign) return { text: '0', caret: 1 };
   const number = parseTypedAmount(typed.text);

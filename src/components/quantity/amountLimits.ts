@@ -24,8 +24,8 @@ export function isTrue(value: unknown): boolean {
 }
 
 /**
- * Creates a codec that checks an object against `type` and reports wrong values, but returns the object unchanged:
- * texts on the page can show any value of the object, even an unknown one.
+ * Creates a codec that reports values that don't match `type`, but returns the object unchanged. No property is
+ * removed, because texts on the page can show any of them, even one that `type` doesn't define.
  */
 export function validatedMap<F extends Fields>(type: RecordType<F>) {
   return withFieldFactory<JsonMap>({
@@ -72,7 +72,10 @@ export function amountAfterPlus(amount: number, { start }: AmountLimits): number
   return Math.max(amount + 1, start);
 }
 
-/** Returns the amount after a tap on minus. Below the smallest amount there is only 0. */
+/**
+ * Returns the amount after a tap on the minus button. If the amount is already the lowest one (`start`), the tap sets
+ * it to 0.
+ */
 export function amountAfterMinus(amount: number, { start }: AmountLimits): number {
   return amount <= start ? 0 : amount - 1;
 }

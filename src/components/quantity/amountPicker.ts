@@ -18,13 +18,13 @@ import type { Product } from './product';
 import type { ProductList } from './productList';
 import type { SharedAmount } from './sharedAmount';
 
-/** The settings of a picker in the current document or state. */
+/** The current settings of a picker, from the document or from the page's state. */
 export interface PickerOptions extends AmountLimits, DocumentAmount {
   /** The id of the product. Missing or empty if the picker doesn't belong to a product. */
   readonly identifier?: string;
   /** The amount that all pages show for this product. Undefined if the picker has no action that sends the amount. */
   readonly sharedAmount?: SharedAmount | undefined;
-  /** The parameters of the node. Each new document creates a new object, even if its values are the same. */
+  /** The parameters of the node. This is a new object for every document, even if no parameter has changed. */
   readonly parameters: JsonMap;
   /** Any text. If this text changes, the picker shows the amount from the document again. */
   readonly resetKey?: string;
@@ -69,8 +69,8 @@ export class AmountPicker implements PageInput {
   /** Returns the values to add to all requests of the page once the shopper has changed the amount. */
   sent: PageInput['sent'] = () => ({});
   /**
-   * Always undefined, because the backend doesn't confirm this value: the page's requests contain the amount, but don't
-   * put it into the cart.
+   * Always undefined. An edit is only needed for values that the backend confirms, and it doesn't confirm this amount:
+   * the page's requests contain the amount, but don't put it into the cart.
    */
   readonly edit = undefined;
   isShown = false;
@@ -153,8 +153,8 @@ export class AmountPicker implements PageInput {
     const { identifier } = this.options;
     const previousProduct = this.surroundings.product;
     this.surroundings = surroundings;
-    // All pickers of a product show the amount of the first one. Inside a list, this also holds for pickers in
-    // different "productProvider"s.
+    // All pickers for the same product share the amount of the first picker. In a list, they share it even if they are
+    // in different "productProvider"s.
     const productAmount = product?.amountOfPickers ?? this.currentAmount;
     this.listedProduct = product && identifier ? list?.connectPicker(identifier, product, productAmount) : undefined;
     this.currentAmount = this.listedProduct?.amount ?? productAmount;
@@ -200,8 +200,8 @@ export class AmountPicker implements PageInput {
   /** Applies the amount from a new document, unless the shopper has changed the amount in the meantime. */
   private applyDocument(isNewAmount: boolean): void {
     const { options, currentAmount } = this;
-    // A new document that repeats the old amount may mean that the backend has refused the shopper's change. But if the
-    // amount comes from the "productProvider" or the list, the picker's own document says nothing about that change.
+    // If a new document repeats the old amount, the backend may have refused the shopper's change. This is only
+    // possible if the amount comes from the picker's own parameters, and not from a "productProvider" or a list.
     const mayUndoChange = currentAmount === this.amountFromParameters;
     if (isNewAmount || mayUndoChange) currentAmount.updateFromDocument(options.parameters, options, isNewAmount);
   }
@@ -266,7 +266,8 @@ export class AmountPicker implements PageInput {
     const { shownQuantity } = this.currentAmount;
     const wanted = parseTypedAmount(this.typing.text) ?? shownQuantity;
     this.typing = undefined;
-    // Without another number, nothing changes: an untouched 0 isn't raised to the minimum.
+    // If the shopper hasn't typed a different number, keep the amount. Otherwise, an untouched 0 would be raised to the
+    // minimum.
     const hasTypedOtherNumber = wanted !== shownQuantity;
     // After the shopper has left the page, the amount isn't changed, because the shopper wouldn't notice the change.
     if (hasTypedOtherNumber && !this.page.outbox.isLeft) {
@@ -281,31 +282,38 @@ export class AmountPicker implements PageInput {
     this.leaveSharedAmount = this.options.sharedAmount?.addPicker(this, this.options.parameters);
   }
 
-  /** Shows another amount. The picker's action sends it, and so do all further requests of the page. */
+  /**
+   * Changes the amount that the picker shows. The picker's action sends the new amount, and so does every later request
+   * of the page.
+   */
   private changeAmount(amount: number, method: AmountChange['method']): void {
     const previousAmount = this.currentAmount.shownQuantity;
     if (amount === previousAmount) return;
     this.isChanged = true;
     this.currentAmount.set(amount);
-    // So far, the backend only knows the previous amount.
+    // The list needs the previous amount, because the backend doesn't know the new one yet.
     this.updateList(previousAmount);
     this.page.inputValues.linkInput(this);
     // An amount that the app has reduced by itself doesn't count as the shopper's input.
     if (method !== 'limit') this.page.inputValues.rememberUserInput(this.sent());
-    // Runs the picker's action. Its request contains the values of the page, which include the new amount by now.
+    // Run the picker's action last: its request contains all values of the page, which must already include the new
+    // amount.
     this.onChange({ amount, previousAmount, method });
   }
 
-  /** Enters the amount into the list around the picker. */
+  /** Stores the amount in the product list that contains this picker. */
   private updateList(quantityKnownToBackend: number): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
-    // Inside a "productProvider", the list has observed the amount since the picker appeared on the screen.
+    // Inside a "productProvider", the list already observes the picker's amount, so the amount isn't set here.
     if (product || !identifier) return;
     list?.setAmount(identifier, this.currentAmount, quantityKnownToBackend);
   }
 
-  /** Raises or reduces an amount to what the limits of the picker and of the list allow. */
+  /**
+   * Returns the allowed amount that is closest to `wanted`, according to the limits of the picker and of the product
+   * list.
+   */
   private findAllowedAmount(wanted: number): number {
     const allowed = clampToLimits(wanted, this.options);
     // If the amount exceeds the limit of the product's group, the previous amount stays.
@@ -350,7 +358,10 @@ export class AmountPicker implements PageInput {
     return amountAfterPlus(shownQuantity, this.options) - shownQuantity;
   }
 
-  /** Updates the plus button when other products use up the points or the group limit of the list. */
+  /**
+   * Keeps the plus button up to date. Other products in the list can use up the shared points, or reach the limit of
+   * their group.
+   */
   private observeLimitsForPlus(): void {
     this.stopObservingLimits?.();
     this.stopObservingLimits = this.listedProduct?.subscribeToCanAdd(this.amountAddedByPlus, () => this.updateView());

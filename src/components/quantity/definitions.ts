@@ -35,7 +35,7 @@ const pickerFields = {
   end: amount(9999),
   /** The lowest amount for which the `warningMessage` is shown. */
   warningValue: amount(10000),
-  /** A warning about high amounts, such as "More than 4 arrive in two deliveries". It is shown above the control. */
+  /** A warning about high amounts, shown above the control. Example: "More than 4 arrive in two deliveries". */
   warningMessage: bound.text(),
   /** An error message above the control. It is shown as long as the document contains it. */
   errorMessage: bound.text(),
@@ -52,8 +52,8 @@ const pickerFields = {
   /** If true, a change of the amount runs `onBlur` instead of `onChanged`. */
   enableBlur: bound.boolean(false),
   /**
-   * Shows the warning even before the shopper has changed the amount. In a "quantity", `onChanged` also runs once for
-   * the initial amount.
+   * Shows the `warningMessage` even before the shopper has changed the amount. In a "quantity", `onChanged` then also
+   * runs once for the initial amount.
    */
   initialValidation: bound.boolean(false),
   /** If true, shoppers can't change the amount. */
@@ -97,30 +97,32 @@ const quantityAddFields = {
 export const CustomQuantityAddDefinition = record('CustomQuantityAddDefinition', {
   ...header,
   ...quantityAddFields,
-  /** The content of a tray that explains the containers. A tap on the info icon opens it. */
+  /**
+   * The content of a tray that explains returnable containers, such as bottles. A tap on the info icon opens the tray.
+   */
   infoTrayContent: bound.node(),
   /** The title of the tray that shows the `infoTrayContent`. */
   infoTrayTitle: bound.node(),
   /** The title above the picker for empty containers that the shopper gives back, such as bottles. */
   returnableInfoTitle: bound.text(''),
-  /** The text next to the picker for empty containers. */
+  /** The text next to the picker for empty containers that the shopper gives back, such as bottles. */
   returnableInfoMessage: bound.text(''),
-  /** A text below the picker for empty containers, such as "You save $0.90". */
+  /** A text such as "You save $0.90". It is shown below the picker for empty containers that the shopper gives back. */
   returnableSavingsText: bound.text(''),
   /** The initial number of empty containers that the shopper gives back. */
   initialReturnableQuantity: amount(0),
   /** The lowest number of containers that shoppers can return, apart from 0. */
   returnableQuantityStart: amount(0),
   /**
-   * How many containers one product has, such as 6 for a pack of six bottles. Shoppers can't return more containers
-   * than the selected amount of the product has.
+   * The number of returnable containers in one piece of the product, such as 6 for a pack of six bottles. Shoppers can
+   * return at most this number times the selected amount.
    */
   packSize: amount(1),
   /** The action that runs instead of `onReturnableChanged` if `enableBlur` is true. */
   onReturnableBlur: action(),
   /**
-   * The action that runs shortly after the number of containers has changed. The backend receives the number as
-   * `quantity_returnable`.
+   * The action that runs shortly after the shopper has changed the number of empty containers to give back. The backend
+   * receives this number as `quantity_returnable`.
    */
   onReturnableChanged: action(),
 });

@@ -12,18 +12,21 @@ interface ListDependencies {
   onChange(product: ListedProduct): void;
 }
 
-/** A product in a "productsProvider". All its pickers in the list share one amount. */
+/**
+ * A product in the list of a "productsProvider". If several pickers in that list are for this product, all of them show
+ * the same amount.
+ */
 export class ListedProduct {
   private pointsEach = 0;
-  /** The limit of the group that the product's document names. Shoppers can't exceed this limit. */
+  /** The limit of the group that is specified in the product's document. Shoppers can't exceed this limit. */
   enforcedLimit: SharedLimit | undefined;
   /**
    * Whether a picker of the product has been on the screen. Until then, the amount comes from the list's own document.
    */
   hasPicker = false;
   /**
-   * The quantity that the backend already has, from the last request that sent the list or from a document. A quantity
-   * that the document only suggests doesn't count.
+   * The quantity that the backend has stored, as known from a document or from the last request that sent the list. A
+   * quantity that a document only suggests isn't stored yet, so it doesn't count.
    */
   private quantityKnownToBackend: number;
 
@@ -121,7 +124,9 @@ export class ListedProduct {
     this.list.onChange(this);
   }
 
-  /** Returns the limits that apply when `more` pieces are added, and how much of each limit these pieces need. */
+  /**
+   * Returns the limits that matter when `more` pieces are added, each with the amount that these pieces would use up.
+   */
   private limitsAffectedBy(more: number): (readonly [limit: SharedLimit, need: number])[] {
     const { pointBudget } = this.list;
     const limits: (readonly [limit: SharedLimit, need: number])[] = [];

@@ -30,9 +30,9 @@ const PriceValueDefinition = record('PriceValueDefinition', {
 
 /** A price that applies to a range of amounts: the parameters of a "priceRange" node. */
 const PriceRangeDefinition = record('PriceRangeDefinition', {
-  /** The lowest amount that has this price. */
+  /** The lowest amount to which this price applies. */
   start: required(real()),
-  /** The highest amount that has this price. */
+  /** The highest amount to which this price applies. */
   end: required(real()),
   /** The price: a node of the type "priceValue". */
   price: required(parametersOfChildNode(PriceValueDefinition)()),
@@ -51,7 +51,10 @@ const PriceDefinition = record('PriceDefinition', {
   defaultPrice: requiredOrNull(priceValue()),
   /** The price to show while the amount is 0, such as "from $3.49". Only used inside a "productProvider". */
   bestPrice: priceValue(),
-  /** Prices for ranges of amounts. Only used inside a "productProvider". */
+  /**
+   * Prices that depend on the selected amount, such as one price for 1 to 9 pieces and another one for 10 to 99. Only
+   * used inside a "productProvider".
+   */
   priceRange: bindableList(parametersOfChildNode(PriceRangeDefinition))([]),
   /** The text for screen readers. Default: the prices. */
   semanticLabel: bound.text(),
@@ -135,7 +138,7 @@ function createPriceLookup(
   };
 }
 
-/** Outside a "productProvider" the price never changes. */
+/** Replaces the `subscribe` function of a product outside a "productProvider", where the price never changes. */
 function subscribeToNothing(): () => void {
   return () => {};
 }

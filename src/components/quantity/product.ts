@@ -36,14 +36,14 @@ export class Product {
   }
 
   /**
-   * Returns the amount in the product's document, or undefined if this document has no amount. The result takes
-   * precedence over `pickerAmount`, the amount in the picker's document.
+   * Returns the amount to show, or undefined if the product's document has no amount. `pickerAmount` is the amount in
+   * the picker's own document.
    */
   readDocumentAmount(pickerAmount: DocumentAmount, quantityInCart: number): DocumentAmount | undefined {
     const amount = readWholeNumber(this.documentQuantity);
     if (amount === undefined) return undefined;
-    // If both documents agree on how many pieces are in the cart, the picker's amount is shown: it may be a suggestion
-    // that isn't in the cart yet.
+    // If the product's document and the picker's document agree on how many pieces are in the cart, show the picker's
+    // amount. That amount may be a suggestion that isn't in the cart yet.
     if (amount === pickerAmount.amountInCart) return pickerAmount;
     return { amount, amountInCart: this.isAmountOnlySuggested ? quantityInCart : amount };
   }
@@ -77,8 +77,8 @@ export class Product {
   }
 
   /**
-   * Applies the amount in the product's document to all pickers. `previousQuantity` is the amount in the document that
-   * the pickers have used until now. If both are the same, an amount that is still being sent isn't overwritten.
+   * Sets all pickers to the amount in the product's document. `previousQuantity` is the document's amount at the last
+   * update. If the document's amount hasn't changed since then, an amount that is still being sent is kept.
    */
   updatePickers(previousQuantity: unknown): void {
     const { sharedAmount, documentValues, documentQuantity } = this;

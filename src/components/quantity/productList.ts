@@ -31,8 +31,8 @@ interface ListRequest {
 
 /**
  * The state of a "productsProvider": the amounts of its products, the points that the shopper can spend on them, and
- * groups of products with a common limit. A change only updates totals, so it takes as long in a list of 1,000 products
- * as in a short one.
+ * groups of products with a common limit. A change only updates totals, so it is as fast with 1,000 products as with
+ * ten.
  */
 export class ProductList {
   /** The products by their identifiers. They are sent in the order in which they were added. */
@@ -46,8 +46,8 @@ export class ProductList {
   /** All requests that have sent the list, except failed ones. */
   private readonly sentRequests = new Set<ListRequest>();
   /**
-   * Whether the list contains a suggested amount that wasn't sent yet. The button then offers to send the list, not to
-   * update it.
+   * Whether the list contains a suggested amount that hasn't been sent yet. If so, the list's button offers to send the
+   * list, and not to update it.
    */
   private hasSuggestion = false;
   private values: JsonMap;
@@ -62,7 +62,9 @@ export class ProductList {
       this.addProduct(identifier, new Amount(timeline, { amount, amountInCart: amount }));
   }
 
-  /** The values of the list. Texts on the page can show these values. */
+  /**
+   * The values of the list, such as `points` (the points used so far) and `maxPoints`. Texts on the page can show them.
+   */
   readonly current = (): JsonMap => this.values;
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -76,7 +78,7 @@ export class ProductList {
     return this.hasSuggestion ? 'enabled' : 'update';
   };
 
-  /** Returns undefined if the product isn't in the list yet. */
+  /** Returns the amount of a product, or undefined if the product isn't in the list yet. */
   findAmount(identifier: string): Amount | undefined {
     return this.products.get(identifier)?.amount;
   }
@@ -96,8 +98,8 @@ export class ProductList {
   }
 
   /**
-   * Called when a picker inside a "productProvider" appears on the screen. Returns the product in the list. All pickers
-   * of a product show the amount of its first picker.
+   * Called when a picker inside a "productProvider" appears on the screen. Returns this list's entry for the product.
+   * All pickers of a product show the amount of its first picker.
    */
   connectPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
@@ -131,8 +133,8 @@ export class ProductList {
   setAmount(identifier: string, amount: Amount, quantityKnownToBackend: number): void {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
     if (!listedProduct.hasPicker) listedProduct.setAmount(amount, quantityKnownToBackend);
-    // The list uses the amount of the picker that has added the product first. If that was another picker, its amount
-    // must change, too.
+    // Several pickers can show the same product. The list uses the amount of the picker that added the product first.
+    // If that was a different picker, its amount is updated, too.
     if (listedProduct.amount !== amount) listedProduct.amount.set(amount.shownQuantity);
   }
 

@@ -18,10 +18,10 @@ const ProductValues = record('ProductValues', {
 const ProductProviderDefinition = record('ProductProviderDefinition', {
   ...header,
   /**
-   * The values of the product, as an object. Texts inside this component can show each value by its name. These names
-   * have a special meaning: `quantity` is the amount that all controls inside show. If `suggested` is true, this amount
-   * is only a suggestion, and not in the cart yet. Inside a "productsProvider", `points` is the price in points, and
-   * `groupIndex` is the position of the product's group in `combinations`, counted from 0.
+   * The values of the product, by name. Texts inside this component can show them. Four names have a special meaning:
+   * `quantity` is the amount that all controls inside show. If `suggested` is true, this amount is only a suggestion,
+   * and not in the cart yet. `points` is the price in points, and `groupIndex` is the position of the product's group
+   * in `combinations`, counted from 0. These two are only used inside a "productsProvider".
    */
   initialValues: validatedMap(ProductValues)({}),
   child: required(node()),

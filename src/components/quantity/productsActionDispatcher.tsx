@@ -21,7 +21,7 @@ const ProductsActionDispatcherDefinition = record('ProductsActionDispatcherDefin
   enabled: requiredOrNull(node()),
   /** The node to show when the list can't be sent, because all amounts are 0 or a minimum isn't reached. */
   disabled: requiredOrNull(node()),
-  /** The node to show when an amount has changed since the list was sent. */
+  /** The node to show when the shopper has changed an amount after sending the list to the backend. */
   update: requiredOrNull(node()),
   /** The node to show when the list was sent and nothing has changed since. */
   pressed: requiredOrNull(node()),
@@ -30,7 +30,8 @@ const ProductsActionDispatcherDefinition = record('ProductsActionDispatcherDefin
 const emptyList = new ProductList({});
 
 /**
- * A button that sends the surrounding product list. It shows one of four children, depending on the state of the list.
+ * A button that sends the product list around it to the backend. The button shows one of its four children, depending
+ * on the state of the list.
  */
 export const productsActionDispatcher = component(
   ProductsActionDispatcherDefinition,
@@ -46,7 +47,7 @@ export const productsActionDispatcher = component(
       const values = list.createRequestValues();
       const run: UnsentChange['run'] = (callbacksAndEdit) =>
         action(values, undefined, { sendsOnlyOwnValues: true, ...callbacksAndEdit });
-      // Without a delay, the action runs immediately.
+      // `DebouncedChange` gets no delay, so the action runs immediately.
       new DebouncedChange(outbox).send({ run, ...callbacks });
     };
     return (

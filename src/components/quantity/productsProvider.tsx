@@ -25,9 +25,9 @@ const ProductsData = record('ProductsData', {
 const ProductsProviderDefinition = record('ProductsProviderDefinition', {
   ...header,
   /**
-   * The settings of the list, as an object. If `enablePoints` is true, all products together can't cost more than
-   * `maxPoints`. `combinations` is an array of groups: each has `products` with their `id`, and limits how many of them
-   * can be selected together, with `minQuantity` and `maxQuantity`.
+   * The settings of the list. If `enablePoints` is true, the selected products can cost at most `maxPoints` in total.
+   * Each group in `combinations` contains `products` by their `id`. Shoppers can select from `minQuantity` to
+   * `maxQuantity` pieces of these products in total.
    */
   data: required(validatedMap(ProductsData)({})),
   child: required(node()),

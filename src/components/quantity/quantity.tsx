@@ -60,7 +60,8 @@ function Quantity({ properties, self }: { properties: QuantityProperties; self: 
     <PickerBox self={self} label={semanticLabel}>
       <PickerMessage
         error={errorMessage}
-        // With `eventOnWarning`, the document shows the warning itself: its `onWarning` action receives the message.
+        // With `eventOnWarning`, no warning is shown here: the document's `onWarning` action receives the warning and
+        // shows it.
         warning={eventOnWarning ? undefined : warningMessage}
         showsWarning={showsWarning}
         testId={self.partName('warning_message')}

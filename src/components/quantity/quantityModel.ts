@@ -8,7 +8,10 @@ import { getSharedAmount } from './sharedAmount';
 
 export type QuantityProperties = Resolved<RecordOf<typeof QuantityDefinition>>;
 
-/** The state of a "quantity". The backend receives a new amount when the shopper hasn't changed it for a moment. */
+/**
+ * The state of a "quantity" component. A new amount is sent to the backend once the shopper has stopped changing the
+ * amount for a moment.
+ */
 export class QuantityModel {
   readonly picker: AmountPicker;
   readonly pendingChange: DebouncedChange;
@@ -95,8 +98,8 @@ export class QuantityModel {
     const change: UnsentChange = {
       ...this.picker.amount.createRequestCallbacks(),
       run: (callbacksAndEdit) => {
-        // The values are those of the change, but the action is read now: a new document may have replaced it during
-        // the delay, for example by one with another price.
+        // Look up the action only now, after the delay: a new document may have brought a new action, for example with
+        // another price. The values are still those from the moment of the change.
         const action = findChangeAction(this.properties);
         action?.(values, values.quantity, callbacksAndEdit);
       },

@@ -21,8 +21,8 @@ type Properties = Resolved<RecordOf<typeof CustomQuantityAddDefinition>>;
 export class ReturnableModel extends AddToCartModel {
   readonly returnedContainersPicker: AmountPicker;
   /**
-   * Whether a document or the page's state is updating both the selected amount and the number of containers. Until
-   * both are updated, the amount doesn't limit the number of containers.
+   * True while a new document or a change of the page's state sets the selected amount and the number of containers,
+   * one after the other. Until both are set, they may not match, so the amount doesn't limit the number of containers.
    */
   private isUpdating = false;
 
@@ -34,8 +34,8 @@ export class ReturnableModel extends AddToCartModel {
     super(properties, page, surroundings);
     this.returnedContainersPicker = new AmountPicker(this.createContainerOptions(), {}, page);
     this.returnedContainersPicker.onChange = (change) => {
-      // If fewer containers are returned only because the shopper buys less, no request is needed: the action for the
-      // product's amount sends the number of containers, too.
+      // If the number of returned containers has only dropped because the shopper reduced the product's amount, no
+      // request is needed: the request for the new amount also contains the number of containers.
       if (change.method !== 'limit') this.scheduleReturnAction(change);
     };
     this.returnedContainersPicker.sent = () => this.createRequestValues();
@@ -46,8 +46,8 @@ export class ReturnableModel extends AddToCartModel {
       super.mount(surroundings),
       this.returnedContainersPicker.mount(),
       this.picker.subscribe(() => {
-        // During typing, the number of containers isn't limited: on the way to "12" the amount is briefly 1, and the
-        // shopper's number would be lost.
+        // Don't limit the number of returned containers while the shopper is typing an amount. On the way to "12", the
+        // amount is briefly 1. This would reduce the number of containers, and it wouldn't go back up.
         if (!this.isUpdating && !this.picker.view().isTyping) this.updateReturnedContainers();
       }),
     ]);
@@ -103,8 +103,8 @@ export class ReturnableModel extends AddToCartModel {
     const { initialValue, packSize } = this.properties;
     return {
       parameters,
-      // The shopper's number of containers only holds for this amount in the cart and this pack size. When either of
-      // them changes, the picker goes back to the number in the document.
+      // The number of containers that the shopper has chosen is only valid for the current amount in the cart and the
+      // current pack size. If either changes, the picker is reset to the number in the document.
       resetKey: `${initialValue} ${packSize}`,
       amount,
       amountInCart: amount,
@@ -118,7 +118,10 @@ export class ReturnableModel extends AddToCartModel {
     return this.picker.view().amount * this.properties.packSize;
   }
 
-  /** Applies new properties, and reduces the number of containers if it is too high for the selected amount. */
+  /**
+   * Updates the picker for returned containers. If the shopper has chosen more containers than the selected amount of
+   * the product allows, their number is reduced.
+   */
   private updateReturnedContainers(): void {
     this.returnedContainersPicker.update(this.createContainerOptions());
   }

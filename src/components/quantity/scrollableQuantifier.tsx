@@ -28,7 +28,8 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
   const numbers = new NumberStrip(minCount, maxCount, amount);
   const { count } = numbers;
   const selectIndex = (index: number) => {
-    // The browser also fires `scrollend` if the shopper hasn't moved the strip.
+    // Nothing to do if the middle number is still the selected one: the browser also fires `scrollend` if the shopper
+    // hasn't moved the strip.
     if (index === numbers.selectedIndex || index < 0 || index >= count) return;
     picker.select(numbers.numberAt(index));
   };
@@ -112,8 +113,8 @@ class NumberStrip {
   /** The position of the selected number in the strip. */
   readonly selectedIndex: number;
   /**
-   * The number at an index is this value plus the index. Usually the value is `min`, because the strip starts with
-   * `min`. If `amount` is below `min`, the strip starts with `amount`, followed by `min`.
+   * The difference between a number on the strip and its index. Usually this is `min`, the first number. If `amount` is
+   * below `min`, the strip starts with `amount` and continues with `min`, so the difference is `min - 1`.
    */
   private readonly numberMinusIndex: number;
 

@@ -8,13 +8,13 @@ import { Amount } from './amount';
  * Every page shows the amount that the shopper has selected last, until the backend sends a newer document.
  */
 export class SharedAmount {
-  /** The latest amount, for pickers that appear later. */
+  /** The latest amount. Pickers that appear on the screen later start with this amount. */
   private readonly latest = new Amount(new Timeline(), { amount: 0, amountInCart: 0 });
   private readonly mountedPickers = new Set<{ readonly amount: Amount }>();
 
   /**
-   * Called when a picker appears on the screen, with the parameters of its node. The picker then shows the latest
-   * amount. The returned function is called when the picker disappears.
+   * Registers a picker that has appeared on the screen, and updates it to the latest amount. `document` contains the
+   * parameters of the picker's node. Returns a function to call when the picker disappears.
    */
   addPicker(picker: { readonly amount: Amount }, document: JsonMap): () => void {
     picker.amount.findAmountsElsewhere = this.listAmounts;

@@ -25,7 +25,7 @@ interface Properties {
 
 /** The state and behaviour of a component that contains pickers. */
 interface PickerModel<P> {
-  /** The latest change that wasn't sent yet, because the shopper may tap again. */
+  /** The latest change that wasn't sent yet. Changes are sent after a short delay, in case the shopper taps again. */
   readonly pendingChange: Pick<DebouncedChange, 'flush'>;
   /** Called when the component appears on the screen. The returned function is called when the component disappears. */
   mount(surroundings: PickerSurroundings): () => void;
@@ -36,7 +36,10 @@ interface PickerModel<P> {
    */
   validateInitialAmount?(): void;
   readonly pickers: readonly AmountPicker[];
-  /** Whether the model has run actions that must not run again when its component is drawn again. */
+  /**
+   * Whether the model has already run actions of the document. If so, the model is kept, so that the actions don't run
+   * again when the component is drawn again.
+   */
   readonly hasRunActions?: boolean;
 }
 
@@ -91,8 +94,8 @@ function useModelLifecycle<P>(
 ): void {
   const model = remembered.value;
   useLayoutEffect(() => {
-    // If the model of an earlier component was just restored, the next render uses the restored model. The model that
-    // was created in this render is dropped.
+    // If a model saved by an earlier component was just restored, the next render uses that one. The model created in
+    // this render is discarded, so it isn't mounted.
     if (model !== remembered.value) return undefined;
     const unmount = model.mount({ product, list });
     model.validateInitialAmount?.();
@@ -122,9 +125,9 @@ function useRestoreAmounts(component: IdentifiableComponent, getPickers: () => r
 }
 
 /**
- * Takes the stored amounts of a component out of the memory. The result has one entry for each picker, which is null if
- * the shopper hadn't changed that amount. If several components have the same name, each call returns the amounts of
- * the next component with that name.
+ * Removes the stored amounts of a component from the memory and returns them, one for each picker. An amount is null if
+ * the shopper hadn't changed it. If several components have the same name, the first call returns the amounts of the
+ * first component, the second call those of the second, and so on.
  */
 function takeRestoredAmounts(memory: ComponentMemory, component: IdentifiableComponent): readonly (number | null)[] {
   const readStoredAmounts = () => memory.restoredInput?.amounts;

@@ -5,9 +5,9 @@ import { scrollOffsetBetweenCenters } from '../scrolling/centerDistance';
 const itemsPerChunk = 100;
 
 /**
- * Keeps the selected item in the middle of a scrollable strip. When the shopper has scrolled the strip, calls
- * `onScrollEnd` with the index of the item that is now in the middle. All items have the same size. Only the items
- * around the middle are drawn, beginning with `firstDrawn`.
+ * Keeps the selected item in the middle of a scrollable strip. After the shopper has scrolled, calls `onScrollEnd` with
+ * the index of the new item in the middle. All items must have the same size. Only the items near the middle are drawn.
+ * The returned `firstDrawn` is the index of the first of them.
  */
 export function useScrollStrip(
   selectedIndex: number,

@@ -71,8 +71,8 @@ const CarouselDefinition = record('CarouselDefinition', {
   /** Shows the first slide again after the last one. */
   haveInfiniteScroll: bound.boolean(true),
   /**
-   * Shows the next page automatically every 4 seconds. Slides of the type "carouselItem" change automatically by
-   * default: to prevent this, set the property to false.
+   * Shows the next page automatically every 4 seconds. If this property is missing, only slides of the type
+   * "carouselItem" change automatically.
    */
   haveAutoPlay: bound.boolean(false),
   /** Shows the pages next to the current one in a smaller size. */
@@ -227,7 +227,7 @@ function fixedHeightClass(height: number, defaultRatio: number, widthShare: numb
   return cssClass({
     '--page': `${widthShare * 100}%`,
     '--height': `${Math.max(0, height)}px`,
-    // Pictures have the same shape on all screens: the shape of a slide that has this height and is 600 pixels wide.
+    // Pictures have the same aspect ratio on all screens: that of a slide with this height and a width of 600 pixels.
     '--picture-ratio': String(height > 0 ? 600 / height : defaultRatio),
   });
 }
@@ -258,11 +258,11 @@ type SlideMargins = readonly [before: SpaceToken, after: SpaceToken];
  */
 function slideMargins(index: number, count: number, perPage: number, isEndless: boolean): SlideMargins {
   const [none, half, full] = ['qx-space-0', 'qx-space-2', 'qx-space-4'] as const;
-  // -A-|-B-|-C-
+  // Each slide has its own page: -A-|-B-|-C-
   if (isEndless && perPage === 1) return [half, half];
-  // --A--B--C--
+  // All slides are on one page: --A--B--C--
   if (perPage === count) return [index === 0 ? full : half, index === count - 1 ? full : half];
-  // A--B--|-C--D-|--E--F
+  // Several pages with several slides: A--B--|-C--D-|--E--F
   const page = Math.floor(index / perPage);
   const lastPage = Math.ceil(count / perPage) - 1;
   if (page === 0) return [none, full];
@@ -273,7 +273,7 @@ function slideMargins(index: number, count: number, perPage: number, isEndless: 
 interface SlidesOfPageProps {
   readonly page: number;
   readonly perPage: number;
-  /** The slides of all pages. */
+  /** All slides of the carousel, not only those on this page. */
   readonly slides: readonly NodeDefinition[];
   readonly keys: readonly string[];
   readonly properties: CarouselProperties;
@@ -315,8 +315,8 @@ function Slot({ slide, index, margins: [before, after], boxClass, self }: SlotPr
 }
 
 /**
- * Draws a slide. A node with a `child`, such as a "carouselItem", only wraps the content of the slide. Any other
- * component is the content itself.
+ * Draws a slide. If the node has a `child`, like a "carouselItem", the child is the content of the slide. Otherwise,
+ * the node itself is the content.
  */
 function Slide({ node }: { readonly node: NodeDefinition }): ReactNode {
   if (!isSlideItself(node, useNodeScope())) return <NodeView node={node} as={carouselItem} />;

@@ -21,9 +21,9 @@ const CustomScrollViewDefinition = record('CustomScrollViewDefinition', {
   /** The name of the view for screen readers. */
   semanticLabel: text(),
   /**
-   * With "never", only the page around the view scrolls. With "bouncing" or "bouncingWithAlways", shoppers can pull the
-   * content down, and it springs back. If the page has an action for pulling down, this setting is ignored, and pulling
-   * down the view runs the action of the page.
+   * How the view scrolls. With "never", only the page around the view scrolls. With "bouncing" or "bouncingWithAlways",
+   * the content springs back after the shopper has pulled it down. If the page has a pull-to-refresh action, this
+   * setting is ignored, and pulling down the view runs that action.
    */
   physics: knownNameOf(scrollPhysics)(),
 });
@@ -78,7 +78,10 @@ export const customScrollView = component(
   },
 );
 
-/** Lets shoppers pull down the content below this component. The content only moves and springs back. */
+/**
+ * Lets shoppers pull down the content that follows this component on the page. Nothing is refreshed: the content just
+ * springs back.
+ */
 function BounceOnPull(): ReactNode {
   const control = useRef<HTMLDivElement>(null);
   useEffect(() => {

@@ -9,7 +9,7 @@ import css from './gridView.module.css';
 
 const GridItemDefinition = record('GridItemDefinition', {
   ...header,
-  /** How many columns the tile takes, in a grid whose `fit` is false. */
+  /** The number of columns that the tile spans. Only used if the `fit` of the grid (not of the tile) is false. */
   crossAxisCellCount: bound.integer(1),
   /** If true, the tile is as high as its content. If false, the tile is as high as one cell. */
   fit: bound.boolean(false),

@@ -26,9 +26,9 @@ export function packTilesByHeight(grid: HTMLElement | null): (() => void) | unde
 }
 
 /**
- * Long grids are split into groups of tiles, which should fill whole rows. But some nodes draw no tile, and some
- * templates draw several. The last row of a group can then be incomplete, which would leave a hole. As long as there is
- * such a row, this function joins all groups into one grid. Returns a function that stops observing the tiles.
+ * Joins the tile groups of a long grid into one grid while any group ends with an incomplete row, which would leave a
+ * hole. A row can be incomplete because some nodes draw no tile, and templates can draw several. Returns a function
+ * that stops observing the tiles.
  */
 export function joinTileGroups(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;

@@ -76,7 +76,7 @@ export const gridView = component(
   ({ children, crossAxisCount, fit, stylesOverrides: overrides = {}, ...properties }, self) => {
     const style = useStyle(GridStyle, overrides);
     const columns = Math.min(Math.max(1, crossAxisCount), maxColumns);
-    // A "gridItem" can take several cells. The tiles that follow it fill the gaps.
+    // A "gridItem" can take several cells. `packTilesByHeight` then closes the gaps between the tiles.
     const hasSpanningTiles = !fit && children.some(({ type, template }) => type === 'gridItem' || template);
     const rowsClass = `${css.grid} ${fit ? css.rows : css.cells}`;
     const sizeClass = cssClass({

@@ -18,8 +18,8 @@ const SliverRefreshIndicatorDefinition = record('SliverRefreshIndicatorDefinitio
   /** How far the content must be pulled down before the action runs, in pixels. */
   refreshTriggerPullDistance: bound.real(64),
   /**
-   * How far the content stays pulled down until `onRefresh` runs, in pixels. The `child` is shown in the space above
-   * the content.
+   * The height of the gap that stays open above the content until `onRefresh` runs, in pixels. The `child` is shown in
+   * this gap.
    */
   refreshIndicatorExtent: bound.real(64),
   /** How long to wait before `onRefresh` runs. */

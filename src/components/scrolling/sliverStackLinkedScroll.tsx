@@ -67,8 +67,8 @@ const layer = component(
 );
 
 /**
- * Sets `--rest` to the visible height that a layer leaves free. CSS needs it to keep a layer in the middle of the
- * screen.
+ * Sets `--rest` to the visible height that the layer doesn't cover. The style sheet uses `--rest` to keep the layer in
+ * the middle of the screen.
  */
 function observeFreeHeight(layer: HTMLElement | null): (() => void) | undefined {
   const container = layer?.parentElement;

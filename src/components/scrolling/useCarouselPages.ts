@@ -29,7 +29,8 @@ interface RunningTurn {
   readonly fromPage: number;
   readonly startScrollLeft: number;
   /**
-   * Page turns that were requested while this one was still scrolling: 1 for the next page, -1 for the previous one.
+   * Further page turns that were requested before this page turn had finished: 1 for the next page, -1 for the previous
+   * one.
    */
   readonly waitingTurns: number[];
 }
@@ -99,9 +100,9 @@ export function useCarouselPages(
  */
 function usePageArrangement(count: number, isEndless: boolean) {
   /**
-   * The page around which the others are arranged, and its position on the strip. `isMovingBack` matters for a page
-   * that is equally far in both directions. With 2 pages, for example, the other page is both the next and the previous
-   * one. The other page is placed before this one if the shopper moves back, and after it otherwise.
+   * The center page and its position on the strip. Each of the other pages is placed before or after it, whichever is
+   * nearer. If both sides are equally near, as with 2 pages, `isMovingBack` decides: true places the other page before
+   * the center page, false after it.
    */
   const [center, setCenter] = useState({ page: 0, position: 0, isMovingBack: false });
   /** Returns where a page is on the strip. The unit is the width of a page. */
@@ -112,8 +113,8 @@ function usePageArrangement(count: number, isEndless: boolean) {
     setCenter({ page, position: positionOf(page), isMovingBack });
   };
   /**
-   * Called when a scroll ends, which has no direction. The previous direction is kept, because the neighbouring page
-   * could otherwise jump to the other side of the visible page.
+   * Called when scrolling has stopped. The final position doesn't tell the direction, so the previous direction is
+   * kept. Otherwise, the neighbouring page could jump to the other side of the visible page.
    */
   const arrangeAroundFinalPage = (page: number) => arrangeAround(page, center.isMovingBack);
   return { positionOf, arrangeAround, arrangeAroundFinalPage };
@@ -132,7 +133,8 @@ function usePageTurns(
     flushSync(() => arrangeAround(page, difference < 0));
     const pageWidth = strip.children[page]?.clientWidth ?? 0;
     const direction = isRightToLeft(strip) ? -1 : 1;
-    // `scrollBy` would stop at the page that is still scrolling into view.
+    // Not `scrollBy`: while a page is still scrolling into view, `scrollBy` would only scroll to that page, and not on
+    // to the next one.
     strip.scrollTo({ left: strip.scrollLeft + x + direction * difference * pageWidth });
   };
   return {
@@ -145,8 +147,8 @@ function usePageTurns(
       else start(scroller.current, difference);
     },
     /**
-     * Starts the next waiting page turn as soon as the running one has left the page where it began. `centeredPage` is
-     * the page that is now in the middle.
+     * Called while the carousel scrolls, with the page that is now in the middle. If this is no longer the page from
+     * which the running turn started, the next waiting turn starts.
      */
     startNext(centeredPage: number) {
       const previousTurn = runningTurn.current;
@@ -156,14 +158,14 @@ function usePageTurns(
       if (nextTurn !== undefined) start(scroller.current, nextTurn, laterTurns);
     },
     isRunning: () => runningTurn.current !== undefined,
-    /** Forgets the running page turn and all waiting page turns. */
+    /** Drops the running page turn, and with it all page turns that wait for it to finish. */
     clear() {
       runningTurn.current = undefined;
     },
   };
 }
 
-/** Whether the strip already scrolls, but the page where the turn began is still in the middle. */
+/** Whether the strip has started to scroll to another page, but the old page is still the one in the middle. */
 function isLeavingFirstPage(strip: HTMLElement, { fromPage, startScrollLeft }: RunningTurn): boolean {
   return strip.scrollLeft !== startScrollLeft && findCenteredPage(strip).page === fromPage;
 }

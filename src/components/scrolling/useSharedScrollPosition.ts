@@ -15,7 +15,8 @@ export function useSharedScrollPosition(pages: RefObject<HTMLElement | null>, sh
     const scroller = pages.current && findScrollParent(pages.current);
     const rememberPosition = () => {
       const scrollTop = scroller?.scrollTop ?? 0;
-      // A scroll to `found` comes from the effect below, not from the shopper.
+      // Ignore the scroll event that the effect below causes when it restores the position. Only positions to which the
+      // shopper has scrolled are remembered.
       if (scrollTop !== position.current?.found) position.current = { wanted: scrollTop, found: scrollTop };
     };
     scroller?.addEventListener('scroll', rememberPosition, { passive: true });

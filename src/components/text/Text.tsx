@@ -23,7 +23,7 @@ import { HeightLimit } from './heightLimit';
 import { shrinkTextToFit } from './shrinkTextToFit';
 import css from './Text.module.css';
 
-/** Custom values instead of tokens. */
+/** Exact values that replace the design tokens of a text. */
 const TextStyleOverrides = record('TextStyleOverrides', {
   /** In pixels. */
   fontSize: bound.real(),
@@ -88,7 +88,10 @@ type TextAppearance = Omit<Props<typeof TextDefinition, CodeProps>, 'text' | 'te
 interface CodeProps {
   /** "inherit" means the colour of the surrounding element. */
   readonly color?: ColorToken | 'inherit' | undefined;
-  /** "wrap", which the labels of buttons use, adds lines if the text is too long even at its smallest size. */
+  /**
+   * With "wrap", a text that is too long first shrinks. If the text still doesn't fit, it gets more lines. The labels
+   * of buttons use this.
+   */
   readonly textOverflow?: Props<typeof TextDefinition>['textOverflow'] | 'wrap';
   /** Whether screen readers treat the text as a heading. Default: true for the font family of headings. */
   readonly isHeading?: boolean | undefined;

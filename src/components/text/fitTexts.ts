@@ -4,7 +4,7 @@ import type { FontSizeToken } from '../../design/tokens';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 
 export interface TextLimits {
-  /** The maximum number of lines in the phone's normal text size. Infinity if there is no maximum. */
+  /** The maximum number of lines when the phone's text size is set to normal. Infinity if there is no maximum. */
   readonly maxLines: number;
   /** Whether a text that is too long gets more lines instead of being cut off. */
   readonly canAddLines: boolean;
@@ -22,13 +22,16 @@ export interface FittedText {
   readonly element: HTMLElement;
   readonly limits: TextLimits;
   /**
-   * The maximum number of lines at the text size that the shopper has set on the phone. A larger text size allows more
-   * lines than `limits.maxLines`.
+   * The maximum number of lines, adjusted to the text size that is set on the phone. With a larger text size, this
+   * number is higher than `limits.maxLines`.
    */
   maxLines: number;
   /** The available height in pixels. Undefined if it isn't limited. */
   height?: number | undefined;
-  /** The height of a line in pixels. Only known for texts with a limited `height`, or whose font size was reduced. */
+  /**
+   * The height of a line in pixels. It is only measured if the text has a limited `height`, or if its font size was
+   * reduced.
+   */
   lineHeight: number;
   /**
    * The ancestor whose width limits the text. Only set if the element became narrower when its text shrank. Such an
@@ -134,8 +137,8 @@ function countVisibleLines({ maxLines, height, lineHeight }: FittedText): number
 }
 
 /**
- * Tells the style sheet how many lines to show, with the CSS variable `--lines`. If the number is the one from the
- * document, the CSS class of the text already contains it.
+ * Sets the CSS variable `--lines` to the number of lines to show. This isn't needed for a text with its normal line
+ * limit, because its CSS class already sets that limit.
  */
 function applyVisibleLines(text: FittedText): void {
   const isNormal = text.height === undefined && text.maxLines === text.limits.maxLines;
@@ -224,13 +227,13 @@ interface FontMeasures {
   readonly normalSize: number;
   /** The smallest font size that the text can have, in unscaled pixels. */
   readonly minSize: number;
-  /** The size of the text on the screen, divided by its font size in unscaled pixels. */
+  /** How much the text is enlarged on the screen: its displayed font size divided by its font size in the document. */
   readonly screenScale: number;
   /** The line height divided by the font size. */
   readonly lineHeightRatio: number;
 }
 
-/** Measures the font of a text that still has its normal size. */
+/** Measures the font of a text. Call this before the text is shrunk. */
 function measureFont(text: FittedText): FontMeasures {
   const style = getComputedStyle(text.element);
   const sizeOnScreen = Number.parseFloat(style.fontSize);
@@ -263,13 +266,13 @@ function readMinFontSize({ element, limits: { minFontSize } }: FittedText): numb
   return (minFontSizeRem * 16) / fontScaleRelativeToPhoneSetting(element);
 }
 
-/** Lets texts that are too long for their single line continue in further lines, as far as their limits allow it. */
+/** Wraps texts that are too long for a single line, up to the number of lines that each text may have. */
 function wrapSingleLines(texts: readonly FittedText[]): void {
   removeLineLimit(texts.filter(({ limits }) => limits.canAddLines));
-  // Other texts only get more lines if the shopper has increased the text size.
+  // Texts without `canAddLines` only get more lines if the shopper has increased the text size.
   addLinesForLargeLetters(texts.filter(({ limits }) => !limits.canAddLines));
   const wrappedTexts = texts.filter((text) => countVisibleLines(text) > 1);
-  // The style sheet lets the marked texts continue in further lines.
+  // The style sheet wraps texts with `data-longer` onto more lines.
   for (const { element } of wrappedTexts) element.dataset.longer = '';
   // Lines only break between words, so a long word may still not fit.
   shrinkToLongestWord(wrappedTexts);
@@ -326,9 +329,9 @@ function findAncestors({ parentElement }: HTMLElement): HTMLElement[] {
 }
 
 /**
- * Returns the ancestor whose width limits the text. Ancestors that are as wide as their content have become narrower
- * together with the text. The nearest one that has kept its width is the limit. Returns undefined if the text hasn't
- * become narrower.
+ * Returns the ancestor that keeps the text from having its normal width. Ancestors that fit their content shrink with
+ * the text, so the limit is the nearest ancestor that still has its normal width. Returns undefined if the text has its
+ * normal width.
  */
 function findLimitingAncestor({ text, textWidth, ancestors }: NormalWidths): HTMLElement | undefined {
   if (text.element.clientWidth >= textWidth) return undefined;

@@ -1,10 +1,9 @@
 import { createContext } from 'react';
 
 /**
- * Tells components which of them have a limited height:
+ * Which components in this part of the page have a limited height:
  *
- * - "none": no component, because the page around them scrolls. Everything that scrolls sets this value for its
- *   content.
+ * - "none": no component, because the page scrolls. Every scrolling component sets this value for its content.
  * - "all": all components, because they are in a box with a fixed height.
  * - "shares": only the components that share the free space of a column.
  *

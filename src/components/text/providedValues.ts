@@ -17,7 +17,7 @@ export const ProvideValueRule = record('ProvideValueRule', {
    * the rule is ignored.
    */
   provider: required(text()),
-  /** The type of the value. With "int", a text that isn't a whole number, such as "many", is left out. */
+  /** The type of the value. With "int", a text that isn't a whole number, such as "many", isn't shown. */
   fieldType: text(),
 });
 
@@ -27,11 +27,14 @@ export interface Providers {
   readonly productsProvider?: ValueProvider;
 }
 
-/** A source of values that texts can show. */
+/** Provides values that texts on the page can show, such as the amount of a product. */
 interface ValueProvider {
   readonly current: () => JsonMap;
   readonly subscribe: (listener: Listener) => () => void;
-  /** Adds values that the shopper has entered elsewhere, for example before they opened a tray. */
+  /**
+   * Adds values that the shopper has entered elsewhere to the values of this provider. Example: the shopper closes a
+   * tray after typing a text in it.
+   */
   mergeValues?(values: JsonMap): void;
 }
 
@@ -87,8 +90,8 @@ export function fillPlaceholders(
     return { name, value: convertValue(data[provider]?.[field], fieldType) };
   });
   const format = hasThousandSeparator ? formatThousands : convertToReadableTextOrThrow;
-  // Several rules can fill the same placeholder, and only one of them may have a value. So placeholders without a value
-  // are only removed at the end.
+  // Several rules can fill the same placeholder, and some of them may have no value. So fill in all values first, and
+  // only then remove the placeholders that are left.
   const withValue = placeholders.filter(({ value }) => value !== undefined);
   const withoutValue = placeholders.filter(({ value }) => value === undefined);
   let filledText = text;

@@ -27,15 +27,15 @@ interface ObservedText extends FittedText {
   /** The last size of the element that was observed: its width and, if the height is limited, its height. */
   size?: string | undefined;
   /**
-   * Only set if the element is just as wide as its shrunk text. Such an element doesn't grow when there is more space,
-   * so the space around it is observed instead.
+   * Only set if the width of the element depends on its text. Such an element doesn't grow when more space becomes
+   * available, so the space around the element is observed, and not the element itself.
    */
   space?: SharedSpace | undefined;
 }
 
 /**
- * An element whose width is shared by the shrunk texts inside it. None of these texts has a width of its own, so they
- * are fitted together.
+ * An element that contains several texts that shrink to fit. The texts have no fixed widths, so their font sizes must
+ * be calculated together.
  */
 interface SharedSpace {
   readonly element: HTMLElement;
@@ -44,23 +44,22 @@ interface SharedSpace {
 }
 
 const texts = new Map<Element, ObservedText>();
-/** The texts whose space has changed since they were fitted. */
+/** Texts whose available space has changed since they were last fitted into it. */
 const pendingTexts = new Set<ObservedText>();
 
 interface Observers {
   readonly textObserver: ResizeObserver;
   /**
-   * An invisible line near the root of the document. Texts are fitted when the `rulerObserver` reports this line.
-   *
-   * Fitting a text can resize other texts, which must then be fitted before the browser paints, too. But after a
-   * ResizeObserver has reported an element, the browser only reports more deeply nested elements in the same frame. All
-   * texts are nested more deeply than this line, so they can still be reported after it.
+   * An invisible element near the root of the document. All texts are fitted in the ResizeObserver callback for this
+   * element. Fitting one text can resize others, which must be fitted again before the browser paints. Within a frame,
+   * the browser only reports elements that are nested more deeply than those it has already reported. That is why the
+   * callback belongs to an element that is nested less deeply than any text.
    */
   readonly ruler: HTMLElement;
   readonly rulerObserver: ResizeObserver;
 }
 
-/** Created together with the first text that may have to shrink. */
+/** The observers that all shrinking texts share. Undefined until the first such text appears. */
 let observers: Observers | undefined;
 let rulerSize: string | undefined;
 let isFitRequested = false;
@@ -84,8 +83,8 @@ function appendRuler(): HTMLElement {
 }
 
 /**
- * Called when the browser stops laying out some rows of a long list, far from the screen, and when it resumes. Until
- * then, the texts in these rows needn't be observed, because their sizes can't change.
+ * Called when the browser stops or resumes the layout of rows that are far from the screen. While the layout is
+ * stopped, the texts in these rows can't change size, so they aren't observed.
  */
 function updateTextsInRows(rows: Element, areFarFromScreen: boolean): void {
   for (const element of rows.querySelectorAll('*')) {
@@ -93,8 +92,8 @@ function updateTextsInRows(rows: Element, areFarFromScreen: boolean): void {
     if (!text) continue;
     if (areFarFromScreen) observers?.textObserver.unobserve(element);
     else observers?.textObserver.observe(element);
-    // While the browser doesn't lay out the rows, the space around their texts may change unnoticed. So the known size
-    // is forgotten, and the text is fitted again when the browser resumes.
+    // While the browser skips the layout of the rows, it doesn't report when the space for their texts changes. So
+    // forget the measured size: the text is then fitted again when the rows are next laid out.
     if (text.space) forgetSize(text);
   }
 }
@@ -118,8 +117,8 @@ function forgetSize(text: ObservedText): void {
 }
 
 /**
- * Requests that the pending texts are fitted in the current frame. A ResizeObserver reports each element that it begins
- * to observe, so observing the `ruler` again leads to a call of `handleRulerReport`.
+ * Schedules the fitting of the pending texts, before the browser paints the current frame. A ResizeObserver always
+ * reports an element when it starts to observe it, so observing the `ruler` again triggers `handleRulerReport`.
  */
 function requestFit(): void {
   if (isFitRequested || !observers) return;
@@ -134,13 +133,14 @@ function handleTextResizes(entries: readonly ResizeObserverEntry[]): void {
     const text = texts.get(target);
     if (!text) continue;
     const size = `${contentRect.width} ${text.limits.isHeightLimited ? contentRect.height : ''}`;
-    // A text with an observed `space` only changes its own size when it is fitted. The text is fitted again when the
-    // `space` changes.
+    // If a text has an observed `space`, ignore changes of the text's own size: they only result from fitting the text.
+    // Such a text is fitted again when its `space` changes.
     if (text.size !== size && !text.space) pendingTexts.add(text);
     text.size = size;
   }
-  // The texts are fitted when the browser reports the `ruler`. If this report hasn't been requested yet, it is too late
-  // for this frame: after the texts, the browser reports no elements that are further up in the document.
+  // Texts are fitted in the ResizeObserver callback for the `ruler`. If that callback isn't pending yet, it can't run
+  // in this frame any more: once the browser has reported the texts, it only reports elements that are nested more
+  // deeply. So request the callback for the next frame.
   if (pendingTexts.size > 0 && !isFitRequested) requestAnimationFrame(requestFit);
 }
 
@@ -186,8 +186,8 @@ function stopObservingSpace(text: ObservedText): void {
 }
 
 /**
- * Creates a space whose texts are fitted again when the space is resized. The texts are fitted together: fitting one
- * text changes the space of the next, so fitting them one by one might never end.
+ * Creates a space whose texts are all fitted again when `element` is resized. The texts are fitted together, because
+ * each fit changes the room left for the others. Fitting them one at a time could go on forever.
  */
 function createSharedSpace(element: HTMLElement, isHeightLimited: boolean): SharedSpace {
   const texts = new Set<ObservedText>();
@@ -198,7 +198,10 @@ function createSharedSpace(element: HTMLElement, isHeightLimited: boolean): Shar
   return { element, texts, observer: observeElementAndChildren(element, isHeightLimited, refitTexts) };
 }
 
-/** Calls `onResize` when the width of the element or of one of its children differs from the width at the beginning. */
+/**
+ * Calls `onResize` when the element or one of its children no longer has the width that it had when this function was
+ * called.
+ */
 function observeElementAndChildren(element: HTMLElement, includesHeight: boolean, onResize: () => void) {
   const observedElements = () => [element, ...element.children] as HTMLElement[];
   const readSizes = () => {

@@ -20,7 +20,10 @@ export interface WebViewScript {
  * the expected result.
  */
 export const WebViewScript = record('WebViewScript', {
-  /** The JavaScript code. Its result is the value of the last expression, as a string without double quotes. */
+  /**
+   * The JavaScript code. Its result is the value of the last expression, as a string from which all double quotes are
+   * removed.
+   */
   jsVanillaCode: required(text()),
   /** The expected result of the script. */
   toFind: text(),
@@ -86,7 +89,7 @@ export const WebViewDefinition = record('WebViewDefinition', {
    * "true".
    */
   successAction: action(),
-  /** Further hosts to which the web page can lead, such as "pay.example". */
+  /** Other hosts that the web page is allowed to open, such as "pay.example". */
   allowedDomains: listOf(text)([]),
   /** Shows buttons for going back, reloading the web page, and closing the page of the app. */
   allowNavigationControls: bound.boolean(false),
@@ -105,7 +108,10 @@ export const WebViewDefinition = record('WebViewDefinition', {
   safeBottom: boolean(true),
   /** Has no effect: browsers always check certificates. */
   allowBadCertificate: boolean(),
-  /** The beginnings of URLs that open a page of the app instead of a web page, such as "/product". */
+  /**
+   * The beginnings of links, such as "/product". Links that begin with one of them open a page of the app instead of a
+   * web page.
+   */
   allowedDeepLinks: listOf(text)([]),
   /** Functions that the web page can call in the app, with parent.postMessage({ handler }). */
   javascriptHandlers: listOf(WebViewHandler)([]),

@@ -94,7 +94,10 @@ function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pa
     action?.();
   };
 
-  /** Opens a page of the app if the URL is one of the document's deep links. Returns whether it is. */
+  /**
+   * If the URL is one of the document's deep links, opens that page of the app and returns true. Otherwise returns
+   * false.
+   */
   const openDeepLink = useEffectEvent((url: string) => {
     if (!startsWithDeepLink(url, view.allowedDeepLinks)) return false;
     const link = { type: 'navigation', url, parameters: { deeplink: 'true' } };
@@ -216,8 +219,8 @@ function describeUnsupportedSettings(view: View, pageUrl: URL): string | undefin
   const hasAppOrigin = (url: string | undefined) => !url || resolveHttpUrl(url)?.origin === location.origin;
   const unsupported: string[] = (['errorUrl', 'successUrl'] as const).filter((key) => !hasAppOrigin(view[key]));
   if (!hasAppOrigin(pageUrl.href)) {
-    // A script with `loop` is repeated until the shopper comes to a page with the app's origin. Any other script only
-    // runs on the first page, which has another origin.
+    // A script without `loop` runs only on the first page. That page has another origin than the app, so the app can't
+    // run scripts there. A script with `loop` is tried again on each page, until a page has the app's origin.
     if (view.jsVanillaEvaluator && !view.jsVanillaEvaluator.loop) unsupported.push('jsVanillaEvaluator');
     if (view.allowedDeepLinks.length > 0) unsupported.push('allowedDeepLinks');
   }

@@ -20,7 +20,7 @@ const FlipperDefinition = record('FlipperDefinition', {
   back: requiredOrNull(bound.node()),
   /** Has no effect. */
   skew: bound.boolean(false),
-  /** Has no effect: what a shopper has typed is always kept. */
+  /** Has no effect: fields inside the card always keep their text. */
   keepAlive: bound.boolean(true),
   /** Turns the card to its front again after a tap anywhere on its back. */
   flipOnTouchBack: bound.boolean(true),
@@ -81,8 +81,8 @@ function useFlip(self: Self) {
 }
 
 /**
- * When the shopper turns the card with the keyboard, the focus stays on the side that is now hidden. Moves the focus to
- * the visible side, which is the one without `inert`.
+ * Moves the focus to the visible side of the card, which is the one without `inert`. Otherwise, the focus would stay on
+ * the hidden side when the shopper turns the card with the keyboard.
  */
 function moveFocusToVisibleSide(card: HTMLElement): void {
   const visibleSide = card.querySelector(':scope > :not([inert])');

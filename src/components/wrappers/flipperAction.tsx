@@ -12,7 +12,7 @@ import css from './flipper.module.css';
 
 const FlipperActionDefinition = record('FlipperActionDefinition', {
   ...header,
-  /** The node that turns the card when it is tapped. */
+  /** The content of this component. A tap on it turns the card. */
   child: required(bound.node()),
 });
 

@@ -7,8 +7,8 @@ import { FormContext } from '../fields/useFormField';
 import { ColumnDefinition, renderColumn } from '../layout/column';
 
 /**
- * A form has the parameters of a column. But documents write the `context` of a form next to `parameters`, and that of
- * a column inside `parameters`. So a form and its `parameters` are merged into one object.
+ * A form takes the same parameters as a column, but documents write the `context` of a form next to `parameters`, not
+ * inside. Merging the two levels gives a form the format of a column.
  */
 const FormDefinition = prepared(ColumnDefinition, (form) => ({
   ...form,

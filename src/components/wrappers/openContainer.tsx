@@ -37,7 +37,7 @@ const OpenContainerDefinition = record('OpenContainerDefinition', {
   ...header,
   /** The background colour of the box. */
   closedColor: bound.oneOf(color)('qx-color-interface-surface-clear'),
-  /** The background colour of the page. */
+  /** The background colour of the page that opens when the box is tapped. */
   openColor: bound.oneOf(color)('qx-color-interface-surface-clear'),
   /** The background colour during the transition. */
   middleColor: bound.oneOf(color)('qx-color-interface-surface-clear'),

@@ -39,13 +39,13 @@ export const widgetSelection = component(WidgetSelectionDefinition, ({ child, wi
 
 const selectedWidgetPath = 'widget_selection.id';
 
-/** The state that contains the selected part of a page. Documents can bind other components to it. */
+/** The page state that stores which part of the page is selected. Documents can bind other components to this state. */
 const selectionContext = NodeContext.read({
   id: 'widget_selection_selected_widget',
   contextData: [{ path: selectedWidgetPath, value: '' }],
 });
 
-/** Returns the `widgetKey` of the selected part, and a function that selects another part. */
+/** Returns the `widgetKey` of the selected part of the page, and a function that selects another part. */
 function useSelection(): [selected: unknown, select: (key: string) => void] {
   const state = useSharedSelectionState();
   const subscribe = useCallback(
