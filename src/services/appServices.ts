@@ -19,7 +19,7 @@ export interface AppServices {
   readonly navigation: Navigation;
   readonly messages: Messages;
   readonly network: Network;
-  /** The settings of sign-in, consent and outside services. */
+  /** The settings of sign-in, consent and third-party services. */
   readonly sections: Pick<SettingsSections, keyof SettingsSections>;
   readonly lifecycle: AppLifecycle;
   /** The session of the shopper who is signed in, if there is one. */
@@ -38,7 +38,7 @@ export interface AppServices {
   readonly runOnPage: (action: ActionItem) => void;
   /** Returns the scope that all components of the current page share. */
   readonly currentPageScope: () => NodeScope | undefined;
-  /** Reports an event to all outside services that may receive it. */
+  /** Reports an event to all third-party services that may receive it. */
   readonly track: (event: string, properties: JsonMap, options?: TrackOptions) => void;
   /**
    * Loads the third-party services, such as analytics. Resolves to undefined while none of them may receive any data.

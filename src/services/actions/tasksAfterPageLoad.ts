@@ -29,7 +29,7 @@ export function runTasksAfterPageLoad(path: string, app: AppServices, { hasFaile
 }
 
 /**
- * Tells the outside services who has signed in, if the shopper has agreed to that. This happens only once. Services
+ * Tells the third-party services who has signed in, if the shopper has agreed to that. This happens only once. Services
  * that start later identify the shopper when they start.
  */
 async function identifyShopper(_: string, { device, session, outsideServices, lifecycle }: AppServices): Promise<void> {

@@ -57,7 +57,7 @@ const signInSection: SectionName = 'auth';
 const storedSectionsKey = 'persistent:sections';
 
 /**
- * The settings for sign-in, consent and outside services, in sections such as "auth". The backend chooses them by
+ * The settings for sign-in, consent and third-party services, in sections such as "auth". The backend chooses them by
  * country and app version, and sends all sections in one response. The last valid sections are stored, and used if the
  * backend doesn't respond at the next start. They are stored as secrets, because some contain keys.
  */

@@ -125,6 +125,7 @@ export class Navigation {
     return new CauseChain(this.latestNavigation, seenAfterMs).isTooLong;
   }
 
+  /** Opens a page above all others. If a double tap opens the same page twice, only the first call has an effect. */
   openPage(request: PageRequest): void {
     const { page, time } = this.lastOpening;
     const hasJustOpened = page && this.current?.id === page.id && isRecent(time, sameTapMs);

@@ -24,8 +24,8 @@ interface Names {
 }
 
 /**
- * A service that doesn't belong to the shop, such as an analytics service. All outside services receive messages in the
- * same format, which the manual describes.
+ * A third-party service, such as analytics. All these services receive messages in the same format, which the manual
+ * describes. A message is only sent if the shopper's consent or the shop's settings allow it.
  */
 export class OutsideService {
   private readonly outbox: Outbox<JsonMap>;

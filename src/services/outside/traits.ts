@@ -4,7 +4,7 @@ import { type RecordOf, record } from '../../records/record';
 import { readClaims } from '../session/claims';
 import type { OutsideDependencies } from './dependencies';
 
-/** Data about the shopper for outside services. Each service only receives what its rules allow. */
+/** Data about the shopper for third-party services. Each service only receives what its rules allow. */
 export interface UserTraits {
   readonly uniqueUserId: string;
   readonly userId: string;
@@ -46,8 +46,8 @@ export async function readTraits(
 }
 
 /**
- * Returns the id by which outside services know the shopper: the id of the account, or a hash of the email address or
- * phone number.
+ * Returns the id by which third-party services know the shopper: the id of the account, or a hash of the email address
+ * or phone number.
  */
 async function createUserId(
   { sub, email, phone }: Pick<ReturnType<typeof readClaims>, 'sub' | 'email' | 'phone'>,

@@ -57,6 +57,7 @@ export function belongToCurrentShopper({ token }: TokenRecord, { store }: Device
   return store.read(sessionKey) !== undefined && store.read(shopperKey) === readClaims(token).sub;
 }
 
+/** Returns the tokens of the session, or undefined if one of them is missing. */
 export async function readTokens(device: Device): Promise<TokenRecord | undefined> {
   await migrateTokens(device);
   const texts = await device.secrets.read(keys);

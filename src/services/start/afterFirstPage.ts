@@ -5,8 +5,8 @@ import { sendUnsentContactChoices } from '../consent/sendUnsentContactChoices';
 import { trackStart } from './lifecycleEvents';
 
 /**
- * Functions that run after the first page has appeared, such as starting the outside services. They are called in this
- * order, and don't wait for each other. After a sign-out, they are called again.
+ * Functions that run after the first page has appeared, such as starting the third-party services. They are called in
+ * this order, and don't wait for each other. After a sign-out, they are called again.
  */
 const services: readonly ((app: AppServices) => Promise<unknown>)[] = [
   startStoringSections,
@@ -15,6 +15,7 @@ const services: readonly ((app: AppServices) => Promise<unknown>)[] = [
   sendUnsentContactChoices,
 ];
 
+/** Starts everything that waits until the first page has appeared. */
 export function startServices(app: AppServices): void {
   for (const begin of services) loadWithRetries(() => begin(app)).catch(app.report);
 }

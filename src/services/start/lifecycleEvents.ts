@@ -6,12 +6,12 @@ import type { AppServices } from '../appServices';
 import { readAppSetting } from '../configuration/sections';
 import { isPurposeAllowed } from '../consent/permissions';
 
-/** The key of the setting that stores the app version that was last reported to the outside services. */
+/** The key of the setting that stores the app version that was last reported to the third-party services. */
 const versionKey = 'persistent:app_version';
 
 /**
  * Reports a new installation or update, unless this was done before, and then reports that the app was opened. If no
- * outside service may receive these events yet, they are reported later, possibly on another visit.
+ * third-party service may receive these events yet, they are reported later, possibly on another visit.
  */
 export async function trackStart(app: AppServices): Promise<void> {
   const { lifecycle } = app;
@@ -46,6 +46,7 @@ export function trackAppOpened(app: AppServices): void {
   trackVisit('App Opened', app);
 }
 
+/** Reports that the shopper has left the app, unless they only left it to sign in. */
 export function trackAppLeft(app: AppServices): void {
   const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn) return;
