@@ -16,7 +16,9 @@ const pages = Object.entries(files).flatMap(([path, examples]) => {
   return nodes.length > 0 ? [[name, together] as const, ...single] : single;
 });
 
-/** Colours depend on the theme, and browsers already let the keyboard focus scrollable elements. */
+/**
+ * Two rules don't apply: colours depend on the theme, and browsers already let the keyboard focus scrollable elements.
+ */
 const rules = { 'color-contrast': { enabled: false }, 'scrollable-region-focusable': { enabled: false } };
 
 test.each(pages)('the example %s is drawn without an error and is accessible', async (_, page) => {

@@ -201,7 +201,7 @@ test('a search filter follows the responses once one of them has changed it, and
   const { createControl, search } = openPage();
   const { input, update } = createControl('any day');
   input.set('Tuesday');
-  // Some shops always send the filter with its first value.
+  // Some shops always send the filter with its first value, which must not undo the shopper's choice.
   update('any day', search(input.edit));
   expect(input.current()).toBe('Tuesday');
   update('Tuesday', search(input.edit));

@@ -163,7 +163,7 @@ export class Input<T> implements PageInput {
 
   private replaceValue(value: T): void {
     // If the value stays the same, keep `optimisticValue`, because it contains the edit that set the value. If the
-    // backend refuses a later edit, the control returns to this one.
+    // backend refuses a later edit, the control can return to this earlier edit.
     if (deepEqual(value, this.optimisticValue.value)) return;
     if (this.edit) this.edit.isReplaced = true;
     this.optimisticValue = { value };
@@ -231,8 +231,8 @@ export class Input<T> implements PageInput {
     // The value of a search or filter doesn't change what the shopper orders, so a new value can't cause a wrong order.
     const isForSearch = this.hasRefusedSearch || this.edit?.hasStartedSearch;
     if (isForSearch) return false;
-    // If another input has the same value, the shopper has set the value there, so it is no surprise. Example: a copy
-    // of this control in a tray.
+    // If another input has the same value, the shopper has set the value there, so the change doesn't surprise them.
+    // Example: a copy of this control in a tray.
     return !this.page.inputValues.hasOtherInputWithSameValues(this, this.options.toSentValues(newValue));
   }
 

@@ -145,8 +145,8 @@ afterEach(() => {
 });
 
 /**
- * Returns a function that sends an order with all inputs. Each order has another URL, as a repeated one would be
- * ignored like a double tap.
+ * Returns a function that sends an order with all inputs. Each order has a different URL, because the app ignores a
+ * repeated order like a double tap.
  */
 function orders({ host, run }: ReturnType<typeof openOnScreen>) {
   let count = 0;
@@ -175,9 +175,9 @@ test.each([1, 2, 3, 4])(
         }),
       ),
     );
-    // The orders follow at once after a page has changed a control. Usually, the app holds such an order back for half
-    // a second, because the shopper can't have read the new value yet. So each look at this clock moves it on by that
-    // time.
+    // The test sends orders immediately after a page has changed a control. The app normally blocks such orders for
+    // half a second, because the shopper can't have read the new value yet. So this clock moves on by that time
+    // whenever it is read.
     let time = performance.now();
     vi.spyOn(performance, 'now').mockImplementation(() => {
       time += reactionTimeMs;
@@ -294,7 +294,7 @@ test.each(['inputText', 'inputTextArea', 'search'])(
       await answer(text);
       expect(input().value).toBe('125');
     }
-    // The response to the latest text may change it.
+    // The response to the latest text can correct that text.
     await answer('1.25');
     await expect.poll(() => input().value).toBe('1.25');
   },
@@ -474,7 +474,7 @@ test.each(controlsWithAction)(
     };
     const expectRefusal = async (choices: readonly string[], expected: string) => {
       for (const value of choices) await choose(value);
-      // While the first change waits for its response, only the latest of the others is kept and sent.
+      // While the first change waits for its response, only the latest of the following changes is kept and sent.
       for (const _ of choices.slice(0, 2)) await respond('refused');
       await expectAfterReload(expected);
     };

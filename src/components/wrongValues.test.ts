@@ -31,7 +31,8 @@ test('a value of the wrong type is reported once with its name, and no other pro
       );
       const changedKeys = ({ record }: typeof withWrongValue) =>
         Object.keys(complete.record).filter((key) => !deepEqual(record[key], complete.record[key]));
-      // Other properties may be lost if they also are without the value, for example because they are derived from it.
+      // A wrong value may only remove other properties that are also missing without the value, for example because
+      // they are derived from it.
       const otherChanges = changedKeys(withWrongValue).filter((key) => key !== path[0]);
       const withoutValue =
         otherChanges.length > 0
@@ -76,7 +77,8 @@ function findNodes(value: unknown): readonly { readonly type: string; readonly p
 }
 
 /**
- * Returns the paths of all values among a node's parameters. Nested nodes are left out, as they are tested themselves.
+ * Returns the paths of all values among a node's parameters. Nested nodes are left out, because they are tested
+ * themselves.
  */
 function findPaths(value: unknown): readonly (readonly string[])[] {
   if (typeof value !== 'object' || value === null) return [];

@@ -45,9 +45,9 @@ export function CollapsingHeader(props: CollapsingHeaderProps): ReactNode {
   const positionClass = `${pinned ? css.pinned : ''} ${floating ? css.floating : ''}`;
   return (
     <div ref={container} className={`${css.container} ${heightsClass}`} data-stretch={props.stretch || undefined}>
-      {/* Empty space above a floating header. Its height changes when the header appears again further down the page. */}
+      {/* The space above a floating header. It grows when the header appears again further down the page. */}
       {floating && <div className={css.floatingSpace} />}
-      {/* Scrolls with the page. Its position tells the style sheet how far the header has collapsed. */}
+      {/* Scrolls with the page, so that its position tells the style sheet how far the header has collapsed. */}
       {background && <div className={css.invisibleCopy} />}
       <header
         className={`${css.header} ${positionClass} ${props.className}`}

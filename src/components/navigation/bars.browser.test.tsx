@@ -177,7 +177,7 @@ test('tabs can be changed by swipe and keyboard, and are as high as the visible 
   await userEvent.keyboard('{ArrowRight}');
   await expect.poll(selected).toBe('C');
   await expect.element(find('x_tab_2')).toHaveFocus();
-  // The last tab has no content. It must stay selected for a while all the same.
+  // The last tab has no content, but must stay selected for a while, too.
   const selectedTabs = new Set();
   for (let frames = 0; frames < 60; frames++) {
     await new Promise(requestAnimationFrame);

@@ -64,7 +64,7 @@ const DialogDefinition = record('DialogDefinition', {
   semanticClose: bound.text(),
   /** Shows a close button. */
   showClose: bound.boolean(true),
-  /** Lets shoppers close the dialog by tapping outside of it. The tray or page that contains the dialog closes, too. */
+  /** If true, a tap outside of the dialog closes the dialog, and also the tray or page that contains it. */
   barrierDismissible: bound.boolean(false),
   /** If false, the back button of the phone doesn't close the dialog. */
   enableBack: bound.boolean(true),

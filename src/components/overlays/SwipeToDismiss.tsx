@@ -13,8 +13,8 @@ interface Props {
 }
 
 /**
- * Lets shoppers swipe a box away. The box is inside a scroll container, which snaps either to the box or to the empty
- * space next to it.
+ * A box that shoppers can swipe away. The box is inside a scroll container, which snaps either to the box or to the
+ * empty space next to it.
  */
 export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): ReactNode {
   const container = useRef<HTMLDivElement>(null);

@@ -264,8 +264,8 @@ function trayClass(props: TrayPanelProps, style: TrayStyle): string {
 function requestedHeight({ screenFraction = 0, styleOverrides }: TrayPanelProps, maxFraction: number) {
   if (styleOverrides?.height !== undefined) return `${styleOverrides.height}px`;
   if (screenFraction <= 0) return undefined;
-  // The fraction is divided by the maximum, because existing documents rely on this division: for a tray that covers
-  // half of the screen, they contain 0.45, as the usual maximum is 0.9.
+  // Existing documents contain 0.45 for half of the screen, because they expect the app to divide the fraction by the
+  // maximum height, which is usually 0.9.
   return partOfScreenHeight(Math.min(maxFraction, screenFraction / maxFraction));
 }
 

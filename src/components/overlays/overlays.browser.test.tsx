@@ -148,7 +148,7 @@ test('after a tray has closed, the focus returns to its opener, even if that was
   await open();
   await tapOutside();
   await expect.poll(() => document.activeElement).toBe(opener());
-  // Pages do the same after a reload.
+  // After a reload, a page focuses its top element. The focus must still return to the opener.
   const top = document.createElement('main');
   top.tabIndex = -1;
   opener()?.parentElement?.append(top);

@@ -27,7 +27,7 @@ const TooltipDefinition = record('TooltipDefinition', {
 /** How long a tooltip is visible, including its animations. */
 const bubbleLifetimeMs = 2300;
 
-/** How long a finger has to rest on the child before the tooltip appears. */
+/** How long a finger must rest on the child before the tooltip appears. */
 const longPressMs = 500;
 
 const areaClass = `${layout.box} ${css.area}`;

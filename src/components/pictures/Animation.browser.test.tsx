@@ -44,7 +44,8 @@ test.each([
 ])('an animation with %o runs the actions %o', async (parameters, expected) => {
   const { events, find, remove } = drawAnimation(parameters);
   await expect.poll(() => events().slice(0, expected.length)).toEqual(expected);
-  // An event that comes too often would come while another animation plays to its end.
+  // Wait until another animation has ended. If the first one sent an event too often, the event would arrive in the
+  // meantime.
   const next = drawAnimation({});
   await expect.poll(next.events).toContain('finished');
   next.remove();

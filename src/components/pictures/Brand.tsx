@@ -26,9 +26,7 @@ const BrandDefinition = record('BrandDefinition', {
 type BrandProps = Props<typeof BrandDefinition, CodeProps>;
 
 interface CodeProps {
-  /**
-   * Whether the background of the logo has the same colour in dark mode. In this case, the logo also keeps its colours.
-   */
+  /** Whether the background of the logo keeps its colour in dark mode. If so, the logo also keeps its colours. */
   readonly hasFixedBackground?: boolean | undefined;
 }
 

@@ -72,8 +72,8 @@ export function Picture(props: PictureProps): ReactNode {
     <img
       key={path}
       {...sharedProps}
-      // The label is in `aria-label`, because browsers build an additional box for a text in `alt`. That takes longer
-      // than drawing the rest of the element.
+      // The label is in `aria-label` and not in `alt`, because browsers build an additional box for a text in `alt`,
+      // which makes drawing much slower.
       alt={label ? undefined : ''}
       ref={loadingRef}
       data-state={!source.isRemote && fadeIn ? 'loaded' : undefined}

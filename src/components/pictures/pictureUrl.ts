@@ -40,8 +40,8 @@ export function addSize(pictureUrl: string, size: Size): string {
   if (!url) return pictureUrl;
   const parameters = { width: toDevicePixels(size.width), height: toDevicePixels(size.height), fit: 'bounds' };
   for (const [key, value] of Object.entries(parameters)) {
-    // `searchParams.set` would also rewrite the other parameters, for example "%20" to "+". A URL with a signature
-    // would become invalid.
+    // Not `searchParams.set`: it would also rewrite the other parameters, for example "%20" to "+". A URL with a
+    // signature would then be invalid.
     if (value && !url.searchParams.has(key)) url.search += `${url.search ? '&' : '?'}${key}=${value}`;
   }
   return url.href;

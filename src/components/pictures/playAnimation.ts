@@ -63,8 +63,7 @@ interface AnimationDocument {
 
 async function parseAnimation(response: Response): Promise<AnimationDocument> {
   if (!response.ok) throw new Error(`the response has the status ${response.status}`);
-  // The browser's error for invalid JSON is dropped, because its message quotes the JSON, which must not get into error
-  // reports.
+  // Ignore the browser's error for invalid JSON. Its message quotes the JSON, which must not get into error reports.
   const document = await response.json().catch(() => undefined);
   if (!isMap(document) || !Array.isArray(document.layers)) throw new Error('it is not a Lottie animation');
   // The URLs of fonts are removed, because the player would load them as style sheets for the whole app.

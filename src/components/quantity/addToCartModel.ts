@@ -84,8 +84,8 @@ export class AddToCartModel {
     this.picker.endTyping();
     const { disabled, isLoading, onAddPressed } = this.properties;
     if (disabled || isLoading || this.isSelectionInCart) return;
-    // The action also sends the amount that was in the cart until now. So its values are read before the cart shows the
-    // new amount.
+    // The action also sends the amount that was in the cart until now. So read the values of the action before the cart
+    // gets the new amount.
     const values = this.createActionValues(this.picker.view().amountInCart);
     // Mark the amounts as in the cart at once, so that the button shows a check mark before the backend has responded.
     for (const { amount } of this.pickers) {

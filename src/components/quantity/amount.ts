@@ -116,21 +116,21 @@ export class Amount {
     const isConfirmedByResponse = !isNewQuantity && this.editThatSetQuantity?.sentIn !== undefined;
     if (isConfirmedByResponse) return;
     this.confirmed = { ...this.confirmed, quantity: amountInCart };
-    // A new quantity counts as an edit, so that the late response to an older request doesn't replace it.
+    // A new quantity counts as an edit, so that a late response to an older request doesn't replace the quantity.
     if (isNewQuantity) this.setShown({ quantity: amount, source: new Edit() });
     else this.listeners.notify();
   }
 
   /**
-   * Shows the quantity from a document. If the shopper has changed the quantity since the document was requested, the
-   * shopper's quantity stays on the screen. The document's quantity is then only remembered, to be shown if the backend
-   * refuses the shopper's quantity. `isNew` is false if the previous document had the same quantity.
+   * Applies the quantity from a document. If the shopper has changed the quantity since the document was requested, the
+   * shopper's quantity stays on the screen. The document's quantity is then only shown if the backend refuses the
+   * shopper's. `isNew` is false if the previous document had the same quantity.
    */
   updateFromDocument(document: JsonMap, { amount, amountInCart }: DocumentAmount, isNew: boolean): void {
     const { timeline } = this;
     const inCart = { quantity: amountInCart, source: timeline.findSource(document) };
     const isDifferent = amount !== this.shown.quantity;
-    // A document that only confirms the quantity that the shopper has sent doesn't count as new.
+    // If a document only confirms the quantity that the shopper has sent, the quantity doesn't count as new.
     const onlyConfirms = amount === amountInCart && amountInCart === this.confirmed.quantity;
     if (timeline.mayDocumentOverwrite(document, this.shown.source, isNew && !onlyConfirms)) {
       // The shopper may still order because of the old quantity. Remember how long the old quantity was visible, so
@@ -219,7 +219,10 @@ export class Amount {
     };
   }
 
-  /** Called before a request puts the quantity into the cart. If the backend refuses the request, this is undone. */
+  /**
+   * Marks the shown quantity as the one in the cart, before a request puts it there. If the backend refuses the
+   * request, the mark is removed.
+   */
   markAsInCart(): void {
     this.quantityBeingAdded = this.shown.quantity;
     this.set(this.shown.quantity);

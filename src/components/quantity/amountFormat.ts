@@ -11,7 +11,8 @@ export const amountFormat: TextFormat = {
 
 /** Allows only whole numbers up to `maxTypedAmount`. An empty field becomes 0, and any other edit is undone. */
 function correctAmountWhileTyping(now: TextWithCaret, before: TextWithCaret): TextWithCaret {
-  // An empty field shows "0". A "5" that is typed before this zero gives "50", but means 5.
+  // An empty field shows "0". If a shopper types "5" before this zero, the field contains "50", but the shopper means
+  // 5.
   const typed = removeInitialZero(convertDigits(now, toLatinDigits), before);
   // If a shopper selects all digits and types "." or "-", the field contains only that character. Such a field counts
   // as empty.

@@ -67,7 +67,7 @@ export function getMaxAmount({ end, allowOverflow }: AmountLimits): number {
   return allowOverflow ? Number.POSITIVE_INFINITY : end;
 }
 
-/** Returns the amount after a tap on plus. The result may be above the largest amount. */
+/** Returns the amount after a tap on the plus button, without checking the upper limit. */
 export function amountAfterPlus(amount: number, { start }: AmountLimits): number {
   return Math.max(amount + 1, start);
 }

@@ -158,7 +158,7 @@ export class AmountPicker implements PageInput {
     const productAmount = product?.amountOfPickers ?? this.currentAmount;
     this.listedProduct = product && identifier ? list?.connectPicker(identifier, product, productAmount) : undefined;
     this.currentAmount = this.listedProduct?.amount ?? productAmount;
-    // The page may have a new product list, which doesn't contain the shopper's amount yet.
+    // If the page has a new product list, this list doesn't contain the shopper's amount yet.
     if (this.isChanged) this.updateList(this.currentAmount.shownQuantity);
     const disconnect = combineCleanups([
       product?.connectPicker(this.currentAmount, () => this.options),
@@ -173,7 +173,10 @@ export class AmountPicker implements PageInput {
     };
   }
 
-  /** A new document can change the price in points, which decides how many pieces the shopper can afford. */
+  /**
+   * Called when the values of the product have changed. A new price in points changes how many pieces the shopper can
+   * afford.
+   */
   private updateProductInList(product: Product): void {
     if (this.listedProduct) this.surroundings.list?.updatePointsAndGroup(this.listedProduct, product);
     this.updateView();
@@ -187,11 +190,12 @@ export class AmountPicker implements PageInput {
     const isNewAmount = (['amount', 'amountInCart', 'resetKey'] as const).some(
       (name) => options[name] !== previous[name],
     );
-    // Each document creates a new `parameters` object.
+    // Each document creates a new `parameters` object, so a different object means that there is a new document.
     const isNewDocument = options.parameters !== previous.parameters;
     if (isNewDocument) this.applyDocument(isNewAmount);
     else if (isNewAmount) this.applyPageState();
-    // An amount that was above the maximum from the beginning stays, because the cart may already contain it.
+    // Reduce the amount only if the maximum has dropped. An amount that was too high from the beginning is kept,
+    // because the cart may already contain it.
     const isMaxLower = getMaxAmount(options) < getMaxAmount(previous);
     if (isMaxLower) this.reduceToMax();
     this.updateView();

@@ -45,8 +45,8 @@ const pickerFields = {
    */
   onChanged: action(),
   /**
-   * The action that runs instead of `onChanged` if `enableBlur` is true. Despite its name, it doesn't wait until the
-   * shopper leaves the field.
+   * The action that runs instead of `onChanged` if `enableBlur` is true. Despite its name, this action doesn't wait
+   * until the shopper leaves the field.
    */
   onBlur: action(),
   /** If true, a change of the amount runs `onBlur` instead of `onChanged`. */

@@ -105,7 +105,7 @@ export class ProductList {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
     this.updatePointsAndGroup(listedProduct, product);
     if (!listedProduct.hasPicker) {
-      // The amount comes from the backend, so it needn't be sent again, unless it is only a suggestion.
+      // The backend already knows an amount from its own document, unless the document only suggests this amount.
       const quantityKnownToBackend = product.isAmountOnlySuggested ? 0 : amount.quantityInCart;
       listedProduct.setAmount(amount, quantityKnownToBackend);
       if (amount.shownQuantity > quantityKnownToBackend) this.hasSuggestion = true;
@@ -154,8 +154,8 @@ export class ProductList {
   }
 
   /**
-   * Lets the shopper send the list again. If the list was already sent again, only the result of the newer request
-   * matters, because that request contains all amounts.
+   * Called when a request that sent the list has failed. The button then offers to send the list again. Nothing changes
+   * if a newer request has sent the list in the meantime, because that request contains all amounts.
    */
   private undoMarkAsSent(failedRequest: ListRequest): void {
     const isLatest = failedRequest === [...this.sentRequests].at(-1);

@@ -27,7 +27,7 @@ async function performSteps(steps: readonly Step[]): Promise<void> {
       field.dispatchEvent(new Event('input', { bubbles: true }));
       if (!step.goesOn) field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
     }
-    // React draws the result before the next step.
+    // Wait until React has drawn the result.
     await undefined;
     await undefined;
   }

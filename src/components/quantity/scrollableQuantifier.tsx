@@ -38,7 +38,7 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
   const selectByArrowKey = (event: KeyboardEvent) => {
     const difference = { ArrowUp: 1, ArrowRight: 1, ArrowDown: -1, ArrowLeft: -1 }[event.key];
     if (!difference || disabled) return;
-    // Otherwise the browser would scroll the strip as well, and another number would be selected.
+    // Prevent the browser from scrolling the strip as well, which would select another number.
     event.preventDefault();
     selectIndex(numbers.selectedIndex + difference);
   };

@@ -38,7 +38,8 @@ export function getSharedAmount(
   action: Trigger | undefined,
 ): SharedAmount | undefined {
   if (identifier === '' || !action?.url) return undefined;
-  // A cart can have two lines with the same product. Only the parameters of their actions tell the lines apart.
+  // The name contains the parameters of the action, because a cart can have two lines with the same product. Only these
+  // parameters tell the lines apart.
   const name = JSON.stringify([identifier, hType, action.url, action.parameters]);
   const sharedAmount = sharedAmounts.get(name) ?? new SharedAmount();
   sharedAmounts.set(name, sharedAmount);

@@ -119,8 +119,8 @@ function useRestoreAmounts(component: IdentifiableComponent, getPickers: () => r
     const pickers = getPickers();
     for (const [index, amount] of amounts.entries()) if (amount !== null) pickers[index]?.select(amount);
   });
-  // The list around the pickers limits the sum of their amounts, and must know all pickers to do this. So the amounts
-  // are only restored when all pickers are mounted.
+  // Wait until all pickers are mounted. The list around them limits the sum of their amounts, and must know all pickers
+  // to do this.
   useLayoutEffect(() => queueMicrotask(() => restoreAmounts()), []);
 }
 

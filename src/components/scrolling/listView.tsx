@@ -47,7 +47,8 @@ export const listView = component(ListViewDefinition, (properties, self) => {
   const isHorizontal = properties.scrollDirection === 'horizontal';
   const padding = cssClass({
     paddingTop: properties.topPadding ?? style.topPadding,
-    // A container that scrolls horizontally cuts off everything below it. The padding leaves room for shadows.
+    // A container that scrolls horizontally cuts off the shadows below its items. The padding leaves room for these
+    // shadows.
     ...(isHorizontal
       ? { paddingBottom: style.bottomPadding + 12, marginBottom: -12 }
       : { '--below': style.bottomPadding }),

@@ -14,9 +14,9 @@ interface Options {
 }
 
 /**
- * Older browsers jump back if pages are reordered during a swipe. With only two pages, an endless carousel has to
- * reorder them during a swipe, because the same page is both the next and the previous one. So in older browsers, an
- * endless carousel needs at least three pages.
+ * In an endless carousel with two pages, the same page is both the next and the previous one, so the pages must be
+ * reordered during a swipe. Older browsers jump back when this happens. There, an endless carousel needs at least three
+ * pages.
  */
 const canReorderWhileScrolling = 'onscrollsnapchange' in globalThis;
 export const minEndlessPages = canReorderWhileScrolling ? 2 : 3;

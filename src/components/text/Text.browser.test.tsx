@@ -2,7 +2,7 @@ import '../../design/fonts.css';
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { drawNodes } from '../testing';
 
-// Texts have another width before their font has loaded.
+// Wait for the fonts, because texts have a different width without them.
 beforeAll(async () => {
   for (const font of ['16px WorkSans', '600 16px Barlow']) await document.fonts.load(font);
 });

@@ -72,7 +72,7 @@ export function undoFitting(text: FittedText): void {
   text.height = undefined;
   text.maxLines = limits.maxLines;
   text.limitingAncestor = undefined;
-  // Most texts fit without changes, so they have no inline style. These texts are skipped, so that the browser needn't
+  // Most texts fit without changes, so they have no inline style. Skip these texts, so that the browser doesn't
   // calculate their styles again.
   if (!element.style.length) return;
   element.removeAttribute('style');
@@ -151,7 +151,7 @@ function isTooLong(text: FittedText): boolean {
   const lines = countVisibleLines(text);
   if (lines < 1 || element.scrollWidth > element.clientWidth) return true;
   if (lines === Number.POSITIVE_INFINITY) return false;
-  // Letters may reach a little below their line.
+  // Letters can reach a little below their line, so half a line more still counts as fitting.
   const toleratedShare = 0.5 / lines;
   return element.scrollHeight > element.clientHeight * (1 + toleratedShare);
 }
@@ -278,7 +278,10 @@ function wrapSingleLines(texts: readonly FittedText[]): void {
   shrinkToLongestWord(wrappedTexts);
 }
 
-/** Used for the labels of buttons. They must be readable as a whole, even if the button becomes higher than planned. */
+/**
+ * Allows any number of lines. This is used for the labels of buttons, which must be readable as a whole, even if the
+ * button becomes higher.
+ */
 function removeLineLimit(texts: readonly FittedText[]): void {
   for (const text of texts) {
     text.maxLines = Number.POSITIVE_INFINITY;
@@ -335,7 +338,7 @@ function findAncestors({ parentElement }: HTMLElement): HTMLElement[] {
  */
 function findLimitingAncestor({ text, textWidth, ancestors }: NormalWidths): HTMLElement | undefined {
   if (text.element.clientWidth >= textWidth) return undefined;
-  // Elements with `display: contents` have no width.
+  // Elements with `display: contents` have no width, so they can't limit the text.
   const withWidth = ancestors.filter(({ normalWidth }) => normalWidth > 0);
   return withWidth.find(({ ancestor, normalWidth }) => ancestor.offsetWidth === normalWidth)?.ancestor;
 }

@@ -65,8 +65,7 @@ let rulerSize: string | undefined;
 let isFitRequested = false;
 
 function startObserving(): Observers {
-  // The width of a text changes when its font loads. Each font is handled when it arrives, without waiting for the
-  // others.
+  // The width of a text changes when its font loads, so all texts are fitted again after each font.
   for (const font of document.fonts) void font.loaded.then(refitAllTexts, () => {});
   subscribeToRowRendering(updateTextsInRows);
   // The browser calls observers in the order in which they were created, so all texts are reported before the `ruler`.
@@ -145,7 +144,8 @@ function handleTextResizes(entries: readonly ResizeObserverEntry[]): void {
 }
 
 function handleRulerReport([entry]: readonly ResizeObserverEntry[]): void {
-  // The `ruler` is as wide as the page, and its height follows the text size that the shopper has set on the phone.
+  // The `ruler` is as wide as the page, and its height follows the text size that the shopper has set on the phone. If
+  // either changes, all texts must be fitted again.
   const size = `${entry?.contentRect.width} ${entry?.contentRect.height}`;
   const hasPageChanged = rulerSize !== undefined && rulerSize !== size;
   if (hasPageChanged) requestAnimationFrame(refitAllTexts);
@@ -209,7 +209,8 @@ function observeElementAndChildren(element: HTMLElement, includesHeight: boolean
     return [height, ...observedElements().map(({ offsetWidth }) => offsetWidth)].join();
   };
   const initialSizes = readSizes();
-  // A ResizeObserver also reports elements when it begins to observe them, although their sizes haven't changed yet.
+  // A ResizeObserver also reports elements when it begins to observe them. These reports are ignored, because the sizes
+  // haven't changed yet.
   const resizeObserver = new ResizeObserver(() => {
     if (readSizes() !== initialSizes) onResize();
   });

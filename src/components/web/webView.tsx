@@ -159,7 +159,7 @@ function usePageScript(page: RefObject<WebPage | undefined>, script: View['jsVan
   const run = useRef<AbortController>(undefined);
   useEffect(() => () => run.current?.abort(), []);
   return {
-    /** Does nothing if the script has already started. */
+    /** Starts the script, unless it has already started. */
     async start() {
       if (!script || run.current) return;
       run.current = new AbortController();

@@ -27,7 +27,7 @@ const ContentFragmentDefinition = record('ContentFragmentDefinition', {
    * immediately.
    */
   visibilityThreshold: bound.real(0.3),
-  /** Whether the content still has to be loaded. The response with the content must set this to false. */
+  /** Whether the content isn't loaded yet. The response with the content must set this to false. */
   loading: bound.boolean(true),
   /** Has no effect: what a shopper has selected is always kept. */
   keepAlive: bound.boolean(false),

@@ -69,8 +69,8 @@ function useFlip(self: Self) {
   const isTurned = turned.value;
   const flip = useCallback(() => {
     const isTurning = Boolean(card.current?.getAnimations().length);
-    // On a slow phone, a second tap can come before the card is rendered again and the animation starts. Until then,
-    // `isTurned` has its old value, so the second tap sets the same new value again and has no effect.
+    // Two quick taps turn the card only once, even if the animation hasn't started yet: until the card is rendered
+    // again, both taps set the same value.
     if (!isTurning) turned.set(!isTurned);
   }, [turned, isTurned]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another side is visible after each turn

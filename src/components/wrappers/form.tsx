@@ -23,7 +23,7 @@ export const form = component(
     useLayoutEffect(() => form.countMountedForm(), [form]);
     return (
       <FormContext value={form}>
-        {/* All fields are drawn immediately, as requests only contain the values of fields that have been drawn. */}
+        {/* Draws all fields immediately, because requests only contain the values of fields that were drawn. */}
         <ScreensAhead value={Number.POSITIVE_INFINITY}>{renderColumn(properties, self)}</ScreensAhead>
       </FormContext>
     );

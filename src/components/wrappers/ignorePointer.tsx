@@ -16,7 +16,8 @@ const IgnorePointerDefinition = record('IgnorePointerDefinition', {
 });
 
 /**
- * Lets taps through to whatever is behind the child. Screen readers skip the child only if `ignoringSemantics` is true.
+ * Makes its child ignore taps, so that they reach whatever is behind the child. Screen readers skip the child only if
+ * `ignoringSemantics` is true.
  */
 export const ignorePointer = component(IgnorePointerDefinition, ({ ignoring, ignoringSemantics, child }, self) => (
   <div
