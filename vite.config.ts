@@ -6,7 +6,7 @@ import type { Reporter } from 'vitest/node';
 import app from './package.json' with { type: 'json' };
 import { sendMapTile } from './sample-backend/map/tiles.ts';
 import { sendStaticFile } from './sample-backend/pictures.ts';
-import { pavoIconPathsImportPlugin, serveAndCopyIconsPlugin } from './scripts/assets/icons.ts';
+import { iconsPlugin, pavoIconPathsImportPlugin } from './scripts/assets/icons.ts';
 import { serviceWorkerFileHashesPlugin } from './scripts/builtFiles.ts';
 import { builtPagePlugins } from './scripts/builtPage.ts';
 import { devStylesForOldBrowsersPlugin } from './scripts/olderStyles.ts';
@@ -71,7 +71,7 @@ export default defineConfig({
     objectKeysImportPlugin(),
     recordCommentsImportPlugin(),
     pavoIconPathsImportPlugin(),
-    serveAndCopyIconsPlugin(),
+    iconsPlugin(),
     devStylesForOldBrowsersPlugin(app.browserslist),
     sampleFiles,
   ],

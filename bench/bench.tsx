@@ -3,18 +3,18 @@ import { StandalonePage } from '../src/engine/pages/testing';
 import type { JsonMap } from '../src/records/codecs';
 import { openAppWithPages } from './app';
 import {
-  createBoundPriceParameters,
+  createBoundPrice,
   createBoundTextNodes,
   createForm,
   createProductCards,
-  createProductNodesWithPointsTotal,
+  createProductsWithTotal,
   createTextNodes,
-  loadExamplesOfFirstPageComponents,
+  loadExamples,
 } from './documents';
-import { scrollToEndAndMeasureMs, showThousandCards } from './lists';
+import { measureScrollingMs, showThousandCards } from './lists';
 import {
-  createFullyDrawnPageJson,
-  createScopeThatThrowsReportedErrors,
+  createPageJson,
+  createStrictScope,
   forceLayout,
   loadAllComponents,
   measureDurationMs,
@@ -25,12 +25,8 @@ import {
   render,
   waitForElement,
 } from './measure';
-import {
-  renderPlainHtmlProductListAndScrollToEnd,
-  renderProductListAndScrollToEnd,
-  waitUntilFrameDrawnAfterNext,
-} from './productList';
-import { measureTrayToDialogOpeningTimeRatio } from './tray';
+import { renderHtmlProductList, renderProductList, scrollToEnd, waitForFrameAfter } from './productList';
+import { compareTrayWithDialog } from './tray';
 
 /**
  * The benchmarks that run in the browser. Each returns a ratio: the app's time divided by the time of hand-written code
@@ -38,13 +34,13 @@ import { measureTrayToDialogOpeningTimeRatio } from './tray';
  */
 const benchmarks: Readonly<Record<string, () => Promise<number>>> = {
   rows: () => measureDrawing(createProductCards(300)),
-  prices: () => measureDrawing(createProductCards(300, createBoundPriceParameters)),
+  prices: () => measureDrawing(createProductCards(300, createBoundPrice)),
   texts: () => measureDrawing(createTextNodes(2000)),
   change: () => measureStateChanges(2000),
   'change-20000': () => measureStateChanges(20000),
   gallery: async () => {
     await loadAllComponents();
-    return measureDrawing(await loadExamplesOfFirstPageComponents());
+    return measureDrawing(await loadExamples());
   },
   open: measurePageOpening,
   partial: measureNodeReplacement,
@@ -52,26 +48,27 @@ const benchmarks: Readonly<Record<string, () => Promise<number>>> = {
   'plus-3000': () => measurePlusTaps(3000),
   key: () => measureTyping(40),
   'key-1': () => measureTyping(1),
-  sheet: measureTrayToDialogOpeningTimeRatio,
+  sheet: compareTrayWithDialog,
 };
 
 /** The functions that `run.mjs` calls in the browser. */
 const bench = {
   names: Object.keys(benchmarks),
   run: (name: string) => benchmarks[name]?.(),
-  measureRowsDrawing: () => measurePageDrawing(createFullyDrawnPageJson(createProductCards(300))),
+  measureRowsDrawing: () => measurePageDrawing(createPageJson(createProductCards(300))),
   measureHtmlLayoutMs,
   showThousandCards,
-  scrollToEndAndMeasureMs,
-  renderProductListAndScrollToEnd,
-  renderPlainHtmlProductListAndScrollToEnd,
-  waitUntilFrameDrawnAfterNext,
+  measureScrollingMs,
+  renderProductList,
+  renderHtmlProductList,
+  scrollToEnd,
+  waitForFrameAfter,
 };
 Object.assign(globalThis, { bench });
 
 /** Measures the time from a page's JSON text to its finished layout, relative to plain HTML with the same elements. */
 function measureDrawing(body: readonly unknown[]): Promise<number> {
-  const text = createFullyDrawnPageJson(body);
+  const text = createPageJson(body);
   const { html } = measurePageDrawing(text);
   return measureMedianTimeRatio(
     () => measurePageDrawing(text).durationMs,
@@ -84,8 +81,8 @@ function measureDrawing(body: readonly unknown[]): Promise<number> {
  * setting the same texts directly in the DOM.
  */
 async function measureStateChanges(count: number): Promise<number> {
-  const page = JSON.parse(createFullyDrawnPageJson(createBoundTextNodes(count)));
-  const scope = createScopeThatThrowsReportedErrors();
+  const page = JSON.parse(createPageJson(createBoundTextNodes(count)));
+  const scope = createStrictScope();
   const { element, remove } = render(<StandalonePage document={page} scope={scope} />);
   const find = (index: number) => element.querySelector(`[data-testid="line-${index}"]`);
   while (!find(count - 1)) await waitForNextTask();
@@ -116,7 +113,7 @@ async function measureStateChanges(count: number): Promise<number> {
 async function measureTyping(count: number): Promise<number> {
   await loadAllComponents();
   const page = { type: 'page', body: [createForm(count)] };
-  const { element, remove } = render(<StandalonePage document={page} scope={createScopeThatThrowsReportedErrors()} />);
+  const { element, remove } = render(<StandalonePage document={page} scope={createStrictScope()} />);
   const input = (await waitForElement(element, `[data-testid="field ${count - 1}"] input`)) as HTMLInputElement;
   const plainHtml = document.body.appendChild(element.cloneNode(true)) as HTMLElement;
   const plainInput = [...plainHtml.querySelectorAll('input')].at(-1) as HTMLInputElement;
@@ -165,15 +162,18 @@ async function measurePlusTaps(count: number): Promise<number> {
   return result;
 }
 
-/** Renders a list of products with their total. Returns the total, and the controls of the first five products. */
+/**
+ * Renders a list of products, and a text with the sum of their points. Returns the text, and the controls of the first
+ * five products.
+ */
 async function renderProductsWithTotal(count: number) {
   await loadAllComponents();
   const productsProviderData = { enablePoints: true, maxPoints: 1e9 };
   const page = {
-    ...JSON.parse(createFullyDrawnPageJson(createProductNodesWithPointsTotal(count))),
+    ...JSON.parse(createPageJson(createProductsWithTotal(count))),
     productsProviderData,
   };
-  const { element, remove } = render(<StandalonePage document={page} scope={createScopeThatThrowsReportedErrors()} />);
+  const { element, remove } = render(<StandalonePage document={page} scope={createStrictScope()} />);
   const find = (name: string) => element.querySelector<HTMLElement>(`[data-testid="${name}"]`) as HTMLElement;
   while (!find(`product-${count - 1}`)) await waitForNextTask();
   const products = Array.from({ length: 5 }, (_, index) => ({
@@ -199,7 +199,7 @@ async function measurePageOpening(): Promise<number> {
     parameters: { text: 'Open', onTap: { type: 'navigation', url: '/list' } },
   };
   const { app, element, close } = await openAppWithPages({ '/start': [button], '/list': list }, '/start');
-  const { html } = measurePageDrawing(createFullyDrawnPageJson(list));
+  const { html } = measurePageDrawing(createPageJson(list));
   const measureOpeningInApp = async () => {
     const tap = await waitForElement(element, '[data-testid="open"] button, button[data-testid="open"]');
     const start = performance.now();

@@ -45,7 +45,7 @@ export function createProductCards(
 /**
  * The parameters of a text that is bound to the page's state, so that a price can change without reloading the page.
  */
-export function createBoundPriceParameters(index: number): JsonMap {
+export function createBoundPrice(index: number): JsonMap {
   return { text: { value: `$${index}.50`, reactivePath: `price-${index}` }, context: { id: 'prices' } };
 }
 
@@ -57,7 +57,7 @@ export function createTextNodes(count: number): unknown[] {
 }
 
 /** Loads all examples of the components that the first page needs. */
-export async function loadExamplesOfFirstPageComponents(): Promise<unknown[]> {
+export async function loadExamples(): Promise<unknown[]> {
   const files = import.meta.glob<Examples>(
     '../src/components/{layout,text,buttons,pictures,cards,wrappers}/examples/*.ts',
     { eager: true, import: 'examples' },
@@ -67,7 +67,10 @@ export async function loadExamplesOfFirstPageComponents(): Promise<unknown[]> {
     .flatMap((example) => ('body' in example ? example.body : example));
 }
 
-/** Creates texts that are bound to the state "bench" of the page: the text `line-0` to the entry `line-0`. */
+/**
+ * Creates texts that are bound to the page's state "bench". Each text shows the entry that has the same name as the
+ * text, such as `line-0`.
+ */
 export function createBoundTextNodes(count: number): unknown[] {
   const context = { id: 'bench', contextData: [] };
   return Array.from({ length: count }, (_, index) => ({
@@ -94,7 +97,7 @@ export function createForm(fieldCount: number): unknown {
 }
 
 /** Creates products that cost one point each, and a text that shows the total of their points. */
-export function createProductNodesWithPointsTotal(productCount: number): unknown[] {
+export function createProductsWithTotal(productCount: number): unknown[] {
   const rule = { field: 'points', replace: 'points', provider: 'productsProvider', widgetAttribute: 'text' };
   const total = { type: 'textViewTemplate', key: 'total', parameters: { text: '{{points}}', provideValues: [rule] } };
   const products = Array.from({ length: productCount }, (_, index) => ({

@@ -5,13 +5,13 @@ const repetitions = 9;
  * and a typed letter. Returns a text with the results, relative to hand-written HTML. The benchmark uses processor time,
  * because elapsed time would include the work of other programs.
  */
-export async function describeLongListTimesRelativeToPlainHtml(openPage) {
+export async function compareLongListsWithHtml(openPage) {
   const lines = [];
   for (const count of [100, 1000, 5000]) {
     // The app and the plain page are measured at the same time, so that a busy machine slows both.
     const [app, plain] = await Promise.all([
-      measureProductList(openPage, 'renderProductListAndScrollToEnd', count),
-      measureProductList(openPage, 'renderPlainHtmlProductListAndScrollToEnd', count),
+      measureProductList(openPage, 'renderProductList', count),
+      measureProductList(openPage, 'renderHtmlProductList', count),
     ]);
     const ratios = Object.entries(app).map(([name, seconds]) => `${name} ${(seconds / plain[name]).toFixed(2)}`);
     lines.push(`after ${count} rows: ${ratios.join(', ')}`);
@@ -26,9 +26,10 @@ async function measureScrolling(openPage, asPlainHtml) {
   await page.evaluate((isPlain) => bench.showThousandCards(isPlain), asPlainHtml);
   const devTools = await page.context().newCDPSession(page);
   await devTools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
-  // Gives the app time to draw the rows below the screen, as it does while a shopper looks at the first rows.
+  // Waits until the app has drawn the rows below the screen. In real use, the app draws them while the shopper looks at
+  // the first rows.
   await page.waitForTimeout(2000);
-  const milliseconds = await page.evaluate(() => bench.scrollToEndAndMeasureMs());
+  const milliseconds = await page.evaluate(() => bench.measureScrollingMs());
   await page.close();
   return milliseconds;
 }
@@ -40,6 +41,7 @@ async function measureScrolling(openPage, asPlainHtml) {
 async function measureProductList(openPage, showFunction, count) {
   const page = await openPage();
   await page.evaluate(([name, rows]) => bench[name](rows), [showFunction, count]);
+  await page.evaluate(() => bench.scrollToEnd());
   const devTools = await page.context().newCDPSession(page);
   await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
   const measureTap = async (testId) => {
@@ -58,10 +60,11 @@ async function measureProductList(openPage, showFunction, count) {
 async function measureInput(page, devTools, event, sendInput) {
   const times = [];
   for (let repetition = 0; repetition < repetitions; repetition++) {
-    // Waits until the work that the previous input has caused is done.
+    // Gives the app time to finish the work that the previous input has caused.
     await page.waitForTimeout(100);
-    // Without the object around the promise, `evaluateHandle` would wait for the result of the input.
-    const result = await page.evaluateHandle((name) => ({ isShown: bench.waitUntilFrameDrawnAfterNext(name) }), event);
+    // `evaluateHandle` would wait for a promise, but this promise only resolves after the input below. So the promise
+    // is wrapped in an object.
+    const result = await page.evaluateHandle((name) => ({ isShown: bench.waitForFrameAfter(name) }), event);
     const before = await readProcessorSeconds(devTools);
     await sendInput();
     await result.evaluate(({ isShown }) => isShown);

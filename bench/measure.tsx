@@ -14,7 +14,7 @@ export async function loadAllComponents(): Promise<void> {
   await Promise.all(components.types.map((type) => components.load(type)?.loaded));
 }
 
-export function createScopeThatThrowsReportedErrors(): NodeScope {
+export function createStrictScope(): NodeScope {
   return createStandaloneScope({
     components,
     report: ({ type, error }) => {
@@ -27,13 +27,13 @@ export function createScopeThatThrowsReportedErrors(): NodeScope {
  * Returns the JSON text of a page that the app draws as a whole. Usually, the app draws the lower parts of a page only
  * when the shopper scrolls near them. With an initial scroll position, even 0, it draws all parts at once.
  */
-export function createFullyDrawnPageJson(body: readonly unknown[]): string {
+export function createPageJson(body: readonly unknown[]): string {
   return JSON.stringify({ type: 'page', initialScrollPosition: { scrollExtentPercentage: 0 }, body });
 }
 
 /** Draws a page from its JSON text. Returns the milliseconds until its layout was finished, and its HTML. */
 export function measurePageDrawing(text: string): { readonly durationMs: number; readonly html: string } {
-  const scope = createScopeThatThrowsReportedErrors();
+  const scope = createStrictScope();
   const start = performance.now();
   const { element, remove } = render(<StandalonePage document={JSON.parse(text)} scope={scope} />);
   forceLayout(element);

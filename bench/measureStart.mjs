@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
 import { root } from '../scripts/setup.mjs';
-import { startHeadlessBrowserWithNewProfile } from './headlessBrowser.mjs';
+import { startHeadlessBrowser } from './headlessBrowser.mjs';
 import { startSlowProxyTo } from './slowProxy.mjs';
 
 const rounds = 3;
@@ -20,11 +20,11 @@ const preparationMs = 3000;
  * the second visit. The results are relative to the same page as plain HTML. Spanish is measured as well, because the
  * app has to load a file with texts for each language except English.
  */
-export async function describeStartTimesRelativeToPlainHtml(browser, address, executablePath) {
+export async function compareStartWithHtml(browser, address, executablePath) {
   writeFileSync(join(root, '.cache', 'app', 'plain.html'), await copyFirstPageAsPlainHtml(browser, address));
   const results = [];
   for (let round = 0; round < rounds; round++) {
-    // The visits run at the same time, so that a busy machine slows all of them.
+    // The visits run at the same time, so that a busy machine slows all of them equally.
     const [english, spanish, plainHtml] = await Promise.all([
       measureTwoVisits(executablePath, address, '/', 'en-US'),
       measureTwoVisits(executablePath, address, '/', 'es-CO'),
@@ -46,9 +46,10 @@ export async function describeStartTimesRelativeToPlainHtml(browser, address, ex
 /** Returns the milliseconds that the first and the second visit take on the same phone. */
 async function measureTwoVisits(executablePath, address, path, language) {
   const network = await startSlowProxyTo(new URL(address).port);
-  const phone = startHeadlessBrowserWithNewProfile(executablePath);
+  const phone = startHeadlessBrowser(executablePath);
   const { page, milliseconds: first } = await measureVisit(phone, network, path, language);
-  // The page of plain HTML has no service worker, and prepares nothing for the second visit.
+  // Only the app has a service worker, which caches files for the second visit. The page of plain HTML has nothing to
+  // wait for.
   if (path === '/') {
     await page.evaluate(waitForServiceWorker);
     await wait(preparationMs);
@@ -60,7 +61,10 @@ async function measureTwoVisits(executablePath, address, path, language) {
   return { first, second };
 }
 
-/** Opens a page with a slow processor and network. Returns the milliseconds until it reacts to taps, and the page. */
+/**
+ * Opens a page on a simulated phone with a slow processor and network. Returns the page, and how many milliseconds it
+ * took until the page reacted to taps.
+ */
 async function measureVisit(phone, network, path, language) {
   const page = await phone.openPage(screen);
   await page.runWhenNextPageOpens(setLanguageAndCountry, language);
@@ -102,8 +106,8 @@ function startMeasuringTimeUntilTappable() {
   const waitForNextFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
   const measure = async () => {
     await waitUntilPageIsShown();
-    // Looks for the button only after a frame is drawn. Earlier, the search would force additional layout work, and the
-    // page would start later.
+    // Checks the button's position only after a frame is drawn. An earlier check would force additional layout work and
+    // delay the start of the page.
     do await waitForNextFrame();
     while (!isPageShown() || !isTappable(findAddButton()));
     return performance.now();
@@ -120,7 +124,7 @@ async function waitForServiceWorker() {
 }
 
 /** Returns the compressed size of all scripts that the first page loads, in KB. */
-export async function measureGzippedStartScriptsKb(browser, address) {
+export async function measureScriptsKb(browser, address) {
   const page = await browser.newPage({ viewport: screen });
   const sizes = [];
   page.on('response', (response) => {

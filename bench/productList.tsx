@@ -1,5 +1,5 @@
 import { StandalonePage } from '../src/engine/pages/testing';
-import { createFullyDrawnPageJson, createScopeThatThrowsReportedErrors, loadAllComponents, render } from './measure';
+import { createPageJson, createStrictScope, loadAllComponents, render } from './measure';
 
 /** Creates product rows with a heart button and buttons for the amount. The last node is a text field for a note. */
 function createProductListWithNote(count: number): unknown[] {
@@ -24,26 +24,27 @@ function createProductListWithNote(count: number): unknown[] {
   return [...rows, { type: 'inputText', key: 'note', parameters: { label: 'Anything else?', formId: 'note' } }];
 }
 
-/** Shows the product list in the app and scrolls to its end. */
-export async function renderProductListAndScrollToEnd(count: number): Promise<void> {
+/** Shows the product list in the app. */
+export async function renderProductList(count: number): Promise<void> {
   await loadAllComponents();
-  const scope = createScopeThatThrowsReportedErrors();
-  // Simulates the action of the heart buttons. Its URL is the name of the heart's entry in the page's state.
+  const scope = createStrictScope();
+  // Simulates the action of the heart buttons. The action's `url` contains the key of the heart in the state "hearts".
   const run: typeof scope.run = ({ url = '' }) => {
     const hearts = scope.states.findState('hearts');
     hearts?.set(url, hearts.get(url) === 'primary' ? 'secondary' : 'primary');
   };
   render(
     <StandalonePage
-      document={JSON.parse(createFullyDrawnPageJson(createProductListWithNote(count)))}
+      document={JSON.parse(createPageJson(createProductListWithNote(count)))}
       scope={{ ...scope, run }}
     />,
   );
-  scrollToEnd();
 }
 
-/** Shows the list of `renderProductListAndScrollToEnd` as hand-written HTML, and scrolls to its end. */
-export function renderPlainHtmlProductListAndScrollToEnd(count: number): void {
+/**
+ * Shows the same list as `renderProductList`, but as hand-written HTML. The benchmark compares the app with this page.
+ */
+export function renderHtmlProductList(count: number): void {
   const rows = Array.from({ length: count }, (_, index) => {
     const heart = `<button data-testid="heart ${index}">♡</button>`;
     const amount = `<button>−</button><input value="0"><button data-testid="amount ${index}_quantifier_plus">+</button>`;
@@ -60,20 +61,21 @@ export function renderPlainHtmlProductListAndScrollToEnd(count: number): void {
     </style>
     <main><ul>${rows.join('')}</ul><label data-testid="note">Anything else? <input></label></main>`;
   document.body.addEventListener('click', ({ target }) => {
-    const { dataset, previousElementSibling: field } = target as HTMLElement;
-    if (dataset.testid?.startsWith('heart')) (target as HTMLElement).textContent = '♥';
-    else if (field instanceof HTMLInputElement) field.value = String(Number(field.value) + 1);
+    const button = target as HTMLElement;
+    const isPlusButton = button.dataset.testid?.endsWith('plus');
+    const field = button.previousElementSibling as HTMLInputElement;
+    if (isPlusButton) field.value = String(Number(field.value) + 1);
+    else if (button.dataset.testid?.startsWith('heart')) button.textContent = '♥';
   });
-  scrollToEnd();
 }
 
-function scrollToEnd(): void {
+export function scrollToEnd(): void {
   const scroller = document.querySelector('main') as HTMLElement;
   scroller.scrollTop = scroller.scrollHeight;
 }
 
 /** Waits for the next event of this type, and then until the browser has drawn the result. */
-export function waitUntilFrameDrawnAfterNext(event: 'click' | 'input'): Promise<void> {
+export function waitForFrameAfter(event: 'click' | 'input'): Promise<void> {
   return new Promise((resolve) => {
     const onEvent = () =>
       requestAnimationFrame(() => {

@@ -1,13 +1,13 @@
 // npm run bench: measures how fast the app is, mostly relative to plain HTML or hand-written code with the same result.
 // `npm run bench -- rows` runs a single benchmark.
-import { findOrInstallChromiumOrExit, installMissingPackagesOrExit, root } from '../scripts/setup.mjs';
-import { measureFirstDrawingTimeRatioToPlainHtml } from './firstDrawing.mjs';
-import { describeLongListTimesRelativeToPlainHtml } from './longLists.mjs';
-import { describeStartTimesRelativeToPlainHtml, measureGzippedStartScriptsKb } from './measureStart.mjs';
+import { installChromium, installPackages, root } from '../scripts/setup.mjs';
+import { compareFirstDrawingWithHtml } from './firstDrawing.mjs';
+import { compareLongListsWithHtml } from './longLists.mjs';
+import { compareStartWithHtml, measureScriptsKb } from './measureStart.mjs';
 
-installMissingPackagesOrExit();
+installPackages();
 Object.assign(process.env, { SHOP_DATABASE: ':memory:', SHOP_QUIET: 'true' });
-const executablePath = findOrInstallChromiumOrExit();
+const executablePath = installChromium();
 const vite = await import('vite');
 const { chromium } = await import('playwright');
 
@@ -27,10 +27,10 @@ let shop;
 const names = await runInNewPage(() => bench.names);
 const benchmarks = new Map([
   ...names.map((name) => [name, () => runInNewPage((which) => bench.run(which), name).then(formatRatio)]),
-  ['first-rows', () => measureFirstDrawingTimeRatioToPlainHtml(openPage).then(formatRatio)],
-  ['list', () => describeLongListTimesRelativeToPlainHtml(openPage)],
-  ['start', async () => describeStartTimesRelativeToPlainHtml(browser, await startShopOnce(), executablePath)],
-  ['script KB', async () => measureGzippedStartScriptsKb(browser, await startShopOnce())],
+  ['first-rows', () => compareFirstDrawingWithHtml(openPage).then(formatRatio)],
+  ['list', () => compareLongListsWithHtml(openPage)],
+  ['start', async () => compareStartWithHtml(browser, await startShop(), executablePath)],
+  ['script KB', async () => measureScriptsKb(browser, await startShop())],
 ]);
 const selectedNames = process.argv.slice(2);
 const unknownName = selectedNames.find((name) => !benchmarks.has(name));
@@ -71,7 +71,7 @@ async function openPage() {
  * Returns the URL of the app with the sample shop. The first call builds the app and starts a server, and later calls use
  * the same server.
  */
-async function startShopOnce() {
+async function startShop() {
   const { startApp } = await import('../scripts/start.mjs');
   shop ??= startApp({ port: 0 });
   return (await shop).address;

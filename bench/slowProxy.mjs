@@ -65,8 +65,8 @@ function splitIntoPackets(response) {
 }
 
 /**
- * Returns a function that waits as long as the network needs to transfer the given number of bytes, after the transfers
- * of all earlier calls.
+ * Returns a function that simulates the transfer of a number of bytes. The function first waits for all earlier
+ * transfers, and then as long as the network needs for these bytes.
  */
 function createBandwidthLimit(network) {
   let previousTransfers = Promise.resolve();

@@ -1,15 +1,16 @@
 import { openAppWithPages } from './app';
 import { forceLayout, measureDurationMs, measureMedianTimeRatio, waitForElement } from './measure';
 
+const choice = (text: string) => ({ type: 'listItem', parameters: { text, onPressed: { url: '/sort' } } });
+const choices = ['Our choice', 'Cheapest first', 'Dearest first', 'Newest first'].map(choice);
+const tray = {
+  type: 'tray',
+  key: 'sort',
+  parameters: { child: choice('Sort by'), content: { type: 'column', parameters: { children: choices } } },
+};
+
 /** Measures the time from a tap to the first frame of an opening tray, relative to opening an empty dialog. */
-export async function measureTrayToDialogOpeningTimeRatio(): Promise<number> {
-  const choice = (text: string) => ({ type: 'listItem', parameters: { text, onPressed: { url: '/sort' } } });
-  const children = ['Our choice', 'Cheapest first', 'Dearest first', 'Newest first'].map(choice);
-  const tray = {
-    type: 'tray',
-    key: 'sort',
-    parameters: { child: choice('Sort by'), content: { type: 'column', parameters: { children } } },
-  };
+export async function compareTrayWithDialog(): Promise<number> {
   const { app, element, close } = await openAppWithPages({ '/start': [tray] }, '/start');
   const opener = await waitForElement(element, '[data-testid="sort"]');
   const dialog = document.body.appendChild(document.createElement('dialog'));

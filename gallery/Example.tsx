@@ -18,8 +18,8 @@ interface Props {
 }
 
 /**
- * An example, followed by its document. After a tap, also shows the request that the app would send. Examples with
- * `runsInApp` run in a complete app and don't show their requests.
+ * An example, followed by the document that it is drawn from. When the reader taps something in the example, also shows
+ * the request that the app would send. Examples with `runsInApp` run in a complete app and don't show their requests.
  */
 export function Example({ galleryPage, caption, example, runsInApp }: Props): ReactNode {
   const [call, setCall] = useState<ActionCall>();

@@ -2,11 +2,11 @@ import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'rea
 import { flushSync } from 'react-dom';
 import { ChapterPage } from './ChapterPage';
 import { ComponentOrActionPage } from './ComponentOrActionPage';
-import { families, type GalleryPage, galleryPageNameFromUrlPath, loadGalleryPage, pageNamesByGroup } from './catalogue';
+import { families, type GalleryPage, galleryPageName, loadGalleryPage, pageNamesByGroup } from './catalogue';
 import { findChapterTitle } from './chapters';
 import { FamilyPage } from './FamilyPage';
 import css from './Gallery.module.css';
-import { findPassagesWithAllWords, type Passage } from './search';
+import { findPassages, type Passage } from './search';
 import { TokensPage } from './TokensPage';
 
 interface OpenGalleryPage {
@@ -54,7 +54,7 @@ function openGalleryLinksInPlace(show: (galleryPage: OpenGalleryPage) => void): 
     if (!event.canIntercept || !leadsToGalleryPage) return;
     event.intercept({
       async handler() {
-        const name = galleryPageNameFromUrlPath(pathname);
+        const name = galleryPageName(pathname);
         const galleryPage = await loadGalleryPage(name);
         flushSync(() => show({ name, galleryPage }));
         // The browser scrolls when this function ends, so the new page must have its final height by then.
@@ -78,7 +78,7 @@ function NavigationIndex({ current }: { current: string }): ReactNode {
       names: names.filter((name) => matchesSearch(`${title} ${name} ${pageTitle(name)}`, searchText)),
     }))
     .filter(({ names }) => names.length > 0);
-  const passages = findPassagesWithAllWords(searchText);
+  const passages = findPassages(searchText);
   const openFirstResult = (event: FormEvent) => {
     event.preventDefault();
     list.current?.querySelector<HTMLElement>('li a')?.click();

@@ -59,8 +59,8 @@ const actionTypes: Readonly<Record<string, Omit<ActionDescription, 'examples'>>>
 const developerToolActions = createDeveloperActions(createDeveloperTools());
 
 /**
- * The names of all actions in the manual. Names with the prefix "type:" stand for the "type" of an action in a
- * document, all others for its "url".
+ * The names of all actions that the manual describes. A name such as "type:get" describes actions whose "type" is
+ * "get". All other names are the "url" of an action.
  */
 export const documentedActionNames: readonly string[] = [
   ...Object.keys(actionTypes),
@@ -71,14 +71,14 @@ export const documentedActionNames: readonly string[] = [
 /** Describes an action for the manual. `name` is one of `documentedActionNames`. */
 export async function findActionDescription(name: string): Promise<ActionDescription | undefined> {
   const ownExamples = examples[name] ?? {};
-  // The manual describes most actions with the comments on their handlers. Types of actions, such as "type:get", have
-  // no handler, so this file contains their descriptions.
+  // The manual takes the descriptions of most actions from the comments on their handlers. Types of actions, such as
+  // "type:get", have no handler, so their descriptions are in this file.
   const type = actionTypes[name];
   if (type) return { ...type, examples: ownExamples };
   // `findAction` doesn't find the actions of the developer tools, because builds for shoppers don't contain them.
   const action = developerToolActions[name] ?? (await findAction(name));
   if (!action) return undefined;
-  // The comments on an action and its parameters are stored under the name of the action.
+  // Descriptions are looked up by the name of a record, so the record with the parameters gets the name of its action.
   const parameterRecord = { ...action.parameterRecord, name };
   return { ...action, examples: ownExamples, about: findRecordDescription(name), parameterRecord };
 }

@@ -3,7 +3,7 @@ import { createRegistry } from '../src/components/registry';
 import { loadComponents } from '../src/engine/pages/loadComponents';
 import { documentedActionNames as actionNames, findActionDescription } from './actions';
 import { chapterNames, findChapter, type Piece } from './chapters';
-import { createPageForEachTypicalLayout } from './family';
+import { createFamilyPages } from './family';
 import { describeRecordTables, type Table } from './tables';
 
 /** The content of a gallery page. */
@@ -99,12 +99,12 @@ async function loadComponentPage(name: string): Promise<GalleryPage | undefined>
 async function loadFamilyPage(family: string): Promise<GalleryPage> {
   const members = components.filter((component) => component.family === family);
   const descriptions = await Promise.all(members.map(({ load }) => load()));
-  const examples = createPageForEachTypicalLayout(descriptions.map(({ examples }) => examples));
+  const examples = createFamilyPages(descriptions.map(({ examples }) => examples));
   await loadComponents({ components: registry }, examples);
   return { examples, tables: [], isFamily: true };
 }
 
 /** Returns the name of the page in a URL's path: "button" for "/gallery/button". */
-export function galleryPageNameFromUrlPath(path: string): string {
+export function galleryPageName(path: string): string {
   return decodeURIComponent(path.split('/')[2] ?? '');
 }

@@ -16,7 +16,7 @@ import { anyValue, boolean, type Codec, integer, map, milliseconds, real, second
 import { type Fields, type RecordType, recordTypeOf } from '../src/records/record';
 import { findFieldDescription, findRecordDescription } from './comments';
 
-/** A row in the table of a record's properties. */
+/** The documentation of one property of a record: a row in the table of the record. */
 export interface Property {
   readonly name: string;
   readonly about: string | undefined;
@@ -52,9 +52,9 @@ export interface Table {
 }
 
 /**
- * Creates the tables that describe a record, such as the parameters of a component, and all records nested in it.
- * `startPath` is where the outer record stands in a document, such as "parameters". `olderForm` lists the names that
- * properties have in older documents.
+ * Creates one table for a record, such as the parameters of a component, and one for each record nested in it.
+ * `startPath` is the path of the outer record in a document, such as "parameters". `olderForm` lists the property names
+ * that older documents use.
  */
 export function describeRecordTables(record: AnyRecord, olderForm?: OlderForm, startPath = ''): readonly Table[] {
   // If a component has the property "context", its properties can be bound to the page's state. This also applies to the
@@ -79,7 +79,7 @@ interface RecordAtPath {
   readonly path: string;
 }
 
-/** Returns a record, followed by all records that are nested in it and need a table. */
+/** Returns a record, followed by all records nested in it that get a table of their own on the same page. */
 function listWithNestedRecords(outerRecord: RecordAtPath): readonly RecordAtPath[] {
   const found = new Map<string, RecordAtPath>();
   const addWithNested = ({ record, path }: RecordAtPath) => {
@@ -134,7 +134,8 @@ const commonFields: readonly unknown[] = Object.values(header);
 const anyNode: AnyRecord = NodeDefinition;
 
 /**
- * Records that the gallery describes on a page of their own. Other pages link to this page instead of showing a table.
+ * The gallery describes each of these records on a separate page. Other pages link there instead of repeating the
+ * record's table.
  */
 const recordPages = new Map([
   [NodeDefinition.name, 'node'],
@@ -160,7 +161,7 @@ const typeNames = new Map<unknown, string>([
   [textOrNode.read, 'string or node'],
 ]);
 
-/** Token types, which the gallery page "tokens" describes. */
+/** The names of the types of design tokens, as the gallery page "tokens" shows them. */
 const tokenTypeNames = new Map<unknown, string>([
   [tokens.color.names, 'color'],
   [tokens.space.names, 'space'],
@@ -214,7 +215,7 @@ function isColor(codec: Codec<unknown>): boolean {
   return canRead(codec, 'qx-color-neutral-10') && !canRead(codec, 'any');
 }
 
-/** Describes the values that a codec accepts by the codec's structure, such as a list. */
+/** Uses the structure of a codec, such as "list", to describe which values the codec accepts. */
 function valuesOfStructure(codec: Codec<unknown>): AcceptedValues {
   const [kind, content] = codec.structure ?? [];
   switch (kind) {
@@ -230,7 +231,7 @@ function valuesOfStructure(codec: Codec<unknown>): AcceptedValues {
       return { typeName: 'object' };
     // A value that can be bound to the page's state.
     case 'bound':
-    // A value that keeps what the document says, whatever the page's state contains.
+    // The app uses the value as it is written in the document. The page's state never replaces it.
     case 'written':
       return valuesOfCodec(content);
     default:
@@ -253,8 +254,9 @@ function valuesOfRecordOrSample(codec: Codec<unknown>): AcceptedValues {
 }
 
 /**
- * Sample values that find the name of a type that isn't in `typeNames`. For example, if the type's codec can read the
- * text 'any', the type is called "string". The first value that the codec can read decides.
+ * Sample values that find a name for types that aren't in `typeNames`. The type's codec tries the values in this order,
+ * and the first value that it can read decides. For example, a codec that can read the text 'any' belongs to the type
+ * "string".
  */
 const sampleValues: readonly (readonly [typeName: string, value: unknown])[] = [
   ['string', 'any'],

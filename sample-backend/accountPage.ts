@@ -46,8 +46,8 @@ export function signInButton({ phoneId }: ShopRequest, pathAfterSignIn = '/accou
     prompt_values: 'login',
     redirectPath: pathAfterSignIn,
     countryErrorFallbackPath: '/languages?after=sign-in',
-    // If the account belongs to another country, the sign-in server stores that country under this phone's ID, so that
-    // the page "/languages" can offer it.
+    // The account may belong to another country than the one chosen in the app. In that case, the sign-in server stores
+    // the account's country under this phone ID, and the page "/languages" offers that country.
     'additional-phone': phoneId,
     skeleton: 'spinner',
   };
@@ -74,6 +74,6 @@ const signOutButton = node('button', {
  * GET /api/address: makes the app store the ID of the account's delivery address. Each account has only one address, so
  * the account's ID is also the ID of the address.
  */
-export function saveAccountAddressIdInApp({ visitor }: ShopRequest): ShopResponse | undefined {
+export function saveAddressId({ visitor }: ShopRequest): ShopResponse | undefined {
   return visitor && { action: { save: { preferences: { 'x-address-id': visitor.id } } } };
 }

@@ -13,7 +13,7 @@ import {
   verticalSpace,
 } from './nodes';
 import {
-  loadDeliveryDetailsWithAvailableTime,
+  loadDeliveryDetails,
   shortPhoneNumberPattern,
   storeDeliveryDetails,
   streetWithoutNumberPattern,
@@ -23,8 +23,8 @@ import type { ShopRequest, ShopResponse } from './shopRequest';
 import { exactMatchPattern } from './words';
 
 /**
- * The page for the delivery address. It opens when the shopper taps on the street on the home page or in the cart. The
- * checkout also contains the address field.
+ * The page on which the shopper enters the delivery address. It opens when the shopper taps the street on the home page
+ * or in the cart. The checkout has its own copy of the address field.
  */
 export function deliveryAddressPage(request: ShopRequest): PageDocument {
   return {
@@ -65,7 +65,7 @@ export const saveFieldAction = (request: ShopRequest, fieldName: string) => ({
 });
 
 export function deliveryDetailsFields(request: ShopRequest): PageNode[] {
-  const { name, phone, note } = loadDeliveryDetailsWithAvailableTime(request);
+  const { name, phone, note } = loadDeliveryDetails(request);
   return [
     addressField(request, 'name', 'Name', name, {
       keyboardType: 'name',
@@ -95,12 +95,13 @@ export function deliveryDetailsFields(request: ShopRequest): PageNode[] {
 }
 
 /**
- * The street field, and a map on which the shopper can choose the street instead. Responses change the text of the
- * field through the state "address".
+ * The street field, and a map on which the shopper can choose the street instead. Responses can change the text of the
+ * field, because the text is bound to the page's state "address".
  */
 function streetFields(request: ShopRequest): PageNode[] {
-  const { street } = loadDeliveryDetailsWithAvailableTime(request);
-  const { fault, rules } = findStreetErrorAndRules(street);
+  const { street } = loadDeliveryDetails(request);
+  const fault = findStreetError(street);
+  const rules = createStreetRules(street);
   const streetField = addressField(request, 'street', 'Street and number', bindToEntry('street', street), {
     context: declareState('address', { street, fault, rules }),
     keyboardType: 'streetAddress',
@@ -113,28 +114,34 @@ function streetFields(request: ShopRequest): PageNode[] {
 }
 
 /**
- * Returns state changes for a response. They show an error below the address field, or remove the error if the stored
- * street is valid.
+ * Returns the changes to the page's state with which a response shows an error below the address field. If the stored
+ * street is valid, the changes remove the error.
  */
-export function createStateUpdatesForStreetError(request: ShopRequest) {
-  const { fault, rules } = findStreetErrorAndRules(loadDeliveryDetailsWithAvailableTime(request).street);
-  return [setEntry('address', 'fault', fault), setEntry('address', 'rules', rules)];
+export function createStreetErrorUpdates(request: ShopRequest) {
+  const { street } = loadDeliveryDetails(request);
+  return [
+    setEntry('address', 'fault', findStreetError(street)),
+    setEntry('address', 'rules', createStreetRules(street)),
+  ];
+}
+
+/** Returns an error text if the town has no such street, or else an empty text. */
+function findStreetError(street: string): string {
+  const isKnown = street === '' || findKnownStreetIn(street);
+  return isKnown ? '' : `Port Linden has no such street. Did you mean ${findMostSimilarStreet(street)}?`;
 }
 
 /**
- * Returns the error text for a street, and validation rules for the app. The app doesn't know which streets exist. So
- * if the backend doesn't know this street, one of the rules rejects its name. When the shopper taps "Place order", the
- * app then leads them back to the field.
+ * Returns the rules with which the app validates the street field. The app doesn't know which streets exist. So if the
+ * stored street doesn't exist, an additional rule rejects exactly this text, and the shopper can't order with it.
  */
-function findStreetErrorAndRules(street: string) {
-  const isKnown = street === '' || findKnownStreetIn(street);
-  const fault = isKnown ? '' : `Port Linden has no such street. Did you mean ${findMostSimilarStreet(street)}?`;
-  const rules = [
+function createStreetRules(street: string): readonly object[] {
+  const error = findStreetError(street);
+  return [
     { required: 'Where shall we deliver?' },
     { [streetWithoutNumberPattern]: 'The number of the house is missing.' },
-    ...(fault ? [{ [exactMatchPattern(street)]: fault }] : []),
+    ...(error ? [{ [exactMatchPattern(street)]: error }] : []),
   ];
-  return { fault, rules };
 }
 
 function addressField(
@@ -195,15 +202,17 @@ function mapTray(request: ShopRequest, street: string): PageNode {
   );
 }
 
-/** POST /api/place: fills in the form with the address that is nearest to the position selected on the map. */
-export function saveAndFillAddressFromMap(request: ShopRequest): ShopResponse {
+/**
+ * POST /api/place: saves the address that is nearest to the position selected on the map, and shows it in the form.
+ */
+export function saveStreetFromMap(request: ShopRequest): ShopResponse {
   const { latitude, longitude } = request.fields;
   const street = findNearestAddress({ latitude: Number(latitude), longitude: Number(longitude) });
   storeDeliveryDetails(request, { street });
   return {
     action: {
       closeModal: true,
-      reactions: [setEntry('address', 'street', street), ...createStateUpdatesForStreetError(request)],
+      reactions: [setEntry('address', 'street', street), ...createStreetErrorUpdates(request)],
     },
   };
 }

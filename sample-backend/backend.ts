@@ -1,46 +1,46 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 
-import { saveAccountAddressIdInApp } from './accountPage';
-import { saveAndFillAddressFromMap } from './addressForm';
+import { saveAddressId } from './accountPage';
+import { saveStreetFromMap } from './addressForm';
 import { handleCartRequest } from './cartPage';
 import { configuration } from './configuration';
-import { handleConsentServiceRequest } from './consentService';
+import { handleConsentRequest } from './consentService';
 import { echoFields } from './examples';
-import { findFaultToSimulate, replaceSimulatedFaults, simulateFault } from './faults';
-import { findSettingsOfRequestedFlags } from './flags';
+import { findFault, setFaults, simulateFault } from './faults';
+import { findFlagSettings } from './flags';
 import { sendFont } from './fonts';
-import { setGiftCountsIfPointsSuffice } from './gifts';
+import { setGiftCounts } from './gifts';
 import { handleIdentityRequest } from './identity/identity';
 import { findAccountByAccessToken, moveDataToAccount } from './identity/visitor';
 import { createInvoicePdf } from './invoicePdf';
-import { translate, translateHtmlAndSetDirection } from './languages/translate';
+import { translate, translateHtml } from './languages/translate';
 import { sendMapTile } from './map/tiles';
 import { openMenuEntry } from './menu';
-import { saveAndShowComplaintPhoto, saveOrderComplaintOrAskForText } from './orderHelp';
-import { storeReportsAndPushSubscriptions } from './outsideServices';
+import { saveComplaint, saveComplaintPhoto } from './orderHelp';
+import { receiveReports } from './outsideServices';
 import { sendStaticFile } from './pictures';
 import { lastAccountByPhone } from './push';
 import { samplePage } from './samplePages';
 import { searchProducts } from './search';
-import { sendCompressedIfAccepted } from './sendCompressed';
+import { sendText } from './sendText';
 import { answerPageRequest } from './shop';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
 /** The functions that create the responses, by the method and the start of the path. They return undefined for "404". */
 const handlers: Readonly<Record<string, (request: ShopRequest) => ShopResponse | string | undefined>> = {
   'GET /api/daz-uvuzudiz/config/core': configuration,
-  'POST /api/flags': findSettingsOfRequestedFlags,
-  'GET /api/faults': replaceSimulatedFaults,
+  'POST /api/flags': findFlagSettings,
+  'GET /api/faults': setFaults,
   'GET /api/shop/': answerPageRequest,
-  'POST /api/place': saveAndFillAddressFromMap,
+  'POST /api/place': saveStreetFromMap,
   'GET /api/search': searchProducts,
   'GET /api/menu': openMenuEntry,
   'GET /api/sample/': samplePage,
-  'GET /api/address': saveAccountAddressIdInApp,
+  'GET /api/address': saveAddressId,
   'POST /api/cart/': handleCartRequest,
-  'POST /api/gifts': setGiftCountsIfPointsSuffice,
-  'POST /api/photos': saveAndShowComplaintPhoto,
-  'POST /api/complaints': saveOrderComplaintOrAskForText,
+  'POST /api/gifts': setGiftCounts,
+  'POST /api/photos': saveComplaintPhoto,
+  'POST /api/complaints': saveComplaint,
   'GET /api/example': echoFields,
   'POST /api/example': echoFields,
 };
@@ -66,7 +66,7 @@ export async function handleRequest(
   const [, languageInUrl, path = ''] = backendPathPattern.exec(url.pathname) ?? [];
   const language = languageInUrl ?? 'en-US';
   if (await sendFileOrMapTile(path, language, response)) return;
-  if (await simulateFault(findFaultToSimulate(path), response)) return;
+  if (await simulateFault(findFault(path), response)) return;
   if (await handleServiceRequest(path, { url, request }, response)) return;
   const baseUrl = languageInUrl ? `${url.origin}/${languageInUrl}` : url.origin;
   const fields = { ...Object.fromEntries(url.searchParams), ...(await readFormFields(request)) };
@@ -116,7 +116,7 @@ function assignPhoneToAccount(phoneId: string, accountId: string): void {
 /** Sends a picture, web page, font or map tile. Returns false for all other paths. */
 async function sendFileOrMapTile(path: string, language: string, response: ServerResponse): Promise<boolean> {
   if (/^\/api\/(pictures|web)\//.test(path)) {
-    await sendStaticFile(path.slice(4), response, (html) => translateHtmlAndSetDirection(html, language));
+    await sendStaticFile(path.slice(4), response, (html) => translateHtml(html, language));
     return true;
   }
   if (path.startsWith('/api/fonts/')) {
@@ -140,11 +140,11 @@ async function handleServiceRequest(
   response: ServerResponse,
 ): Promise<boolean> {
   if (path.startsWith('/api/consent/')) {
-    await handleConsentServiceRequest(path.replace('/api/consent', ''), request, response);
+    await handleConsentRequest(path.replace('/api/consent', ''), request, response);
     return true;
   }
   if (path.startsWith('/api/others/')) {
-    await storeReportsAndPushSubscriptions(path.replace('/api/others/', ''), request, response);
+    await receiveReports(path.replace('/api/others/', ''), request, response);
     return true;
   }
   if (path.startsWith('/api/identity/')) {
@@ -174,7 +174,7 @@ function sendDocument(document: ShopResponse | string, response: ServerResponse)
   const status = (typeof document === 'object' && document.responseCode) || 200;
   const text = typeof document === 'string' ? document : JSON.stringify({ ...document, responseCode: status });
   const headers = { 'content-type': 'application/json', 'cache-control': 'no-store' };
-  sendCompressedIfAccepted(response, status, headers, text);
+  sendText(response, status, headers, text);
 }
 
 /** Returns the fields of a form. An uploaded file is represented by its name and size. */

@@ -49,13 +49,13 @@ export function calculateProductsTotalCents(cart: Cart): number {
 }
 
 /** Sets how many pieces of a product are in the cart. Unknown products and numbers that aren't integers are ignored. */
-export function setProductCountWithinLimits(owner: Owner, productId: string, count: number): void {
+export function setProductCount(owner: Owner, productId: string, count: number): void {
   if (findProduct(productId) && Number.isInteger(count))
-    storeCountInCart(owner, productId, Math.min(Math.max(count, 0), maxCountPerProduct));
+    storeCount(owner, productId, Math.min(Math.max(count, 0), maxCountPerProduct));
 }
 
 /** Sets how many pieces of a product or gift are in the cart. The caller checks the limits. */
-export function storeCountInCart({ ownerId }: Owner, productId: string, count: number): void {
+export function storeCount({ ownerId }: Owner, productId: string, count: number): void {
   database
     .prepare('insert into cart values (?, ?, ?) on conflict (device, product) do update set count = excluded.count')
     .run(ownerId, productId, count);

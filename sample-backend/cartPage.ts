@@ -1,4 +1,4 @@
-import { createStateUpdatesForStreetError } from './addressForm';
+import { createStreetErrorUpdates } from './addressForm';
 import {
   type CartLine,
   calculateProductsTotalCents,
@@ -8,12 +8,12 @@ import {
   isCartEmpty,
   loadCart,
   minOrderCents,
-  setProductCountWithinLimits,
+  setProductCount,
 } from './cart';
 import { findProduct, formatMoney, type Product, unitPriceFor } from './catalogue';
 import { cartCostRows, cartTotals, emptyCartNotice, errorBannerAction, openOrderAction, orderButton } from './checkout';
 import { deliveryTimeForm } from './deliveryOptions';
-import { dateFromTodayOrTimestamp } from './deliveryTimes';
+import { decodeDeliveryDay } from './deliveryTimes';
 import {
   column,
   expanded,
@@ -28,28 +28,22 @@ import {
   text,
   verticalSpace,
 } from './nodes';
+import { isValidAddress, loadDeliveryDetails, parseDeliveryDetails, placeOrder, storeDeliveryDetails } from './orders';
 import {
-  containsListedStreetAndNumber,
-  loadDeliveryDetailsWithAvailableTime,
-  parseDeliveryDetails,
-  placeOrderOnce,
-  storeDeliveryDetails,
-} from './orders';
-import {
-  addButtonOrAmountPicker,
+  addressLabel,
+  amountPicker,
   bottomBar,
   createSharedStateUpdates,
-  deliveryAddressAndTimeCard,
+  deliveryCard,
   endLoading,
   linkRow,
   listCard,
-  pageUpdateWhenShopOpensOrCloses,
+  openingHoursUpdate,
   productList,
-  streetOrHint,
   topBar,
   topBarButton,
 } from './parts';
-import { schedulePushWhenCourierLeaves } from './push';
+import { schedulePush } from './push';
 import { type ShopRequest, type ShopResponse, splitQueuedChanges } from './shopRequest';
 
 export function cartPage(request: ShopRequest): PageDocument {
@@ -88,9 +82,9 @@ const cartActions: Readonly<Record<string, (request: ShopRequest) => ShopRespons
   empty: emptyCart,
   show: showCurrentCart,
   delivery: saveDeliveryDetails,
-  street: saveStreetAndClosePageIfValid,
+  street: saveStreet,
   day: saveDeliveryDay,
-  order: placeOrder,
+  order: orderCart,
 };
 
 /** POST /api/cart/NAME: runs the function with this name in `cartActions`. */
@@ -102,14 +96,14 @@ function addMissingProducts(request: ShopRequest): ShopResponse {
   for (const { identifier = '' } of splitQueuedChanges(request)) {
     // If the page is outdated, the cart may already contain the product. In that case, "Add" keeps the number of
     // pieces.
-    setProductCountWithinLimits(request, identifier, Math.max(1, loadCart(request).get(identifier) ?? 0));
+    setProductCount(request, identifier, Math.max(1, loadCart(request).get(identifier) ?? 0));
   }
   return { action: { partialUpdates: updatedCartNodes(request), ...updateAllPagesAction(request) } };
 }
 
 function setProductCounts(request: ShopRequest): ShopResponse {
   for (const { identifier = '', quantity } of splitQueuedChanges(request)) {
-    setProductCountWithinLimits(request, identifier, Number(quantity || Number.NaN));
+    setProductCount(request, identifier, Number(quantity || Number.NaN));
   }
   return { action: { partialUpdates: updatedCartNodes(request), ...updateAllPagesAction(request) } };
 }
@@ -125,7 +119,7 @@ function showCurrentCart(request: ShopRequest): ShopResponse {
     action: {
       partialUpdates: updatedCartNodes(request),
       reactions: createSharedStateUpdates(request),
-      pollings: pageUpdateWhenShopOpensOrCloses(request),
+      pollings: [openingHoursUpdate(request)],
     },
   };
 }
@@ -135,35 +129,35 @@ function showCurrentCart(request: ShopRequest): ShopResponse {
  * only if the street has changed.
  */
 function saveDeliveryDetails(request: ShopRequest): ShopResponse {
-  const previousStreet = streetOrHint(request);
+  const previousStreet = addressLabel(request);
   for (const fields of splitQueuedChanges(request)) {
     storeDeliveryDetails(request, parseDeliveryDetails(fields, fields.about ?? ''));
   }
-  if (streetOrHint(request) === previousStreet) return { action: {} };
-  return { action: updateAllPagesAction(request, createStateUpdatesForStreetError(request)) };
+  if (addressLabel(request) === previousStreet) return { action: {} };
+  return { action: updateAllPagesAction(request, createStreetErrorUpdates(request)) };
 }
 
-/** Saves the street and closes the address page. If the street is invalid, the page stays open and shows an error. */
-function saveStreetAndClosePageIfValid(request: ShopRequest): ShopResponse {
+/** Saves the street of the address page. The page closes, or shows an error if the courier can't find the address. */
+function saveStreet(request: ShopRequest): ShopResponse {
+  // Invalid streets are stored, too, so that the shopper finds what they have typed when the page opens again.
   storeDeliveryDetails(request, parseDeliveryDetails(request.fields, 'street'));
-  if (containsListedStreetAndNumber(loadDeliveryDetailsWithAvailableTime(request).street)) {
-    return { action: { closePage: true, ...updateAllPagesAction(request) } };
-  }
+  const { street } = loadDeliveryDetails(request);
+  if (isValidAddress(street)) return { action: { closePage: true, ...updateAllPagesAction(request) } };
   const message = errorBannerAction('Please look at your address again.');
   return {
-    action: { ...message, reactions: [...createStateUpdatesForStreetError(request), endLoading('deliver-here')] },
+    action: { ...message, reactions: [...createStreetErrorUpdates(request), endLoading('deliver-here')] },
   };
 }
 
 function saveDeliveryDay(request: ShopRequest): ShopResponse {
-  storeDeliveryDetails(request, { date: dateFromTodayOrTimestamp(request.fields.selectedDay ?? '') });
+  storeDeliveryDetails(request, { date: decodeDeliveryDay(request.fields.selectedDay ?? '') });
   return { action: { partialUpdates: [replaceSameNode(deliveryTimeForm(request))] } };
 }
 
-function placeOrder(request: ShopRequest): ShopResponse {
-  const result = placeOrderOnce(request);
+function orderCart(request: ShopRequest): ShopResponse {
+  const result = placeOrder(request);
   if ('error' in result) return explainRefusedOrder(result.error, request);
-  schedulePushWhenCourierLeaves(result.order, request);
+  schedulePush(result.order, request);
   // Doesn't update the nodes of the checkout: the cart is empty now, so the totals would briefly show $0 before the
   // next page opens.
   return { action: { ...openOrderAction(result.order, request), ...updateAllPagesAction(request) } };
@@ -181,14 +175,14 @@ function explainRefusedOrder(error: string, request: ShopRequest): ShopResponse 
     action: {
       ...errorBannerAction(error),
       partialUpdates: [...updatedCartNodes(request), ...checkoutNodes.map(replaceSameNode)],
-      ...updateAllPagesAction(request, createStateUpdatesForStreetError(request)),
+      ...updateAllPagesAction(request, createStreetErrorUpdates(request)),
     },
   };
 }
 
 /**
- * Updates the cart's price and the street on all open pages. Also clears the app's page cache, because cached pages
- * would still show the old cart.
+ * Updates the cart's price and the delivery address on all open pages. Also clears the app's page cache, because cached
+ * pages would still show the old cart.
  */
 function updateAllPagesAction(request: ShopRequest, reactions: readonly object[] = []) {
   return { cleanAllCache: true, reactions: [...createSharedStateUpdates(request), ...reactions] };
@@ -200,8 +194,8 @@ function updatedCartNodes(request: ShopRequest) {
   // to "Add".
   const products = [...loadCart(request).keys()].flatMap((id) => findProduct(id) ?? []);
   return [
-    ...products.map((product) => addButtonOrAmountPicker(request, product, 'small')),
-    ...products.map((product) => addButtonOrAmountPicker(request, product, 'large')),
+    ...products.map((product) => amountPicker(request, product, 'small')),
+    ...products.map((product) => amountPicker(request, product, 'large')),
     cartBar(request),
     cartContent(request),
     checkoutBar(request),
@@ -217,7 +211,7 @@ function cartContent(request: ShopRequest): PageNode {
   return column(
     [
       ...(products.length > 0 ? [productList(request, products), verticalSpace(16)] : []),
-      deliveryAddressAndTimeCard(request),
+      deliveryCard(request),
       verticalSpace(16),
       listCard([linkRow('Gifts for your points', 'gift', openPageAction('/gifts'))]),
       verticalSpace(28),

@@ -116,7 +116,10 @@ export const gifts: readonly Gift[] = [
   { id: 'gift-towel', name: 'Beach towel', points: 900 },
 ];
 
-/** Loyalty points that each shopper has collected, by month. The last entry is the current month. */
+/**
+ * Sample data: the loyalty points collected in each month, the same for every shopper. The last entry is the current
+ * month.
+ */
 export const pointsPerMonth = [260, 310, 180, 420, 390, 440];
 
 export function findGift(id: string): Gift | undefined {

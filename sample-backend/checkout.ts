@@ -9,10 +9,10 @@ import {
   loadCart,
 } from './cart';
 import { formatMoney } from './catalogue';
-import { courierRouteMap, describeDeliveryProgress, minutesUntilArrival } from './delivery';
+import { courierRouteMap, describeDeliveryProgress, hasArrived } from './delivery';
 import { deliveryTimeForm, paymentOptions } from './deliveryOptions';
-import { asSoonAsPossible, formatDayOrToday } from './deliveryTimes';
-import { costRow, courierCodeCard, describeOrderLine, orderCostsAndTotalCard, totalRow } from './invoice';
+import { asSoonAsPossible, formatDay } from './deliveryTimes';
+import { costRow, courierCodeCard, describeOrderLine, invoiceCard, totalRow } from './invoice';
 import {
   between,
   column,
@@ -29,23 +29,11 @@ import {
 } from './nodes';
 import { orderServices } from './orderHelp';
 import { findOrder, findOrderOfLastHour, type Order, parseDeliveryDetails, paymentLabels } from './orders';
-import {
-  bottomBar,
-  emptyListNoticeWithShopButton,
-  listCard,
-  listItemWithoutLine,
-  section,
-  startLoadingOnTapProperties,
-  topBar,
-} from './parts';
+import { bottomBar, emptyPageNotice, listCard, listItem, section, startLoadingOnTapProperties, topBar } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
 export function emptyCartNotice(nodeId?: string): PageNode {
-  return emptyListNoticeWithShopButton(
-    'Your cart is empty',
-    'Add something cold, something salty or something fresh.',
-    nodeId,
-  );
+  return emptyPageNotice('Your cart is empty', 'Add something cold, something salty or something fresh.', nodeId);
 }
 
 /** The checkout page: address, delivery time, payment method and totals. */
@@ -194,23 +182,22 @@ const orderNotFound = node('pageEmptyState', {
 });
 
 function orderDetails(order: Order, { language }: ShopRequest): PageNode[] {
-  const isComing = minutesUntilArrival(order) > 0;
   return [
     listCard([
-      listItemWithoutLine({
+      listItem({
         text: order.street,
         ...(order.note && { subText: order.note }),
         leadingIcon: { iconName: 'map_pin', semanticLabel: 'Delivery address' },
       }),
       deliveryTimeRow(order, language),
-      listItemWithoutLine({
+      listItem({
         text: paymentLabels[order.payment],
         leadingIcon: { iconName: 'credit_card', semanticLabel: 'Payment' },
       }),
     ]),
     verticalSpace(16),
-    ...(isComing ? [courierCodeCard(order), verticalSpace(16)] : []),
-    orderCostsAndTotalCard(order),
+    ...(hasArrived(order) ? [] : [courierCodeCard(order), verticalSpace(16)]),
+    invoiceCard(order),
   ];
 }
 
@@ -218,11 +205,9 @@ function orderDetails(order: Order, { language }: ShopRequest): PageNode[] {
 function deliveryTimeRow(order: Order, language: string): PageNode {
   const { date, time } = order;
   // When the order has arrived, "As soon as possible" would be confusing below the date.
-  const isTimeOutdated = time === asSoonAsPossible && minutesUntilArrival(order) === 0;
-  const texts = date
-    ? { text: formatDayOrToday(date, language), subText: isTimeOutdated ? undefined : time }
-    : { text: time };
-  return listItemWithoutLine({ ...texts, leadingIcon: { iconName: 'calendar', semanticLabel: 'Delivery day' } });
+  const isTimeOutdated = time === asSoonAsPossible && hasArrived(order);
+  const texts = date ? { text: formatDay(date, language), subText: isTimeOutdated ? undefined : time } : { text: time };
+  return listItem({ ...texts, leadingIcon: { iconName: 'calendar', semanticLabel: 'Delivery day' } });
 }
 
 /** Shows a banner that explains why the shopper's last action had no effect. */
@@ -231,8 +216,8 @@ export function errorBannerAction(message: string): ShopResponse['action'] {
 }
 
 /**
- * Opens the page of an order. The shop may have had this order already, because the response to an earlier request was
- * lost. If the shopper changed something before trying again, a dialog says that the first version counts.
+ * Opens the page of a placed order. If the response to an earlier attempt was lost, the shopper may send the same order
+ * again. If they have changed it in between, a dialog says that the shop keeps the first version.
  */
 export function openOrderAction(order: Order, { fields }: ShopRequest): ShopResponse['action'] {
   const requested: Partial<Order> = { ...parseDeliveryDetails(fields), total: Number(fields.total) };

@@ -1,5 +1,5 @@
 import { countries, languages } from './languages/markets';
-import { samplePageNamesIfFolderExists } from './samplePages';
+import { findSamplePageNames } from './samplePages';
 import { shopPageNames } from './shop';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 import { findSkeletonName, skeletons } from './skeletons';
@@ -24,7 +24,7 @@ export function configuration({ baseUrl, pagesFolder }: ShopRequest): ShopRespon
     ['/address', '/api/address'] as const,
     ['/analytics', '/api/example'] as const,
     ...['/languages', '/welcome'].map((path) => [path, '/api/shop/languages?country={countryCode}'] as const),
-    ...samplePageNamesIfFolderExists(pagesFolder).map(
+    ...findSamplePageNames(pagesFolder).map(
       (name) => [encodeURI(`/${name}`), `/api/sample/${encodeURIComponent(name)}`] as const,
     ),
   ]);

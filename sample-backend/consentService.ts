@@ -4,7 +4,7 @@ import { text } from 'node:stream/consumers';
 import { database } from './database';
 import { translate } from './languages/translate';
 import { sendJson } from './sendJson';
-import { loadOrCreateConsentSigningKey } from './settingsByFlag';
+import { loadConsentSigningKey } from './settingsByFlag';
 
 /**
  * Simulates the endpoints of a consent service, which stores what each shopper allows. The app calls the service
@@ -18,11 +18,11 @@ const endpoints: Readonly<Record<string, (request: IncomingMessage, body: string
   'GET /api/consentmanager/v1/preferencecenters/shop/datasubjects/preferences': ({ headers }) => ({
     Purposes: loadLatestPurposes(String(headers.identifier)),
   }),
-  'POST /request/v1/consentreceipts': storeReceiptIfSigned,
+  'POST /request/v1/consentreceipts': storeReceipt,
 };
 const token = 'sample-consent-access';
 
-export async function handleConsentServiceRequest(
+export async function handleConsentRequest(
   path: string,
   request: IncomingMessage,
   response: ServerResponse,
@@ -35,8 +35,11 @@ export async function handleConsentServiceRequest(
   sendJson(response, document ? 200 : 401, document);
 }
 
-/** Stores a consent receipt if the request has a token that the app has signed, and both name the same shopper. */
-function storeReceiptIfSigned({ headers }: IncomingMessage, body: string): object | undefined {
+/**
+ * Stores a consent receipt if the request has a token signed by the app, and the token and the receipt name the same
+ * shopper.
+ */
+function storeReceipt({ headers }: IncomingMessage, body: string): object | undefined {
   const { identifier } = JSON.parse(body);
   const claims = readVerifiedClaims(headers.authorization ?? '');
   if (!claims || claims.sub !== identifier) return undefined;
@@ -50,7 +53,7 @@ function readVerifiedClaims(authorization: string): { readonly sub?: string } | 
   const isValid = verify(
     'sha256',
     Buffer.from(`${header}.${claims}`),
-    createPublicKey(loadOrCreateConsentSigningKey()),
+    createPublicKey(loadConsentSigningKey()),
     Buffer.from(signature, 'base64url'),
   );
   return isValid ? JSON.parse(Buffer.from(claims, 'base64url').toString()) : undefined;

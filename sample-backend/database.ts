@@ -11,8 +11,9 @@ if (databaseFile !== ':memory:') mkdirSync(dirname(databaseFile), { recursive: t
 
 export const database = new Database(databaseFile);
 
-// `heard` contains what the app has reported to outside services, `push` the push subscriptions of phones, and `kept`
-// texts that the backend creates once, such as its private keys.
+// The table `heard` contains everything that the app has reported to outside services. The table `push` contains the
+// push subscriptions of the phones. The table `kept` contains texts that the backend creates only once, such as its
+// private keys.
 database.exec(`
   create table if not exists cart (
     device text, product text, count integer not null, primary key (device, product)
@@ -33,16 +34,19 @@ database.exec(`
   create table if not exists kept (name text primary key, content text not null);
 `);
 
-/** Returns a private key in PEM format. The first call creates the key and stores it in the database. */
-export function loadOrCreatePrivateKey(name: string): string {
-  return loadOrCreateText(name, () => {
+/** Returns a private key in PEM format. The first call creates the key. */
+export function loadPrivateKey(name: string): string {
+  return loadText(name, () => {
     const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
     return privateKey.export({ type: 'pkcs8', format: 'pem' }).toString();
   });
 }
 
-/** Returns a stored text, such as a key. The first call creates the text, which never changes after that. */
-export function loadOrCreateText(name: string, create: () => string): string {
+/**
+ * Returns the text that is stored under a name, such as a key. The first call creates the text, which never changes
+ * after that.
+ */
+export function loadText(name: string, create: () => string): string {
   const find = () =>
     database.prepare('select content from kept where name = ?').get(name) as { content: string } | undefined;
   if (!find()) database.prepare('insert or ignore into kept values (?, ?)').run(name, create());

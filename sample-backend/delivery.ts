@@ -1,4 +1,4 @@
-import { currentOrSimulatedTime } from './clock';
+import { currentTime } from './clock';
 import { fitMapToPositions, routeFromShopTo } from './map/town';
 import { node, type PageNode } from './nodes';
 import type { Order } from './orders';
@@ -48,16 +48,11 @@ export function courierRouteMap(order: Order): PageNode {
 
 /** Minutes until the courier arrives, or 0 if the order has been delivered. */
 export function minutesUntilArrival(order: Order): number {
-  return Math.max(
-    0,
-    Math.ceil((Date.parse(arrivalStartAndEnd(order).start) - currentOrSimulatedTime().getTime()) / 60_000),
-  );
+  return Math.max(0, Math.ceil((Date.parse(arrivalStartAndEnd(order).start) - currentTime().getTime()) / 60_000));
 }
 
-/** Makes the app reload the page of an order every minute until the order has arrived. */
-export function pageReloadsUntilArrival(order: Order | undefined) {
-  const reload = { action: 'action:reload_page', type: 'get', timeInMilliseconds: 60_000 };
-  return order && minutesUntilArrival(order) > 0 ? [reload] : [];
+export function hasArrived(order: Order): boolean {
+  return minutesUntilArrival(order) === 0;
 }
 
 /** Returns the start and end of the time in which the courier arrives, for a calendar event. */

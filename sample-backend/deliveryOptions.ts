@@ -3,11 +3,11 @@ import { saveFieldAction } from './addressForm';
 import {
   availableDeliveryDays,
   availableDeliveryTimes,
-  deliveryDayLabelsByStateValue,
-  formatDayOrToday,
+  deliveryDayLabels,
+  encodeDeliveryDay,
+  formatDay,
   isoDateToUtcMidnight,
   numberingSystem,
-  toTimestampOrTodayKeyword,
 } from './deliveryTimes';
 import {
   bindToEntry,
@@ -22,14 +22,14 @@ import {
   setEntryAndCloseSheet,
   verticalSpace,
 } from './nodes';
-import { loadDeliveryDetailsWithAvailableTime, paymentLabels } from './orders';
-import { listCard, listItemWithoutLine } from './parts';
+import { loadDeliveryDetails, paymentLabels } from './orders';
+import { listCard, listItem } from './parts';
 import type { ShopRequest } from './shopRequest';
 
 /** The form for the delivery day and time. */
 export function deliveryTimeForm(request: ShopRequest): PageNode {
-  const { date, time } = loadDeliveryDetailsWithAvailableTime(request);
-  const label = formatDayOrToday(date, request.language);
+  const { date, time } = loadDeliveryDetails(request);
+  const label = formatDay(date, request.language);
   const dayTray = node(
     'tray',
     {
@@ -43,7 +43,7 @@ export function deliveryTimeForm(request: ShopRequest): PageNode {
   return column([dayTray, verticalSpace(16), timeOptions(request, date)], {
     nodeId: 'delivery-time',
     // Contains the selected day and time, so that the screen changes at once, even if the response is slow.
-    context: declareState('day', { date: toTimestampOrTodayKeyword(date), label, time }),
+    context: declareState('day', { date: encodeDeliveryDay(date), label, time }),
   });
 }
 
@@ -52,7 +52,7 @@ function timeOptions(request: ShopRequest, date: string): PageNode {
   return radioGroup(request, 'time', times, {
     semanticLabel: 'When?',
     context: { id: 'day' },
-    groupValue: bindToEntry('time', loadDeliveryDetailsWithAvailableTime(request).time),
+    groupValue: bindToEntry('time', loadDeliveryDetails(request).time),
     onChanged: { ...saveFieldAction(request, 'time'), reactions: [setEntry('day', 'time', chosenValue)] },
   });
 }
@@ -61,14 +61,14 @@ function timeOptions(request: ShopRequest, date: string): PageNode {
 function chosenDayRow({ language }: ShopRequest, label: string): PageNode {
   // The app can't format dates. So the document contains one rule for each day that the shopper can select, with the
   // label to show for this day.
-  const showLabelRules = [...deliveryDayLabelsByStateValue(language)].map(([stateValue, dayLabel]) => ({
+  const showLabelRules = [...deliveryDayLabels(language)].map(([stateValue, dayLabel]) => ({
     targetId: 'day',
     path: 'date',
     operation: 'eq',
     value: stateValue,
     whenTrue: { type: 'internal', reactions: [setEntry('day', 'label', dayLabel)] },
   }));
-  return listItemWithoutLine({
+  return listItem({
     text: bindToEntry('label', label),
     context: { id: 'day' },
     stateObservers: [{ pathToListen: 'date', logicReactions: showLabelRules }],
@@ -89,20 +89,20 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
       variant: 'twoWeek',
       locale: `${request.language}-u-nu-${numberingSystem}`,
       ...storedDayMarkProperties(date),
-      // `showTimesOfChosenDay` compares the chosen day with this entry. Conditions can only compare a value with an entry
-      // of the page's state.
+      // The first day is in the page's state, because the condition in `showTimesOfChosenDay` can only compare the
+      // chosen day with an entry of that state.
       context: declareState('calendar', { firstDay: isoDateToUtcMidnight(firstDay) }),
       onDaySelected: chooseDayAction(request, firstDay, lastDay),
     },
-    // With a random key, each response replaces the calendar by a new one, which has no selected day yet. Otherwise the
-    // calendar would keep showing the day selected here, even if the shopper has changed the day on another page.
+    // The random key makes each response replace the calendar with a new one. Otherwise the calendar would keep the day
+    // that was tapped earlier, even if the shopper has since chosen another day on a different page.
     randomUUID(),
   );
 }
 
 /**
- * The action for a tap on a day of the calendar. The app shows the day and its delivery times at once, and closes the
- * calendar. The request saves the day.
+ * The action for a tap on a day in the calendar. The app shows the day with its delivery times and closes the calendar
+ * at once, without waiting for the request that saves the day.
  */
 function chooseDayAction(request: ShopRequest, firstDay: string, lastDay: string) {
   const showDayAndCloseCalendar = setEntryAndCloseSheet('day', 'date', chosenValue);
@@ -114,8 +114,8 @@ function chooseDayAction(request: ShopRequest, firstDay: string, lastDay: string
 }
 
 /**
- * Marks the stored delivery day like a selected day, with an event that has a background instead of a dot. The calendar
- * itself only marks days that were selected on this page.
+ * Makes the stored delivery day look selected. The calendar itself only marks days that were selected on this page, so
+ * the stored day gets a calendar event, which is drawn as a background instead of a dot.
  */
 function storedDayMarkProperties(date: string) {
   const withoutDot = { color: 'qx-color-interface-surface-clear' };
@@ -136,8 +136,8 @@ function storedDayMarkProperties(date: string) {
  * Shows the delivery times of the chosen day without waiting for the shop's response. If the times appeared later, they
  * would push down the buttons below them just when the shopper wants to tap.
  *
- * The document contains two lists of times. One is for the first day, on which some times may already be over. The other
- * is for all later days, which have the same times as the last day.
+ * The document contains two lists of times: one for the first day, when some times may already be over, and one that
+ * all later days share.
  */
 function showTimesOfChosenDay(request: ShopRequest, firstDay: string, lastDay: string) {
   const showTimesOf = (day: string) => ({
@@ -155,7 +155,7 @@ function showTimesOfChosenDay(request: ShopRequest, firstDay: string, lastDay: s
 }
 
 export function paymentOptions(request: ShopRequest): PageNode {
-  const { payment: groupValue } = loadDeliveryDetailsWithAvailableTime(request);
+  const { payment: groupValue } = loadDeliveryDetails(request);
   return radioGroup(request, 'payment', paymentLabels, { semanticLabel: 'How do you pay?', groupValue });
 }
 

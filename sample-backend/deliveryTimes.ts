@@ -1,4 +1,4 @@
-import { currentOrSimulatedTime } from './clock';
+import { currentTime } from './clock';
 
 /** The delivery time for orders that are delivered immediately. It is only available today, while the shop is open. */
 export const asSoonAsPossible = 'As soon as possible';
@@ -20,7 +20,7 @@ export function msUntilOpeningOrClosing(): number {
   const isAfterClosing = currentTimeOfDay() >= closingTime;
   const day = dateInDays(isAfterClosing ? 1 : 0);
   const time = isShopOpen() ? closingTime : openingTime;
-  return Date.parse(`${day}T${time}`) - currentOrSimulatedTime().getTime();
+  return Date.parse(`${day}T${time}`) - currentTime().getTime();
 }
 
 /** The available delivery times of a day. For today, times in the past are left out. */
@@ -33,8 +33,8 @@ export function availableDeliveryTimes(date: string): readonly string[] {
 }
 
 /**
- * The days on which the shop delivers, in the format "2026-12-31": the next two weeks, with today if there is a
- * delivery time left.
+ * The days in the next two weeks on which the shop delivers, in the format "2026-12-31". Today is included only if a
+ * delivery time is left.
  */
 export function availableDeliveryDays(): readonly string[] {
   return Array.from({ length: 14 }, (_, ahead) => dateInDays(ahead)).filter(
@@ -43,10 +43,10 @@ export function availableDeliveryDays(): readonly string[] {
 }
 
 /**
- * The value of a delivery day in the page's state. The current day is "today" instead of a date: if the page stays open
- * overnight, the order is still delivered on the day on which it is placed.
+ * Returns the value that represents a delivery day in the page's state. For the current day, this is "today" instead of
+ * a date. If the page stays open past midnight, "today" then means the new day.
  */
-export function toTimestampOrTodayKeyword(date: string): string {
+export function encodeDeliveryDay(date: string): string {
   return date === dateInDays(0) ? 'today' : isoDateToUtcMidnight(date);
 }
 
@@ -54,9 +54,9 @@ export function toTimestampOrTodayKeyword(date: string): string {
  * The labels of all values that the delivery day can have in the page's state. The current day may be listed twice,
  * because the state can contain it as "today" or as a timestamp.
  */
-export function deliveryDayLabelsByStateValue(language: string): ReadonlyMap<string, string> {
+export function deliveryDayLabels(language: string): ReadonlyMap<string, string> {
   const labels = availableDeliveryDays().map(
-    (date) => [isoDateToUtcMidnight(date), formatDayOrToday(date, language)] as const,
+    (date) => [isoDateToUtcMidnight(date), formatDay(date, language)] as const,
   );
   return new Map([['today', 'Today'], ...labels]);
 }
@@ -66,8 +66,8 @@ export function isoDateToUtcMidnight(date: string): string {
   return `${date}T00:00:00.000Z`;
 }
 
-/** Returns the date, such as "2026-12-31", for a value that `toTimestampOrTodayKeyword` has created. */
-export function dateFromTodayOrTimestamp(value: string): string {
+/** Returns the date, such as "2026-12-31", for a value that `encodeDeliveryDay` has created. */
+export function decodeDeliveryDay(value: string): string {
   return value === 'today' ? dateInDays(0) : value.slice(0, 10);
 }
 
@@ -75,7 +75,7 @@ export function dateFromTodayOrTimestamp(value: string): string {
 export const numberingSystem = 'latn';
 
 /** Returns "Today", or the date in the shopper's language: "Saturday, January 2". */
-export function formatDayOrToday(date: string, language: string): string {
+export function formatDay(date: string, language: string): string {
   if (date === dateInDays(0)) return 'Today';
   const day = new Date(date).toLocaleDateString(language, {
     weekday: 'long',
@@ -89,11 +89,11 @@ export function formatDayOrToday(date: string, language: string): string {
 }
 
 function dateInDays(days: number): string {
-  const today = currentOrSimulatedTime();
+  const today = currentTime();
   return new Date(Date.UTC(today.getFullYear(), today.getMonth(), today.getDate() + days)).toISOString().slice(0, 10);
 }
 
 /** The current time in the format "18:04". */
 function currentTimeOfDay(): string {
-  return currentOrSimulatedTime().toTimeString().slice(0, 5);
+  return currentTime().toTimeString().slice(0, 5);
 }

@@ -2,10 +2,7 @@ import type { ServerResponse } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ShopRequest } from './shopRequest';
 
-/**
- * Simulates a backend with problems. `fault` says which problem, such as "slow". Returns true if the request must get no
- * other response.
- */
+/** Simulates a problem of the backend, such as "slow". Returns true if the caller must not send a response any more. */
 export async function simulateFault(fault: string | undefined, response: ServerResponse): Promise<boolean> {
   const send = (status: number, type: string, content = '') => {
     response.writeHead(status, { 'content-type': type }).end(content);
@@ -40,12 +37,12 @@ let faults: Readonly<Record<string, string>> = {};
  * GET /api/faults?token=error&flags=slow simulates the fault "error" for requests whose path contains "/token", and
  * "slow" for "/flags". Each call replaces all earlier faults.
  */
-export function replaceSimulatedFaults({ fields }: Pick<ShopRequest, 'fields'>): string {
+export function setFaults({ fields }: Pick<ShopRequest, 'fields'>): string {
   faults = fields;
   return JSON.stringify({ faults });
 }
 
-export function findFaultToSimulate(path: string): string | undefined {
+export function findFault(path: string): string | undefined {
   if (path === '/api/faults') return undefined;
   return Object.entries(faults).find(([part]) => path.includes(`/${part}`))?.[1];
 }

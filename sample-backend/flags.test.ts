@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import { testDevice } from '../src/platform/testing';
 import { SettingsSections } from '../src/services/configuration/sections';
-import { findSettingsOfRequestedFlags } from './flags';
+import { findFlagSettings } from './flags';
 
 test('the app decrypts the settings that the flag service has encrypted', async () => {
   const { VITE_FLAG_KEY: flagKey, VITE_SECTION_PASSPHRASE: sectionPassphrase } = import.meta.env;
   const call = { baseUrl: 'http://shop', language: '', name: '', ownerId: '', phoneId: '', pagesFolder: undefined };
   vi.stubGlobal('fetch', async (_: string, { body }: { body: URLSearchParams }) => {
-    return new Response(findSettingsOfRequestedFlags({ ...call, fields: Object.fromEntries(body) }));
+    return new Response(findFlagSettings({ ...call, fields: Object.fromEntries(body) }));
   });
   const settings = { flagServiceUrl: '', flagKey, sectionPassphrase };
   const start = () =>

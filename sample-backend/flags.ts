@@ -1,14 +1,14 @@
-import { createRemoteSettingsByFlagName } from './settingsByFlag';
+import { createSettingsByFlag } from './settingsByFlag';
 import type { ShopRequest } from './shopRequest';
 
 /**
  * POST /api/flags: the feature flag service. The app sends the names of flags, and gets the settings of each flag that
  * exists.
  */
-export function findSettingsOfRequestedFlags({ fields, baseUrl }: ShopRequest): string | undefined {
+export function findFlagSettings({ fields, baseUrl }: ShopRequest): string | undefined {
   if (fields.sdkKey !== import.meta.env.VITE_FLAG_KEY) return undefined;
   const requestedFlags = fields.keys?.split(',') ?? [];
-  const sections = Object.entries(createRemoteSettingsByFlagName(new URL(baseUrl).host)).filter(([flag]) =>
+  const sections = Object.entries(createSettingsByFlag(new URL(baseUrl).host)).filter(([flag]) =>
     requestedFlags.includes(flag),
   );
   return JSON.stringify(

@@ -16,7 +16,7 @@ import {
 import type { Order, OrderLine } from './orders';
 
 /** A card with the costs of an order and their total. */
-export function orderCostsAndTotalCard(order: Order): PageNode {
+export function invoiceCard(order: Order): PageNode {
   const parts = [
     heading('Invoice'),
     verticalSpace(12),

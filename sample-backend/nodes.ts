@@ -110,8 +110,8 @@ export const openPageAction = (url: string) => ({ type: 'navigation', url });
 export const replaceSameNode = (widget: PageNode) => ({ targetNodeId: widget.parameters?.nodeId, widget });
 
 /**
- * Declares a state with these entries. The result is the `context` of a node. `bindToEntry` then shows an entry in a
- * property, and `setEntry` changes an entry.
+ * Declares a state with these entries, for the `context` of a node. `bindToEntry` then shows an entry in a property,
+ * and `setEntry` changes an entry.
  */
 export const declareState = (id: string, entries: Parameters) => ({
   id,
@@ -136,8 +136,8 @@ export const setEntry = (targetId: string, path: string, value: unknown) => ({
 
 /**
  * Sets an entry of the page's state and closes the sheet in which the shopper has chosen the value. The app closes the
- * sheet without waiting for the response, because a late response could close another sheet that the shopper has opened
- * in the meantime.
+ * sheet itself. If the backend's response closed it, a late response could close another sheet that the shopper has
+ * opened in the meantime.
  */
 export const setEntryAndCloseSheet = (targetId: string, path: string, value: unknown) => ({
   reactions: [setEntry(targetId, path, value)],

@@ -1,4 +1,4 @@
-import { arrivalStartAndEnd, minutesUntilArrival } from './delivery';
+import { arrivalStartAndEnd, hasArrived } from './delivery';
 import {
   bindToEntry,
   declareState,
@@ -19,13 +19,6 @@ import type { ShopRequest, ShopResponse } from './shopRequest';
 /** A list of services for an order: a calendar event, the invoice, and a form for complaints after the delivery. */
 export function orderServices({ baseUrl }: ShopRequest, order: Order): PageNode {
   const { number, street } = order;
-  const calendar = {
-    title: `Delivery of order ${number}`,
-    ...arrivalStartAndEnd(order),
-    location: street,
-    successMessage: 'It is in your downloads. Open it to put it into your calendar.',
-    failMessage: 'Your calendar could not be reached.',
-  };
   const invoice = {
     downloadUrl: `${baseUrl}/api/invoice?number=${number}`,
     fileName: `invoice-${number}.pdf`,
@@ -34,15 +27,21 @@ export function orderServices({ baseUrl }: ShopRequest, order: Order): PageNode 
     callActionLabel: 'Call us',
     callActionPhone: '555 0100',
   };
-  const isComing = minutesUntilArrival(order) > 0;
-  const toCalendar = { type: 'get', url: 'action:add_to_calendar', parameters: calendar };
-  return listCard([
-    ...(isComing ? [linkRow('Put it into my calendar', 'calendar', toCalendar)] : []),
-    linkRow('Download the invoice', 'download', { type: 'get', url: 'action:download_file', parameters: invoice }),
-    ...(isComing
-      ? []
-      : [linkRow('Something is broken or missing', 'message_circle', openPageAction(`/help?number=${number}`))]),
-  ]);
+  const toInvoice = { type: 'get', url: 'action:download_file', parameters: invoice };
+  const invoiceRow = linkRow('Download the invoice', 'download', toInvoice);
+  if (hasArrived(order)) {
+    const toComplaint = openPageAction(`/help?number=${number}`);
+    return listCard([invoiceRow, linkRow('Something is broken or missing', 'message_circle', toComplaint)]);
+  }
+  const delivery = {
+    title: `Delivery of order ${number}`,
+    ...arrivalStartAndEnd(order),
+    location: street,
+    successMessage: 'It is in your downloads. Open it to put it into your calendar.',
+    failMessage: 'Your calendar could not be reached.',
+  };
+  const toCalendar = { type: 'get', url: 'action:add_to_calendar', parameters: delivery };
+  return listCard([linkRow('Put it into my calendar', 'calendar', toCalendar), invoiceRow]);
 }
 
 /** The page on which the shopper can complain about an order, with a text or a photo. */
@@ -119,7 +118,7 @@ function photoUploader({ baseUrl }: ShopRequest, { number, photo }: Order): Page
 }
 
 /** POST /api/photos: stores a photo for a complaint, and shows its name. */
-export function saveAndShowComplaintPhoto(request: ShopRequest): ShopResponse | undefined {
+export function saveComplaintPhoto(request: ShopRequest): ShopResponse | undefined {
   const order = findOrder(request);
   const { file: photo } = request.fields;
   if (!order || !photo) return undefined;
@@ -131,7 +130,7 @@ export function saveAndShowComplaintPhoto(request: ShopRequest): ShopResponse | 
  * POST /api/complaints: stores a complaint and closes the page. If the complaint has neither a text nor a photo, the
  * page stays open and asks for a text.
  */
-export function saveOrderComplaintOrAskForText(request: ShopRequest): ShopResponse | undefined {
+export function saveComplaint(request: ShopRequest): ShopResponse | undefined {
   const order = findOrder(request);
   if (!order) return undefined;
   const complaint = (request.fields.complaint ?? order.complaint ?? '').trim();

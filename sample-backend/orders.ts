@@ -8,9 +8,9 @@ import {
   minOrderCents,
 } from './cart';
 import { formatMoney, pointsPerMonth, pointsSpentOn, unitPriceFor } from './catalogue';
-import { currentOrSimulatedTime } from './clock';
+import { currentTime } from './clock';
 import { database } from './database';
-import { availableDeliveryDays, availableDeliveryTimes, dateFromTodayOrTimestamp } from './deliveryTimes';
+import { availableDeliveryDays, availableDeliveryTimes, decodeDeliveryDay } from './deliveryTimes';
 import { findKnownStreetIn } from './map/town';
 import type { ShopRequest } from './shopRequest';
 
@@ -64,16 +64,16 @@ export const streetWithoutNumberPattern = '^[^0-9]*$';
 /** Matches phone numbers with fewer than six digits. */
 export const shortPhoneNumberPattern = '^([^0-9]*[0-9]){0,5}[^0-9]*$';
 
-/** Whether a street exists in the town and has a house number, so that the courier can find it. */
-export function containsListedStreetAndNumber(street: string): boolean {
-  return findKnownStreetIn(street) !== undefined && !new RegExp(streetWithoutNumberPattern).test(street);
+/** Whether an address has a house number and a street that exists in the town, so that the courier can find it. */
+export function isValidAddress(address: string): boolean {
+  return findKnownStreetIn(address) !== undefined && !new RegExp(streetWithoutNumberPattern).test(address);
 }
 
 /**
  * Loads the delivery details that the shopper has last entered on this phone. If they contain no street, the details
  * from another phone of the same account are used.
  */
-export function loadDeliveryDetailsWithAvailableTime(owner: CheckoutOwner): DeliveryDetails {
+export function loadDeliveryDetails(owner: CheckoutOwner): DeliveryDetails {
   const stored = loadStoredDetails(owner);
   // The stored day or time may be in the past. In that case, the earliest available one is used.
   const days = availableDeliveryDays();
@@ -103,7 +103,7 @@ const defaultDetails: DeliveryDetails = {
 
 /** Stores the delivery details, so that the shopper finds them again after leaving the checkout. */
 export function storeDeliveryDetails(owner: CheckoutOwner, changes: Partial<DeliveryDetails>): void {
-  const document = JSON.stringify({ ...loadDeliveryDetailsWithAvailableTime(owner), ...changes });
+  const document = JSON.stringify({ ...loadDeliveryDetails(owner), ...changes });
   database
     .prepare(
       'insert into checkout values (?, ?, ?) on conflict (phone, device) do update set document = excluded.document',
@@ -117,7 +117,7 @@ export function parseDeliveryDetails(fields: ShopRequest['fields'], onlyField?: 
   const details = keys.flatMap((key) => {
     const value = fields[key]?.trim();
     if (value === undefined) return [];
-    return [[key, key === 'date' ? dateFromTodayOrTimestamp(value) : value]];
+    return [[key, key === 'date' ? decodeDeliveryDay(value) : value]];
   });
   return Object.fromEntries(details);
 }
@@ -129,19 +129,19 @@ type NewOrder = Omit<Order, 'number'> & DeliveryDetails;
 type OrderResult = { readonly order: Order } | { readonly error: string };
 
 /** Places an order for the cart. If the same order has arrived before, returns the first one. */
-export function placeOrderOnce(request: OrderRequest): OrderResult {
-  const earlierOrder = findSameOrRecentOrder(request);
+export function placeOrder(request: OrderRequest): OrderResult {
+  const earlierOrder = findEarlierOrder(request);
   if (earlierOrder) return { order: earlierOrder };
   const order = createOrderFromCart(request);
   const error = findOrderError(order, request);
-  return error ? { error } : { order: storeOrderAndEmptyCart(order, request) };
+  return error ? { error } : { order: storeOrder(order, request) };
 }
 
 /**
- * Finds the order with the same key. If there is none and the cart is empty, finds the order that has just emptied the
- * cart, because the shopper may have placed it on another open page.
+ * Finds the order that this request repeats: the order with the same key or, if the cart is empty, an order from the
+ * last hour. The shopper may have placed that order in another tab.
  */
-function findSameOrRecentOrder(request: OrderRequest): Order | undefined {
+function findEarlierOrder(request: OrderRequest): Order | undefined {
   const { key } = request.fields;
   const sameOrder = key ? loadOrders(request).find((order) => order.key === key) : undefined;
   const isCartEmpty = findProductsInCart(loadCart(request)).length === 0;
@@ -161,7 +161,7 @@ function createOrderFromCart(request: OrderRequest): NewOrder {
     total: calculateProductsTotalCents(cart) + deliveryFeeCents,
     ...defaultDetails,
     ...parseDeliveryDetails(request.fields),
-    placed: currentOrSimulatedTime().getTime(),
+    placed: currentTime().getTime(),
   };
 }
 
@@ -181,7 +181,7 @@ function findCartError({ lines, total }: NewOrder, request: OrderRequest): strin
 
 function findDeliveryDetailsError({ name, street, phone, date, time, payment }: NewOrder): string | undefined {
   // The app sends an order even if the form has errors, so the backend has to check all fields again.
-  if (!name || !containsListedStreetAndNumber(street)) return 'Please look at your address again.';
+  if (!name || !isValidAddress(street)) return 'Please look at your address again.';
   if (new RegExp(shortPhoneNumberPattern).test(phone)) return 'Please look at your phone number again.';
   const isTimeAvailable = availableDeliveryDays().includes(date) && availableDeliveryTimes(date).includes(time);
   if (!isTimeAvailable) return 'We can’t come at that time any more. Please choose again.';
@@ -190,7 +190,7 @@ function findDeliveryDetailsError({ name, street, phone, date, time, payment }: 
 }
 
 /** Stores the order and empties the cart. */
-function storeOrderAndEmptyCart(order: NewOrder, request: OrderRequest): Order {
+function storeOrder(order: NewOrder, request: OrderRequest): Order {
   const store = database.transaction(() => {
     const { lastInsertRowid } = database
       .prepare('insert into orders (device, document) values (?, ?)')
@@ -221,7 +221,7 @@ export function loadOrders({ ownerId }: Owner): readonly Order[] {
  */
 export function findOrderOfLastHour(owner: Owner): Order | undefined {
   const [latest] = loadOrders(owner);
-  return latest?.placed && currentOrSimulatedTime().getTime() - latest.placed < 60 * 60_000 ? latest : undefined;
+  return latest?.placed && currentTime().getTime() - latest.placed < 60 * 60_000 ? latest : undefined;
 }
 
 export function findOrder(request: Pick<ShopRequest, 'ownerId' | 'fields'>): Order | undefined {

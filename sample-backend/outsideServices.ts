@@ -27,18 +27,15 @@ const maxReportsPerPhone = 200;
  * POST /api/others/SERVICE: stores what the app reports to an outside service. The page "/others" shows the stored
  * reports to the shopper. If a report contains a push subscription, stores the subscription for the push service, too.
  */
-export async function storeReportsAndPushSubscriptions(
-  path: string,
-  request: IncomingMessage,
-  response: ServerResponse,
-): Promise<void> {
+export async function receiveReports(path: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
   const [service = ''] = path.split('/');
   if (request.method !== 'POST' || !isService(service)) return sendJson(response, 404);
   if (request.headers.authorization !== `Bearer ${outsideServiceKeys[service]}`) return sendJson(response, 401);
   const content = JSON.parse(await text(request));
   const { device, calls }: ServiceCalls = service === 'monitoring' ? parseTelemetry(content) : content;
   for (const call of calls) {
-    storeNewReportAndDeleteOldest(device, service, call);
+    storeReport(device, service, call);
+    deleteOldReports(device);
     if (call.operation === 'registerPushToken' && call.pushToken) storePushSubscription(device, call.pushToken);
   }
   // A real fraud detection service would recognise phones by this ID.
@@ -49,7 +46,7 @@ function isService(name: string): name is Service {
   return Object.hasOwn(outsideServiceKeys, name);
 }
 
-export function loadStoredReportsSentByPhone(phoneId: string): readonly ReportToService[] {
+export function loadReports(phoneId: string): readonly ReportToService[] {
   const rows = database.prepare('select document from heard where device = ? order by number desc').all(phoneId);
   return (rows as { document: string }[]).map(({ document }) => JSON.parse(document));
 }
@@ -67,16 +64,16 @@ interface ServiceCalls {
   readonly calls: readonly ServiceCall[];
 }
 
-/** Stores a report, unless it has arrived before, and deletes the oldest reports of the phone. */
-function storeNewReportAndDeleteOldest(
-  device: string,
-  service: Service,
-  { id, time, operation, ...details }: ServiceCall,
-): void {
+/** Stores a report. If the report has arrived before, the database ignores it. */
+function storeReport(device: string, service: Service, { id, time, operation, ...details }: ServiceCall): void {
   const report: ReportToService = { service, operation, details };
   database
     .prepare('insert or ignore into heard (id, device, document) values (?, ?, ?)')
     .run(id, device, JSON.stringify(report));
+}
+
+/** Deletes all reports of a phone except the latest ones. */
+function deleteOldReports(device: string): void {
   database
     .prepare('delete from heard where device = ? and number <= (select max(number) from heard where device = ?) - ?')
     .run(device, device, maxReportsPerPhone);
@@ -93,7 +90,7 @@ interface LogRecord {
   readonly attributes: readonly Attribute[];
 }
 
-/** A request, or a time that the shopper had to wait. */
+/** A traced period: a request, or a time in which the shopper had to wait. */
 interface Span {
   readonly spanId: string;
   readonly name: string;

@@ -1,6 +1,6 @@
 import { calculateProductsTotalCents, loadCart, maxCountPerProduct } from './cart';
 import { formatMoney, type Product } from './catalogue';
-import { asSoonAsPossible, formatDayOrToday, isShopOpen, msUntilOpeningOrClosing } from './deliveryTimes';
+import { asSoonAsPossible, formatDay, isShopOpen, msUntilOpeningOrClosing } from './deliveryTimes';
 import {
   between,
   bindToEntry,
@@ -21,7 +21,7 @@ import {
   verticalSpace,
   wrap,
 } from './nodes';
-import { loadDeliveryDetailsWithAvailableTime } from './orders';
+import { loadDeliveryDetails } from './orders';
 import { svgPictureUrl } from './pictures';
 import type { ShopRequest } from './shopRequest';
 
@@ -67,22 +67,22 @@ export function cartButton(request: ShopRequest): PageNode {
 }
 
 /**
- * Changes for a response, which update the state that all pages share: the cart's price, the street and the opening
- * hours.
+ * Returns the changes with which a response updates the state that all pages share: the cart's price, the street and the
+ * opening hours.
  */
 export function createSharedStateUpdates(request: ShopRequest) {
   const { label, spoken } = cartTexts(request);
   return [
     setEntry('cart', 'label', label),
     setEntry('cart', 'spoken', spoken),
-    setEntry('delivery', 'label', streetOrHint(request)),
-    setEntry('hours', 'label', deliveryOrOpeningTime()),
+    setEntry('delivery', 'label', addressLabel(request)),
+    setEntry('hours', 'label', deliveryTimeLabel()),
   ];
 }
 
-/** Makes the app update the page when the shop opens or closes, even if the shopper does nothing. */
-export function pageUpdateWhenShopOpensOrCloses({ baseUrl }: ShopRequest) {
-  return [{ action: `${baseUrl}/api/cart/show`, type: 'post', timeInMilliseconds: msUntilOpeningOrClosing() }];
+/** Makes the app update the page when the shop opens or closes. */
+export function openingHoursUpdate({ baseUrl }: ShopRequest) {
+  return { action: `${baseUrl}/api/cart/show`, type: 'post', timeInMilliseconds: msUntilOpeningOrClosing() };
 }
 
 function cartTexts(request: ShopRequest): { readonly label: string; readonly spoken: string } {
@@ -118,10 +118,10 @@ function productCard(request: ShopRequest, product: Product): PageNode {
     productName(product),
     note(product.detail, { wrapWords: false }),
     verticalSpace(8),
-    priceWithOldAndBulkPrice(product),
+    priceTag(product),
   ]);
   // The button is at the bottom of the card, whatever the height of the texts above it.
-  const parts = column([linkToProduct(product, about), verticalSpace(12), addButtonOrAmountPicker(request, product)], {
+  const parts = column([linkToProduct(product, about), verticalSpace(12), amountPicker(request, product)], {
     mainAxisAlignment: 'spaceBetween',
   });
   return node('card', { bottomPadding: 0, child: expanded(parts) });
@@ -152,13 +152,13 @@ export function listCard(rows: readonly PageNode[]): PageNode {
  * A row for a `listCard`. With `last`, the row doesn't draw a line below itself, because the card draws the lines
  * between its rows.
  */
-export function listItemWithoutLine(parameters: object, key?: string): PageNode {
+export function listItem(parameters: object, key?: string): PageNode {
   return node('listItem', { ...parameters, last: true }, key);
 }
 
 /** A list row with an icon and an arrow, which opens another page. */
 export function linkRow(text: string, iconName: string, onPressed?: object): PageNode {
-  return listItemWithoutLine({
+  return listItem({
     text,
     leadingIcon: { iconName },
     trailingIcon: { iconName: 'chevron_right' },
@@ -184,14 +184,11 @@ function productRow(request: ShopRequest, product: Product): PageNode {
     expanded(column([productName(product), note(product.detail)])),
   ]);
   // Inside a row, the button is only as wide as its label.
-  const buttons = row(
-    [node('container', { constraints: { minWidth: 104 }, child: addButtonOrAmountPicker(request, product) })],
-    {
-      mainAxisSize: 'min',
-    },
-  );
+  const buttons = row([node('container', { constraints: { minWidth: 104 }, child: amountPicker(request, product) })], {
+    mainAxisSize: 'min',
+  });
   // On a narrow phone, or with a large font, the button moves below the price.
-  const bottom = wrap([priceWithOldAndBulkPrice(product), buttons], { alignment: 'spaceBetween' });
+  const bottom = wrap([priceTag(product), buttons], { alignment: 'spaceBetween' });
   return {
     ...column([linkToProduct(product, about), row([horizontalSpace(56), expanded(bottom)])], { padding: 'qx-space-4' }),
     key: `row-${product.id}`,
@@ -206,15 +203,13 @@ function productName({ name }: Product): PageNode {
 }
 
 /** A card with the delivery address and the time of arrival. A tap opens the page for the address. */
-export function deliveryAddressAndTimeCard(request: ShopRequest): PageNode {
-  const { date, time } = loadDeliveryDetailsWithAvailableTime(request);
+export function deliveryCard(request: ShopRequest): PageNode {
+  const { date, time } = loadDeliveryDetails(request);
   return listCard([
-    listItemWithoutLine({
-      ...bindTextToSharedStreetLabel(request),
+    listItem({
+      ...bindSharedText('delivery', addressLabel(request)),
       subText:
-        time === asSoonAsPossible
-          ? 'Arrives in about 25 minutes'
-          : `${formatDayOrToday(date, request.language)} · ${time}`,
+        time === asSoonAsPossible ? 'Arrives in about 25 minutes' : `${formatDay(date, request.language)} · ${time}`,
       leadingIcon: { iconName: 'map_pin', semanticLabel: 'Delivery address' },
       trailingIcon: { iconName: 'chevron_right' },
       onPressed: openPageAction('/street'),
@@ -222,23 +217,16 @@ export function deliveryAddressAndTimeCard(request: ShopRequest): PageNode {
   ]);
 }
 
-/** The properties of a text node that shows the delivery address, or a hint if there is none yet. */
-export function bindTextToSharedStreetLabel(request: ShopRequest) {
-  return bindTextToSharedState('delivery', streetOrHint(request));
-}
-
-/** The properties of a text node that shows how long the delivery takes, or when the shop opens. */
-export function bindTextToSharedDeliveryOrOpeningTime() {
-  return bindTextToSharedState('hours', deliveryOrOpeningTime());
-}
-
-/** Binds a text to a state that all pages share. Each response updates the shared state. */
-function bindTextToSharedState(id: string, label: string) {
+/**
+ * Binds a text to a state that all pages share, so that a response on one page also updates the text on all others.
+ * `label` is the current text.
+ */
+export function bindSharedText(id: 'delivery' | 'hours', label: string) {
   return { text: bindToEntry('label', label), context: { ...declareState(id, { label }), keepState: true } };
 }
 
 /** A notice on an empty page, with a button that leads to the shop. */
-export function emptyListNoticeWithShopButton(headerText: string, text: string, nodeId?: string): PageNode {
+export function emptyPageNotice(headerText: string, text: string, nodeId?: string): PageNode {
   return node('pageEmptyState', {
     nodeId,
     headerText,
@@ -248,20 +236,18 @@ export function emptyListNoticeWithShopButton(headerText: string, text: string, 
   });
 }
 
-export function streetOrHint(request: ShopRequest): string {
-  return loadDeliveryDetailsWithAvailableTime(request).street.trim() || 'Add your address';
+/** Returns the street to which the shop delivers, or a hint if the shopper has not entered one yet. */
+export function addressLabel(request: ShopRequest): string {
+  return loadDeliveryDetails(request).street.trim() || 'Add your address';
 }
 
-function deliveryOrOpeningTime(): string {
+/** Returns how long a delivery takes, or when the shop opens. */
+export function deliveryTimeLabel(): string {
   return isShopOpen() ? '25 minutes' : 'Opens at 8:00';
 }
 
 /** The "Add" button of a product, or the buttons for its amount if the product is in the cart. */
-export function addButtonOrAmountPicker(
-  request: ShopRequest,
-  product: Product,
-  size: 'small' | 'large' = 'small',
-): PageNode {
+export function amountPicker(request: ShopRequest, product: Product, size: 'small' | 'large' = 'small'): PageNode {
   const count = loadCart(request).get(product.id) ?? 0;
   const nodeId = `${size}-amount-${product.id}`;
   // A named queue sends quick taps one after the other, so that no change gets lost.
@@ -306,10 +292,7 @@ export function startLoadingOnTapProperties(id: string, action: object) {
 
 export const endLoading = (id: string) => setEntry(id, 'loading', false);
 
-export function priceWithOldAndBulkPrice(
-  { price: now, oldPrice, bulk }: Product,
-  size: 'small' | 'large' = 'small',
-): PageNode {
+export function priceTag({ price: now, oldPrice, bulk }: Product, size: 'small' | 'large' = 'small'): PageNode {
   const letters =
     size === 'small'
       ? { fontSize: 'qx-font-size-3', lineHeight: 'qx-font-line-height-5' }

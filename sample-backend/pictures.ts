@@ -52,9 +52,9 @@ export function svgPictureUrl(baseUrl: string, name: string): string {
 
 /** The URL of a file in the folder `pictures`. It contains no language, because pictures and videos are never translated. */
 export function mediaUrl(baseUrl: string, fileName: string): string {
-  return `${removeLocaleFromUrlEnd(baseUrl)}/api/pictures/${fileName}`;
+  return `${removeLocale(baseUrl)}/api/pictures/${fileName}`;
 }
 
-export function removeLocaleFromUrlEnd(url: string): string {
+export function removeLocale(url: string): string {
   return url.replace(/\/[a-z]{2}-[A-Z]{2}$/, '');
 }

@@ -1,11 +1,11 @@
 import { column, note, openPageAction, type PageDocument, verticalSpace } from './nodes';
-import { listCard, listItemWithoutLine, topBar } from './parts';
+import { listCard, listItem, topBar } from './parts';
 import type { ShopRequest } from './shopRequest';
 
 /** The page on which shoppers can change what the shop may do with their data. */
 export function privacyPage({ visitor }: ShopRequest): PageDocument {
   const item = (text: string, subText: string, onPressed: object) =>
-    listItemWithoutLine({ text, subText, trailingIcon: { iconName: 'chevron_right' }, onPressed });
+    listItem({ text, subText, trailingIcon: { iconName: 'chevron_right' }, onPressed });
   const change = (what: string) => ({ type: 'get', url: `action:change_${what}_permission` });
   const channels = visitor ? change('notification_channel') : openPageAction('/account');
   return {

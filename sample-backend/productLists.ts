@@ -15,7 +15,7 @@ import {
   verticalSpace,
   wrap,
 } from './nodes';
-import { cartButton, listCard, listItemWithoutLine, productGrid, productList, topBar } from './parts';
+import { cartButton, listCard, listItem, productGrid, productList, topBar } from './parts';
 import { svgPictureUrl } from './pictures';
 import type { ShopRequest } from './shopRequest';
 
@@ -23,7 +23,7 @@ import type { ShopRequest } from './shopRequest';
 const rowsPerRequest = 4;
 
 /** The page with all products. The app loads the next part when the shopper scrolls near the end. */
-export function batchOfAllProductsPage(request: ShopRequest): PageDocument {
+export function allProductsPage(request: ShopRequest): PageDocument {
   const from = Number(request.fields.from) || 0;
   const next = from + rowsPerRequest * 2;
   const part = products.slice(from, next);
@@ -127,7 +127,7 @@ function offersFilter(request: ShopRequest): PageNode {
 function sortMenu(request: ShopRequest): PageNode {
   const chosen = chosenSortOrder(request);
   const entries = Object.entries(sortOrders).map(([id, { name }]) =>
-    listItemWithoutLine({
+    listItem({
       text: name,
       selected: id === chosen,
       ...(id === chosen && { trailingIcon: { iconName: 'check' } }),

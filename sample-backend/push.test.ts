@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sendNotification, WebPushError } from 'web-push';
 import { availableDeliveryDays } from './deliveryTimes';
-import { lastAccountByPhone, schedulePushWhenCourierLeaves, storePushSubscription } from './push';
+import { lastAccountByPhone, schedulePush, storePushSubscription } from './push';
 
 let number = 0;
 const order = {
@@ -25,7 +25,7 @@ afterEach(() => void vi.useRealTimers());
 async function placeOrderTwice(phoneId: string, more = {}, ownerId = phoneId) {
   const placed = { ...order, number: ++number, date: availableDeliveryDays()[0] ?? '', placed: Date.now(), ...more };
   // An order can arrive twice, but must cause only one message.
-  for (const _ of [1, 2]) schedulePushWhenCourierLeaves(placed, { ownerId, phoneId, language: 'es-CO' });
+  for (const _ of [1, 2]) schedulePush(placed, { ownerId, phoneId, language: 'es-CO' });
   await vi.advanceTimersByTimeAsync(10 * 60_000);
 }
 

@@ -1,5 +1,5 @@
 import { generateVAPIDKeys, sendNotification, WebPushError } from 'web-push';
-import { database, loadOrCreateText } from './database';
+import { database, loadText } from './database';
 import { minutesUntilArrival, packingMinutes } from './delivery';
 import { asSoonAsPossible } from './deliveryTimes';
 import { translate } from './languages/translate';
@@ -12,7 +12,7 @@ const pushTimeoutMs = 10_000;
 const pushLifetimeSeconds = 30 * 60;
 
 const keys: { readonly publicKey: string; readonly privateKey: string } = JSON.parse(
-  loadOrCreateText('push keys', () => JSON.stringify(generateVAPIDKeys())),
+  loadText('push keys', () => JSON.stringify(generateVAPIDKeys())),
 );
 
 /**
@@ -32,7 +32,7 @@ const ordersWithPush = new Set<number>();
 export const lastAccountByPhone = new Map<string, string>();
 
 /** Sends a push message when the courier leaves. Orders for a later delivery time get no message. */
-export function schedulePushWhenCourierLeaves(
+export function schedulePush(
   order: Order,
   { ownerId, phoneId, language }: Pick<ShopRequest, 'ownerId' | 'phoneId' | 'language'>,
 ) {

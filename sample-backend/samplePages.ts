@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import type { ShopRequest } from './shopRequest';
 
 /** Returns the names of the page documents in a folder. The app shows "bread.json" under the route "/bread". */
-export function samplePageNamesIfFolderExists(folder: string | undefined): string[] {
+export function findSamplePageNames(folder: string | undefined): string[] {
   if (!folder || !existsSync(folder)) return [];
   return readdirSync(folder)
     .filter((file) => file.endsWith('.json'))
@@ -15,6 +15,6 @@ export function samplePageNamesIfFolderExists(folder: string | undefined): strin
  * developers can see how the app reacts to invalid JSON.
  */
 export function samplePage({ pagesFolder, name }: ShopRequest): string | undefined {
-  if (!pagesFolder || !samplePageNamesIfFolderExists(pagesFolder).includes(name)) return undefined;
+  if (!pagesFolder || !findSamplePageNames(pagesFolder).includes(name)) return undefined;
   return `{"responseCode": 200, "render": [${readFileSync(join(pagesFolder, `${name}.json`), 'utf8')}]}`;
 }

@@ -7,7 +7,7 @@ import { splitIntoPlainWords } from './words';
 
 const resultsId = 'search-results';
 
-export function searchPageWithPopularProducts(request: ShopRequest): PageDocument {
+export function searchPage(request: ShopRequest): PageDocument {
   const field = {
     type: 'search',
     scrollKey: 'search',
@@ -64,8 +64,8 @@ function findProducts(words: readonly string[], language: string): readonly Prod
 }
 
 /**
- * Returns the products whose names contain all words, followed by the products for which the words are partly in the
- * description.
+ * Returns the products whose names contain all words, followed by the products where some of the words appear only in
+ * the description.
  */
 function findByNameOrDescription(
   words: readonly string[],

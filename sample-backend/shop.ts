@@ -3,9 +3,9 @@ import { deliveryAddressPage } from './addressForm';
 import { cartPage } from './cartPage';
 import { categories, findProduct, type Product, products } from './catalogue';
 import { checkoutPage, orderProgressPage } from './checkout';
-import { pageReloadsUntilArrival } from './delivery';
+import { hasArrived } from './delivery';
 import { actionExamplePage } from './examples';
-import { loyaltyGiftsPage } from './gifts';
+import { giftsPage } from './gifts';
 import { languageAndCountryPage } from './languages/languageAndCountryPage';
 import {
   between,
@@ -27,15 +27,16 @@ import { findOrder } from './orders';
 import { ordersPage } from './ordersPage';
 import { pageWithTabBar } from './pageWithTabBar';
 import {
-  addButtonOrAmountPicker,
-  bindTextToSharedDeliveryOrOpeningTime,
-  bindTextToSharedStreetLabel,
+  addressLabel,
+  amountPicker,
+  bindSharedText,
   bottomBar,
   cartButton,
   createSharedStateUpdates,
-  pageUpdateWhenShopOpensOrCloses,
+  deliveryTimeLabel,
+  openingHoursUpdate,
   picture,
-  priceWithOldAndBulkPrice,
+  priceTag,
   productGrid,
   productList,
   section,
@@ -44,10 +45,10 @@ import {
   twoColumnGrid,
   wholeWords,
 } from './parts';
-import { mediaUrl, removeLocaleFromUrlEnd, svgPictureUrl } from './pictures';
+import { mediaUrl, removeLocale, svgPictureUrl } from './pictures';
 import { privacyPage } from './privacyPage';
-import { batchOfAllProductsPage, categoryPage } from './productLists';
-import { searchPageWithPopularProducts } from './search';
+import { allProductsPage, categoryPage } from './productLists';
+import { searchPage } from './search';
 import { sharedDataPage } from './sharedDataPage';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 import { termsPage } from './terms';
@@ -57,9 +58,9 @@ const pages: Readonly<Record<string, (request: ShopRequest) => PageDocument | un
   categories: categoriesPage,
   category: categoryPage,
   product: productPage,
-  products: batchOfAllProductsPage,
-  search: searchPageWithPopularProducts,
-  gifts: loyaltyGiftsPage,
+  products: allProductsPage,
+  search: searchPage,
+  gifts: giftsPage,
   cart: cartPage,
   checkout: checkoutPage,
   thanks: orderProgressPage,
@@ -89,10 +90,10 @@ const uncachedPages: ReadonlySet<string> = new Set([
 ]);
 
 /**
- * Pages that request the current cart whenever the shopper goes back to them. The app reloads all other pages only if
- * the shopper has just changed something. For these pages, that isn't enough:
+ * Pages that request the current cart whenever the shopper returns to them. Other pages reload on return only if the
+ * shopper has just changed something. The product list and the cart need more:
  * - The cart may have changed on another phone.
- * - The app never reloads a product list that has loaded more rows.
+ * - The app never reloads a product list after the shopper has scrolled down and loaded more rows.
  */
 const pagesThatUpdateWhenResumed: ReadonlySet<string> = new Set(['products', 'cart']);
 
@@ -109,20 +110,24 @@ export function answerPageRequest(request: ShopRequest): ShopResponse | undefine
     // How many seconds the app may show the page from its cache.
     lifeTime: uncachedPages.has(request.name) ? 0 : 600,
     action: {
-      // Updates the shared state with each page, because the response to an earlier change may have been lost.
+      // Every page sends the shared state again, in case the response to an earlier change was lost.
       reactions: createSharedStateUpdates(request),
       // The cart may have been changed in another tab or on another phone.
       onAppResumed: showCart,
       onPageResumed: pagesThatUpdateWhenResumed.has(request.name) ? showCart : [],
-      pollings: scheduledPageUpdates(request),
+      pollings: scheduledUpdates(request),
     },
   };
 }
 
-/** The page of a placed order shows how long the delivery still takes. All other pages show whether the shop is open. */
-function scheduledPageUpdates(request: ShopRequest) {
-  const isOrderPage = request.name === 'thanks';
-  return isOrderPage ? pageReloadsUntilArrival(findOrder(request)) : pageUpdateWhenShopOpensOrCloses(request);
+/**
+ * Returns the updates that a page needs as time passes. The page of a placed order shows the remaining delivery time,
+ * and all other pages show whether the shop is open.
+ */
+function scheduledUpdates(request: ShopRequest) {
+  if (request.name !== 'thanks') return [openingHoursUpdate(request)];
+  const order = findOrder(request);
+  return order && !hasArrived(order) ? [{ action: 'action:reload_page', type: 'get', timeInMilliseconds: 60_000 }] : [];
 }
 
 function homePage(request: ShopRequest): PageDocument {
@@ -154,7 +159,7 @@ function homePage(request: ShopRequest): PageDocument {
 function deliverySummary(request: ShopRequest): PageNode {
   const summary = column([
     note('', {
-      ...bindTextToSharedDeliveryOrOpeningTime(),
+      ...bindSharedText('hours', deliveryTimeLabel()),
       fontSize: 'qx-font-size-1',
       lineHeight: 'qx-font-line-height-3',
       maxLines: 1,
@@ -163,7 +168,7 @@ function deliverySummary(request: ShopRequest): PageNode {
       styleOverrides: { minFontSize: 8 },
     }),
     node('text', {
-      ...bindTextToSharedStreetLabel(request),
+      ...bindSharedText('delivery', addressLabel(request)),
       fontSize: 'qx-font-size-2',
       fontWeight: 'qx-font-weight-semibold',
       maxLines: 2,
@@ -210,11 +215,11 @@ function productPage(request: ShopRequest): PageDocument | undefined {
     ]),
     bottomBar: bottomBar(
       row([
-        expanded(priceWithOldAndBulkPrice(product, 'large')),
+        expanded(priceTag(product, 'large')),
         // As high as the large "Add" button, so that the bar keeps its height when the smaller buttons for the amount
         // replace that button.
         node('sizedBox', { width: 12, height: 48 }),
-        node('container', { width: 160, child: addButtonOrAmountPicker(request, product, 'large') }),
+        node('container', { width: 160, child: amountPicker(request, product, 'large') }),
       ]),
     ),
   };
@@ -224,7 +229,7 @@ function shareButton({ baseUrl }: ShopRequest, { id, name }: Product): PageNode 
   return topBarButton('share_2', 'Share', {
     type: 'get',
     url: 'action:share_text',
-    parameters: { text: `${name}: ${removeLocaleFromUrlEnd(baseUrl)}/product?id=${id}` },
+    parameters: { text: `${name}: ${removeLocale(baseUrl)}/product?id=${id}` },
   });
 }
 

@@ -1,6 +1,6 @@
-// Removes features from TypeScript's types for browsers if the oldest browsers in package.json lack them, so that the
+// Removes the features that the oldest browsers in package.json lack from TypeScript's types for browsers, so that the
 // type check reports code that uses them. `src/platform/newerBrowsers.d.ts` declares the newer features that the app
-// uses only where they exist.
+// uses only after checking that the browser has them.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
@@ -49,7 +49,8 @@ function findNewerFeatures(declaration, inheritors) {
       const { members } = typeAnnotation.typeAnnotation;
       // A variable without members, such as `declare var innerWidth: number`.
       if (!members) return isMemberSupported('Window', name, inheritors) ? [] : [declaration];
-      // A class, such as `declare var Notification: { new(title: string): Notification; … }`.
+      // The types declare a class as a variable with members, such as `declare var Notification: { new(title: string):
+      // Notification; … }`.
       return isSupported(api[name]) ? findNewerMembers(name, members, inheritors) : [declaration];
     }
     default:
@@ -58,8 +59,8 @@ function findNewerFeatures(declaration, inheritors) {
 }
 
 function findNewerMembers(owner, members, inheritors) {
-  // If the oldest browsers lack the whole interface, its declaration keeps all members. Code has to check that the
-  // interface exists before it can use any member.
+  // If the oldest browsers lack the whole interface, its declaration keeps all members. Code must check that the
+  // interface exists anyway, so it can't use a missing member by mistake.
   if (!isSupported(api[owner])) return [];
   return members.filter(({ key }) => key?.name && !isMemberSupported(owner, key.name, inheritors));
 }

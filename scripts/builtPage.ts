@@ -8,8 +8,9 @@ import { sha256Integrity } from './builtFiles.ts';
 const anyHostSources = "'self' https: http://localhost:* data:";
 
 /**
- * The content security policy. Only the app's own code may run, even if somebody manages to put a script into a page.
- * Pictures, videos, requests and frames can come from any host, because the shop's documents name them.
+ * The content security policy. Only the app's own scripts may run, so a script that somebody injects into a page is
+ * blocked. Pictures, videos, requests and frames may come from any host, because the shop's documents can contain URLs
+ * of any host.
  */
 const policy = {
   'default-src': "'self'",
@@ -58,8 +59,8 @@ export const builtPagePlugins: Plugin[] = [
     apply: 'build',
     transform: { filter: { id: /vite\/preload-helper/ }, handler: () => preloadHelper },
     config: () => ({
-      // `loadChunk.ts` fetches all files that an `import()` needs. If the imported file has no dependencies, Vite
-      // passes an empty list of files by default, so this function adds the imported file.
+      // `loadChunk.ts` fetches the files that Vite lists for an `import()`. By default, this list is empty if the
+      // imported file has no dependencies, so the imported file itself is added here.
       build: {
         modulePreload: { polyfill: false, resolveDependencies: (file, needed) => [...new Set([file, ...needed])] },
       },
@@ -90,7 +91,7 @@ const preloadHelper = `
   export { loadChunk as __vitePreload };
   export const __vitePreloadThunk = (...part) => loadChunk(...part).then((use) => use?.());`;
 
-/** Returns the content security policy. It allows the script within the page by the hash of this script. */
+/** Returns the tag with the content security policy, which allows the script within the page by its hash. */
 function createPolicyTag(html: string): string {
   const [, inlineScript = ''] = /<script>(.*?)<\/script>/s.exec(html) ?? [];
   const scriptSources = `${policy['script-src']} '${sha256Integrity(inlineScript)}'`;
@@ -109,8 +110,8 @@ function createPreloadLinks(bundle: Rollup.OutputBundle): readonly string[] {
     if (chunk) addWithImports(chunk.fileName, bundle, files);
   }
   return [...files].map((file, index) => {
-    // The browser requests the file with the high priority first, over the connection that it has already opened for the
-    // page.
+    // Only the first file gets a high priority, so that the browser requests it first, over the connection that is
+    // already open for the page.
     const priority = index === 0 ? 'high' : 'low';
     return `<link rel="modulepreload" crossorigin href="/${file}" fetchpriority="${priority}" />`;
   });

@@ -1,7 +1,7 @@
-// npm run search: lets simulated shoppers use the app at random, with new seeds each time. `npm run search -- amounts`
-// runs one kind of shopper.
-import { findOrInstallChromiumOrExit, installMissingPackagesOrExit, runOrExit } from './setup.mjs';
+// npm run search: runs random tests in which simulated shoppers use the app, with new seeds each time. To run only one
+// kind of test, add its name: `npm run search -- amounts`.
+import { installChromium, installPackages, runOrExit } from './setup.mjs';
 
-installMissingPackagesOrExit();
+installPackages();
 const config = ['--config', 'scripts/searchConfig.ts'];
-runOrExit('npx', ['vitest', 'run', ...config, ...process.argv.slice(2)], { CHROMIUM: findOrInstallChromiumOrExit() });
+runOrExit('npx', ['vitest', 'run', ...config, ...process.argv.slice(2)], { CHROMIUM: installChromium() });

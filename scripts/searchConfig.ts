@@ -9,8 +9,8 @@ const firstSeed = Number(SEED);
 const browserSeeds = Array.from({ length: Number(RUNS ?? 100) }, (_, run) => firstSeed + run);
 const browserCount = Math.min(Number(AT_ONCE), browserSeeds.length);
 /**
- * The number of simulated shoppers without a browser. Shoppers without a browser are much faster than shoppers in a
- * browser, so there are more of them.
+ * How many shoppers are simulated without a browser. Such a simulation is much faster than one in a browser, so this
+ * number is higher.
  */
 const walkCount = Number(RUNS ?? 2000);
 const processCount = Math.min(Number(AT_ONCE), walkCount);
@@ -33,7 +33,10 @@ function addToSummary(test: TestCase): void {
   else addShopperInBrowser(test, state === 'failed');
 }
 
-/** A test without a browser simulates many shoppers of one kind, and reports the seeds that led to each fault. */
+/**
+ * Adds the results of a test that simulates many shoppers without a browser. `seedsByFault` contains the seeds that led
+ * to each fault.
+ */
 function addShoppersWithoutBrowser(test: TestCase, seedsByFault: Readonly<Record<string, readonly number[]>>): void {
   shopperCount += Number(test.project.config.env.RUNS);
   for (const [fault, seeds] of Object.entries(seedsByFault))
@@ -62,8 +65,8 @@ process.once('exit', () => {
 });
 
 /**
- * The tests for one of several parallel processes. Each process simulates an equal share of the shoppers that need no
- * browser.
+ * The tests for one of several parallel processes. The shoppers that are simulated without a browser are divided
+ * equally among the processes.
  */
 function createWalkProject(index: number) {
   const start = Math.floor((index * walkCount) / processCount);

@@ -9,7 +9,7 @@ import { brotliDecompressSync } from 'node:zlib';
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 
 /** Installs the packages of `package-lock.json`, unless they are already installed. Exits if that fails. */
-export function installMissingPackagesOrExit() {
+export function installPackages() {
   const installed = join(root, 'node_modules', '.package-lock.json');
   const wanted = join(root, 'package-lock.json');
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return;
@@ -18,9 +18,9 @@ export function installMissingPackagesOrExit() {
 }
 
 /** Returns the path of a Chromium browser. If none is installed, tries to install one with apt-get. */
-export function findOrInstallChromiumOrExit() {
-  if (!findChromium()) installChromiumIfAllowed();
-  const path = findChromium();
+export function installChromium() {
+  if (!findInstalledChromium()) installChromiumIfAllowed();
+  const path = findInstalledChromium();
   if (path) return path;
   console.error(
     'The tests need a Chromium: install it (on Debian: apt-get install chromium), or name one with CHROMIUM=PATH.',
@@ -43,7 +43,7 @@ function installChromiumIfAllowed() {
  * Returns the path of Chrome 119, the oldest version that the app supports. If Chrome 119 can't be installed, returns an
  * empty text, and the tests skip this browser.
  */
-export function findOrTryToInstallOldestChrome() {
+export function installOldestChrome() {
   const program = join(root, '.cache', 'chrome119', 'chrome');
   if (existsSync(program)) return program;
   if (`${process.platform} ${process.arch}` !== 'linux x64') {
@@ -51,7 +51,7 @@ export function findOrTryToInstallOldestChrome() {
     return '';
   }
   try {
-    installOldestChrome(program);
+    downloadOldestChrome(program);
     return program;
   } catch (error) {
     console.warn(`The tests skip Chrome 119, because it can't be installed: ${error.message}`);
@@ -59,7 +59,7 @@ export function findOrTryToInstallOldestChrome() {
   }
 }
 
-function installOldestChrome(program) {
+function downloadOldestChrome(program) {
   console.log('Installing Chrome 119 ...');
   const folder = dirname(program);
   const options = ['--prefix', folder, '--ignore-scripts', '--no-audit', '--no-fund'];
@@ -72,7 +72,7 @@ function installOldestChrome(program) {
   renameSync(`${program}.part`, program);
 }
 
-function findChromium() {
+function findInstalledChromium() {
   const places = [
     process.env.CHROMIUM,
     ...['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'].map(onPath),

@@ -22,12 +22,10 @@ const demoAccounts = [
   { email: 'alex@zuvo.example', password: 'delivery', givenName: 'Alex', familyName: 'Rivera', country: null },
   { email: 'carla@zuvo.example', password: 'delivery', givenName: 'Carla', familyName: 'Gómez', country: 'CO' },
 ];
-for (const account of demoAccounts) if (!findAccountRow('email', account.email)) addAccountIfEmailIsNew(account);
+for (const account of demoAccounts) if (!findAccountRow('email', account.email)) addAccount(account);
 
 /** Returns undefined if there already is an account with this email address. */
-export function addAccountIfEmailIsNew(
-  account: Omit<Account, 'id'> & { readonly password: string },
-): Account | undefined {
+export function addAccount(account: Omit<Account, 'id'> & { readonly password: string }): Account | undefined {
   if (findAccountRow('email', account.email)) return undefined;
   const { email, givenName, familyName, country, password } = account;
   const id = randomUUID();

@@ -3,7 +3,7 @@ import type Provider from 'oidc-provider';
 import { cutJourneyFromUrl, type Journey } from './journey';
 import { type FormState, signInPage, signUpPage } from './pages';
 import { createAuthorizationServer } from './provider';
-import { type Fields, signInOrExplain, signUpOrExplain } from './signing';
+import { type Fields, signIn, signUp } from './signing';
 
 interface IdentityRequest {
   readonly url: URL;
@@ -52,7 +52,7 @@ async function handleForm({ provider, journey, request, body }: FormRequest, res
   if (request.method !== 'POST') return sendForm(journey, { language }, response);
 
   const fields: Fields = Object.fromEntries(new URLSearchParams(await body(request)));
-  const result = isSignUp(journey) ? signUpOrExplain(fields, journey) : signInOrExplain(fields, journey, phoneId);
+  const result = isSignUp(journey) ? signUp(fields, journey) : signIn(fields, journey, phoneId);
   if ('fault' in result) return sendForm(journey, { ...fields, fault: result.fault, language }, response);
   return provider.interactionFinished(request, response, result.outcome);
 }

@@ -75,7 +75,11 @@ const createConfiguration = (origin: string): Configuration => ({
   adapter: AuthorizationStorage,
   jwks: { keys: [{ ...signingKey.export({ format: 'jwk' }), use: 'sig', alg: 'RS256' } as never] },
   cookies: { keys: [cookieKey] },
-  renderError: redirectHomeOrShowErrorPage,
+  renderError(context, errorPage, error) {
+    // The session is missing if the shopper has gone back to the sign-in page after signing in.
+    if (error.name === 'SessionNotFound') context.redirect('/');
+    else context.body = errorPage;
+  },
   clientBasedCORS: (_, from) => from === origin,
   async findAccount(_, id) {
     const account = findAccount(id);
@@ -102,14 +106,6 @@ const createConfiguration = (origin: string): Configuration => ({
     return grant;
   },
 });
-
-function redirectHomeOrShowErrorPage(
-  ...[context, errorPage, error]: Parameters<NonNullable<Configuration['renderError']>>
-): void {
-  // The session is missing if the shopper has gone back to the sign-in page after signing in.
-  if (error.name === 'SessionNotFound') context.redirect('/');
-  else context.body = errorPage;
-}
 
 function createPersonalClaims(id: string) {
   const { email, givenName, familyName } = findAccount(id) ?? {};

@@ -1,12 +1,12 @@
 import type { InteractionResults } from 'oidc-provider';
-import { type Account, addAccountIfEmailIsNew, findAccountByPassword } from './accounts';
+import { type Account, addAccount, findAccountByPassword } from './accounts';
 import type { Journey } from './journey';
 
 export type Fields = Readonly<Record<string, string>>;
 
 /**
- * The result of a submitted form: the outcome of the sign-in or sign-up for the authorization server, or an error
- * message to show in the form.
+ * The result of a submitted sign-in or sign-up form: either the outcome, which is passed to the authorization server,
+ * or an error message to show in the form.
  */
 type FormResult = { readonly outcome: InteractionResults } | { readonly fault: string };
 
@@ -16,11 +16,7 @@ type FormResult = { readonly outcome: InteractionResults } | { readonly fault: s
  */
 export const homeCountryByPhone = new Map<string, string>();
 
-export function signInOrExplain(
-  { email = '', password = '', end }: Fields,
-  journey: Journey,
-  phoneId: string,
-): FormResult {
+export function signIn({ email = '', password = '', end }: Fields, journey: Journey, phoneId: string): FormResult {
   if (end) return createErrorResult(end);
   const account = findAccountByPassword(email, password);
   if (!account) return { fault: 'This address and password don’t belong together.' };
@@ -30,13 +26,13 @@ export function signInOrExplain(
   return createSignedInResult(account);
 }
 
-export function signUpOrExplain({ email = '', password = '', name = '', end }: Fields, journey: Journey): FormResult {
+export function signUp({ email = '', password = '', name = '', end }: Fields, journey: Journey): FormResult {
   if (end) return createErrorResult(end);
   const [givenName = '', ...others] = name.trim().split(/\s+/);
   if (!/.@./.test(email) || givenName === '') return { fault: 'Please tell us your name and your address.' };
   if (password.length < 8) return { fault: 'The password needs 8 characters or more.' };
   const country = journey.country ?? null;
-  const account = addAccountIfEmailIsNew({ email, password, givenName, familyName: others.join(' '), country });
+  const account = addAccount({ email, password, givenName, familyName: others.join(' '), country });
   return account ? createSignedInResult(account) : { fault: 'There is an account with this address already.' };
 }
 

@@ -1,7 +1,7 @@
 import { signInButton } from '../accountPage';
 import { homeCountryByPhone } from '../identity/signing';
 import { column, heading, node, openPageAction, type PageDocument, type PageNode, verticalSpace } from '../nodes';
-import { bottomBar, listCard, listItemWithoutLine, section, topBar } from '../parts';
+import { bottomBar, listCard, listItem, section, topBar } from '../parts';
 import type { ShopRequest } from '../shopRequest';
 import { countries, languages } from './markets';
 
@@ -61,7 +61,7 @@ function optionList(names: Readonly<Record<string, string>>, chosen: string | un
       ...(code === chosen && { trailingIcon: { iconName: 'check' } }),
       onPressed: { type: 'get', url: `action:change_${kind}`, parameters: { [kind]: code, skeleton: 'spinner' } },
     };
-    return listItemWithoutLine(parameters, code);
+    return listItem(parameters, code);
   });
   return listCard(rows);
 }

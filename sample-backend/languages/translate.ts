@@ -10,7 +10,7 @@ export function translate<T>(document: T, language: string): T {
 }
 
 /** Translates the texts of a web page. */
-export function translateHtmlAndSetDirection(html: string, language: string): string {
+export function translateHtml(html: string, language: string): string {
   const direction = language.startsWith('ar') ? 'rtl' : 'ltr';
   return html
     .replace('<html lang="en">', `<html lang="${language}" dir="${direction}">`)
@@ -18,7 +18,7 @@ export function translateHtmlAndSetDirection(html: string, language: string): st
 }
 
 function translateValue(value: unknown, translator: Translator): unknown {
-  if (typeof value === 'string') return translator.translateTextOrFormatAmount(value);
+  if (typeof value === 'string') return translator.translate(value);
   if (Array.isArray(value)) return value.map((item) => translateValue(item, translator));
   if (typeof value !== 'object' || value === null) return value;
   const object = value as DocumentObject;
@@ -40,7 +40,8 @@ function translateEntries(object: DocumentObject, translator: Translator): Docum
 }
 
 /**
- * Whether an object shows or changes a value of the page's state that the shopper can see, such as the text of a label.
+ * Whether an object displays or changes a value of the page's state that is visible on the page, such as the text of a
+ * label.
  */
 function isVisibleState(object: DocumentObject): boolean {
   const isBoundOrChanged = 'reactivePath' in object || 'operation' in object;
@@ -84,9 +85,9 @@ class Translator {
     });
   }
 
-  translateTextOrFormatAmount(english: string): string {
+  translate(english: string): string {
     if (english === 'chevron_right' && this.isRightToLeft) return 'chevron_left';
-    return this.dictionary.get(english) ?? this.translateTemplate(english) ?? this.formatIfDollarAmount(english);
+    return this.dictionary.get(english) ?? this.translateTemplate(english) ?? this.translateAmount(english);
   }
 
   /** Translates texts such as "12 minutes", which match the template "{} minutes". */
@@ -94,16 +95,14 @@ class Translator {
     for (const [pattern, translation] of this.patterns) {
       const match = pattern.exec(english);
       if (!match) continue;
-      const values = match
-        .slice(1)
-        .map((value) => this.isolateInsertedLatinIfRightToLeft(this.translateTextOrFormatAmount(value)));
+      const values = match.slice(1).map((value) => this.isolateLatin(this.translate(value)));
       return translation.replaceAll('{}', () => values.shift() ?? '');
     }
     return undefined;
   }
 
   /** Formats amounts such as "$1,187.01" for the language, and returns all other texts as they are. */
-  private formatIfDollarAmount(english: string): string {
+  private translateAmount(english: string): string {
     return english.replace(/^\$([\d,]+\.\d\d)$/, (dollars, amount) => {
       // In Arabic, invisible direction marks keep the dollar sign in front of its number.
       return this.isRightToLeft ? `\u200e${dollars}\u200e` : this.money.format(amount.replaceAll(',', ''));
@@ -114,7 +113,7 @@ class Translator {
    * Isolates a text in Latin letters, such as "7 Mill Lane", within an Arabic sentence. Without the isolation, the
    * browser would move the house number to the other end.
    */
-  private isolateInsertedLatinIfRightToLeft(part: string): string {
+  private isolateLatin(part: string): string {
     return this.isRightToLeft && /\p{Script=Latin}/u.test(part) ? `\u2068${part}\u2069` : part;
   }
 }

@@ -108,7 +108,9 @@ function mayCross(line: MapLine, { left, top, size }: Square): boolean {
 
 interface Drawing {
   readonly colors: MapColors;
-  /** The size of one pixel of the tile in the town's coordinates. A text with the size `12 * scale` is 12 pixels high. */
+  /**
+   * How long one pixel of the tile is in the town's coordinates. A text with the size `12 * scale` is 12 pixels high.
+   */
   readonly scale: number;
   readonly zoom: number;
   readonly isNear: (line: MapLine) => boolean;

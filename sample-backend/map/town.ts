@@ -135,11 +135,11 @@ function gapsBetween(distances: readonly number[]): readonly Gap[] {
 }
 
 /**
- * Places the names of parallel streets on the map: one name in every third block of each street. A block is the part of a
- * street between two crossings.
+ * Places the names of parallel streets on the map: one name in every third block. A block is the part of a street
+ * between two crossings.
  *
- * `pointAt(along, distance)` returns a point in the straight grid. `along` is the position within the street, and
- * `distance` is how far the street is from the market square.
+ * `pointAt(along, distance)` returns a point on the map as it is before the streets are bent. `along` is the position
+ * within the street, and `distance` is how far the street is from the market square.
  */
 function placeSignsAlong(
   streetDistances: ReadonlyMap<string, number>,
@@ -248,8 +248,8 @@ function houseOutline(left: number, right: number, top: number, bottom: number):
 }
 
 /**
- * Returns a number from 0 to 1 that looks random but is always the same for the same arguments, so that all map tiles
- * show the same houses. With swapped arguments, the result is another number.
+ * Returns a number from 0 to 1 that looks random but is always the same for the same arguments, so that a house looks
+ * the same on every map tile that shows it. The order of the arguments matters.
  */
 function pseudoRandom(a: number, b: number): number {
   const value = Math.sin(a * 12.9898 + b * 78.233) * 43758.5453;
@@ -306,7 +306,10 @@ function findHouse(street: string, number: number): MapPoint {
 
 /** The width of a house with its yard. */
 const houseWidth = 9;
-/** The highest house number. It is on the longest street, which reaches 650 pixels from the market square. */
+/**
+ * The highest house number. The longest street ends 650 pixels from the market square and has room for this many
+ * houses.
+ */
 const maxHouseNumber = 72;
 
 /** Returns the address of the house that is closest to a position. */
@@ -324,8 +327,8 @@ export function findNearestAddress(position: Position): string {
 }
 
 /**
- * Returns the center and zoom level at which a map shows all positions. They have to fit into 240 × 130 pixels: the
- * size of a map on a narrow phone, without the margin for the pins. All points are in pixels of zoom level 16.
+ * Returns the center and zoom level at which a map shows all positions. They must fit into 240 × 130 pixels: the size
+ * of a map on a narrow phone, without the margin for the pins. The function calculates in map pixels at zoom level 16.
  */
 export function fitMapToPositions(positions: readonly Position[]): {
   readonly center: Position;

@@ -21,7 +21,7 @@ export function pavoIconPathsImportPlugin(): Plugin {
  * "/icons/FeatherIcons/activity.svg". Some documents name an icon by its code point in the family's font, so each icon
  * also has a URL such as "/icons/FeatherIcons/u-e900.svg".
  */
-export function serveAndCopyIconsPlugin(): Plugin {
+export function iconsPlugin(): Plugin {
   return {
     name: 'icons',
     configureServer(server) {
@@ -34,7 +34,8 @@ export function serveAndCopyIconsPlugin(): Plugin {
       });
     },
     writeBundle({ dir = 'dist' }) {
-      // The gallery is built into the same folder after the app, which has already written the icons.
+      // The app and the gallery are built into the same folder. The app is built first, so its build has already
+      // written the icons.
       if (existsSync(join(dir, 'icons'))) return;
       for (const family of families) {
         const folder = join(dir, 'icons', family);
@@ -65,7 +66,7 @@ export function loadIconSvgsByFileName(family: Family): ReadonlyMap<string, stri
 
 interface Drawing {
   name: string;
-  /** The code point of the icon in the family's font. */
+  /** The code point of the icon in its icon font. */
   code: number;
   svg: string;
 }
@@ -112,9 +113,8 @@ function svgToSinglePath(body: string): string {
 }
 
 /**
- * Rounds the numbers of an SVG path to two decimals, which is enough for an icon of 24 pixels. Never rounds up to a
- * whole number (0.997 becomes 0.99), because the digits before the point may be missing: "1.414.586" means 1.414 and
- * 0.586.
+ * Rounds the numbers of an SVG path to two decimals, which is enough for an icon of 24 pixels. 0.997 becomes 0.99, not
+ * 1.00, because there may be no digit before the point to increase: "1.414.586" means 1.414 and 0.586.
  */
 function roundToTwoDecimals(path: string): string {
   return path.replace(/\.\d{3,}/g, (decimals) => Math.min(Number(decimals), 0.99).toFixed(2).slice(1));
@@ -146,7 +146,7 @@ function numberAttribute(shape: string, name: string): number {
   return Number(new RegExp(` ${name}="([^"]*)"`).exec(shape)?.[1]);
 }
 
-/** The app's icons that have a different name in the package. */
+/** The names of icons in the icon package, for the icons that have another name in the app. */
 const packageNames: Readonly<Record<string, string>> = {
   back: 'arrow-left',
   checkmark: 'check',
