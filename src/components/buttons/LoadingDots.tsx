@@ -19,8 +19,8 @@ interface LoadingDotsProps {
 }
 
 /**
- * Three dots that light up one after the other. Screen readers ignore the dots, so the component that shows the dots
- * must tell screen readers that it is busy.
+ * Three dots that light up one after the other. Screen readers ignore the dots: a loading button has `aria-busy`
+ * instead.
  */
 export function LoadingDots({ size = 'large', scheme = 'onLight', dotDurationMs = 200, ...props }: LoadingDotsProps) {
   const style = useStyle(LoadingDotsStyle);

@@ -30,7 +30,7 @@ const BarChartGroup = record('BarChartGroup', {
   color: bound.oneOf(color)(),
   /** The height of the bar. Bars with a negative value point down. */
   value: required(bound.real()),
-  /** The value as shoppers read it, such as "42 %". With null, the number itself is shown. */
+  /** The value as shoppers read it, such as "42 %". If null, the number itself is shown. */
   valueLabel: requiredOrNull(bound.text()),
   /** The name of the colour, for screen readers. */
   colorSemanticLabel: bound.text(),

@@ -25,7 +25,7 @@ const DonutChartSection = record('DonutChartSection', {
   color: bound.oneOf(color)(),
   /** The size of the section, in relation to the other sections. A negative value counts as 0. */
   value: required(bound.real()),
-  /** The value as shoppers read it, such as "$86". With null, the number itself is shown. */
+  /** The value as shoppers read it, such as "$86". If null, the number itself is shown. */
   valueLabel: requiredOrNull(bound.text()),
   /** The name of the colour, for screen readers. */
   colorSemanticLabel: bound.text(),

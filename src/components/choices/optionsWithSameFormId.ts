@@ -32,7 +32,7 @@ export class OptionsWithSameFormId {
     });
   }
 
-  /** Called whenever an option is drawn, because its document may have changed. */
+  /** Called whenever an option is drawn, because a new document can select another option. */
   setOption(value: string, document: JsonMap | undefined, isSelectedInDocument: boolean): void {
     this.valuesOnPage.add(value);
     if (isSelectedInDocument) this.valueSelectedInDocument = value;

@@ -66,7 +66,7 @@ export const slider = component(
           className={`${css.slider} ${lineClass}`}
           aria-label={semanticLabel ?? `0 – ${range}`}
           aria-valuetext={String(value)}
-          // The `<input>` counts steps, because the size of a step may have no exact value, such as 10 / 3.
+          // The `<input>` counts steps, because some step sizes, such as 10 / 3, have no exact value.
           min={0}
           max={steps}
           value={Math.round(value / step)}

@@ -16,7 +16,7 @@ function subscribeToDayChange(checkDay: () => void): () => void {
     timer = setTimeout(check, new Date().setHours(24, 0, 0, 0) - Date.now());
   };
   check();
-  // Timers don't run while the phone sleeps, so the day may have changed when the page becomes visible again.
+  // Timers don't run while the phone sleeps. So check the day again when the page becomes visible.
   document.addEventListener('visibilitychange', check);
   return () => {
     clearTimeout(timer);

@@ -55,7 +55,7 @@ export class TextFieldModel implements FormField {
     this.text = value.current();
   }
 
-  /** Called after each render, because the document may have new rules, or another text for the field. */
+  /** Called after each render, because a new document can contain other rules, or another text for the field. */
   update(value: Input<string>, rules: TextRules): void {
     this.value = value;
     this.rules = rules;

@@ -39,7 +39,10 @@ export function gridAlignmentStyles(name: Alignment): CssDeclarations {
   return { justifyContent: horizontalPositions[x], alignItems: cssPositions[y] };
 }
 
-/** CSS keywords for a position from 0 (left or top) to 1 (right or bottom). "start" follows the text direction. */
+/**
+ * CSS keywords for a position: 0 is the top or the start of the line, and 1 is the bottom or the end of the line. The
+ * start is on the left, or on the right in languages such as Arabic.
+ */
 export const cssPositions = { 0: 'start', 0.5: 'center', 1: 'end' } as const;
 const horizontalPositions = { 0: 'left', 0.5: 'center', 1: 'right' } as const;
 
@@ -71,7 +74,8 @@ export function alignmentClass(
   const [x, y] = alignmentFractions[name];
   return `${css.aligned} ${css.scaled} ${size} ${cssClass({
     ...alignmentStyles,
-    // Without a factor for the width, the child's grid cell is as wide as the box, and the child is aligned inside it.
+    // If there is no `widthFactor`, the child's grid cell is as wide as the box, so the child must be aligned within
+    // the cell.
     justifyItems: horizontalPositions[x],
     gridTemplate: `${gridTracks(heightFactor, y)} / ${gridTracks(widthFactor, x)}`,
   })}`;

@@ -10,7 +10,10 @@ import css from './layout.module.css';
 
 const AspectRatioDefinition = record('AspectRatioDefinition', {
   ...header,
-  /** The width divided by the height: 2 is twice as wide as high. With null the box is as high as its child. */
+  /**
+   * The width divided by the height. With 2, the box is twice as wide as it is high. If null, the box is as high as its
+   * child.
+   */
   aspectRatio: requiredOrNull(bound.real()),
   child: bound.node(),
 });

@@ -14,8 +14,9 @@ interface Box {
 
 /**
  * Calculates where the containers of a layout should be, for a test that compares the result with the browser. Returns
- * [left, top, width, height] in pixels for each key. Every node gets a minimum and a maximum size from its parent,
- * chooses its size, and is then positioned by the parent. Throws if the layout needs more space than there is.
+ * [left, top, width, height] in pixels for each container that has a key. Every node gets a minimum and a maximum size
+ * from its parent, chooses its size, and is then positioned by the parent. Throws if the layout needs more space than
+ * there is.
  */
 export function calculateExpectedBoxes(layout: PageNode, width: number): Readonly<Record<string, readonly number[]>> {
   const boxes: Record<string, readonly number[]> = {};
@@ -76,8 +77,8 @@ function layOutContainer(parameters: Parameters, name: string | undefined, min: 
  */
 function layOutWithoutMargin(container: Parameters, min: XY, max: XY): Box {
   const { child, width, height, padding = 0, alignment } = container;
-  // In the app, a container adapts its width to its parent but keeps its own height, so it can stick out of the parent
-  // or leave a gap. This calculation doesn't cover that case. The error makes the test skip the layout.
+  // In the app, a container keeps its own height even if its parent is smaller or larger. This function can't calculate
+  // such a layout, so it throws an error, and the test skips the layout.
   if (height !== undefined && (height < min.y || height > max.y))
     throw new Error('The container has another height than its parent allows.');
   const allowedWidth = width === undefined ? undefined : Math.min(Math.max(width, min.x), max.x);
@@ -97,7 +98,10 @@ function addSpaceAround(box: Box, space: number): Box {
   return { size: { x: x + 2 * space, y: y + 2 * space }, inside: [{ box, at: { x: space, y: space } }] };
 }
 
-/** The box takes all the available space. If the space is unlimited, the box is as large as its child. */
+/**
+ * Lays out a box that centres its child. The box takes all the available space. If the space is unlimited, the box is
+ * as large as its child.
+ */
 function layOutCentered(child: PageNode, min: XY, max: XY): Box {
   const box = layOut(child, zero, max);
   const sizeAlong = (axis: Axis) => Math.max(min[axis], max[axis] < unlimited ? max[axis] : box.size[axis]);
@@ -105,7 +109,7 @@ function layOutCentered(child: PageNode, min: XY, max: XY): Box {
   return { size, inside: [{ box, at: { x: (size.x - box.size.x) / 2, y: (size.y - box.size.y) / 2 } }] };
 }
 
-/** All layers begin at the top left corner. The stack is as large as the largest layer. */
+/** Lays out a stack. All layers begin at the top left corner, and the stack is as large as the largest layer. */
 function layOutStack({ children, fit }: Parameters, min: XY, max: XY): Box {
   const layers = children.map((layer) => layOut(layer, fit === 'passthrough' ? min : zero, max));
   const sizeAlong = (axis: Axis) => Math.max(min[axis], ...layers.map(({ size }) => size[axis]));

@@ -19,7 +19,10 @@ export const clipPath = component(ClipPathDefinition, ({ child }, self) => (
   </div>
 ));
 
-/** Draws the curve as short straight lines. Older browsers have no CSS curves that grow with the element. */
+/**
+ * Returns a polygon that draws the curve as short straight lines, because older browsers have no CSS curves that grow
+ * with the element.
+ */
 function createCurvedPolygon(): string {
   const steps = 12;
   const points = Array.from({ length: 2 * steps + 1 }, (_, index) => {

@@ -46,7 +46,7 @@ export function renderColumn(properties: ColumnProperties, self: Self): ReactNod
   const { children } = properties;
   const columnClass = `${css.column} ${columnAlignmentClass(properties)}`;
   const heightClass = fillsMainAxis(properties) ? css.tall : css.hugging;
-  // Long columns are split into groups, and each group has the styles of a column.
+  // A long column is split into groups. Each group needs the styles of the column.
   const groupClass = canBeGrouped(properties) ? columnClass : undefined;
   return (
     <div {...self.root} className={`${columnClass} ${heightClass} ${flexVariablesClass(children)}`}>

@@ -36,9 +36,9 @@ const ContainerDefinition = record('ContainerDefinition', {
   height: bound.real(),
   /** In pixels. Default: as wide as the child. */
   width: bound.real(),
-  /** Makes the container as wide as the available space. `width` is ignored. */
+  /** If true, the container is as wide as the available space, and `width` is ignored. */
   screenWidthSize: bound.boolean(false),
-  /** Makes the container as high as the screen. `height` is ignored. */
+  /** If true, the container is as high as the screen, and `height` is ignored. */
   screenHeightSize: bound.boolean(false),
   /** Limits in pixels: `minWidth`, `maxWidth`, `minHeight` and `maxHeight`. */
   constraints: mapOf(real)(),
@@ -128,7 +128,7 @@ function insetsToCss([left, top, right, bottom]: Insets): string {
 /** In documents, this number and larger ones mean "no limit". */
 const unlimitedFrom = 9_999_999_999;
 
-/** Returns the CSS for the smallest and largest size that a document allows. */
+/** Converts the size limits of a container, such as `minWidth` and `maxHeight`, to CSS. */
 function constraintsToCss(
   constraints: Readonly<Record<string, number>> | undefined,
   [marginLeft, , marginRight]: Insets = [0, 0, 0, 0],

@@ -20,7 +20,7 @@ const FittedBoxDefinition = record('FittedBoxDefinition', {
    * How the child is scaled. "contain" shows all of it, "cover" fills the box, and "scaleDown" only makes it smaller.
    */
   fit: bound.oneOf(boxFit)('contain'),
-  /** With "none" a child that is too large sticks out. All other values cut it off. */
+  /** With "none", a child that is too large sticks out. With all other values, the child is cut off. */
   clipBehavior: bound.oneOf(clip)('none'),
   child: required(bound.node()),
 });
@@ -77,12 +77,15 @@ interface ScaledElement {
   readonly alignment: Alignment;
 }
 
-/** Measures all elements before it changes them, because the browser calculates the layout again after each change. */
+/**
+ * Scales the content of several boxes at once. All elements are measured before any of them changes, because the
+ * browser calculates the layout again after each change.
+ */
 const scaleBeforePaint = batchInMicrotask<ScaledElement>((fitted) => {
   const boxes = fitted.map((box) => {
     const { offsetWidth: width, offsetHeight: height } = box.inner;
-    // The box is as wide as the page allows, and `--ratio` determines its height. "scaleDown" never enlarges the child,
-    // so a box that is wider than the child is only as high as the child.
+    // The box is as wide as the page allows, and `--ratio` sets its height. With "scaleDown", a box that is wider than
+    // the child must not become higher than the child, so the ratio uses the width of the box.
     const widthAtChildHeight = box.fit === 'scaleDown' ? Math.max(width, box.outer.clientWidth) : width;
     return { ...box, width, height, widthAtChildHeight };
   });

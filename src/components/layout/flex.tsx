@@ -5,7 +5,7 @@ import { isMap } from '../../records/codecs';
 import { HeightLimit } from '../text/heightLimit';
 import css from './layout.module.css';
 
-/** Tells the components inside a row, a column or a flex child whether their height is limited. */
+/** Sets the `HeightLimit` for the content of a row, a column or a child that shares the free space. */
 export function withHeightLimitContext(parent: keyof typeof limitsInside, content: ReactNode): ReactNode {
   return <HeightLimit value={limitsInside[parent][use(HeightLimit)]}>{content}</HeightLimit>;
 }
@@ -13,20 +13,21 @@ export function withHeightLimitContext(parent: keyof typeof limitsInside, conten
 type Limit = ContextType<typeof HeightLimit>;
 
 /**
- * The `HeightLimit` inside a component. The first key is the kind of the component: a row, a column, or a child that
- * shares the free space of a row or column. The second key is the `HeightLimit` around the component.
+ * The `HeightLimit` that applies to the children of a component. Look it up by the kind of the component (a row, a
+ * column, or a child that shares the free space of a row or column), then by the limit that applies to the component
+ * itself.
  */
 const limitsInside = {
   row: { all: 'all', shares: 'none', none: 'none' },
-  // Example: if the height of a column is limited ("all"), only the children that share its free space have a limited
-  // height, too ("shares"). Other children can be as high as their content.
+  // Example: in a column with a limited height ("all"), the children that share the free space are limited, too
+  // ("shares"). The other children can be as high as their content.
   column: { all: 'shares', shares: 'none', none: 'none' },
   share: { all: 'all', shares: 'all', none: 'none' },
 } satisfies Record<string, Record<Limit, Limit>>;
 
 /**
- * Whether a row or column fills the available space: if `mainAxisSize` is "max", or if a child must expand into the
- * free space.
+ * Whether a row or column fills the available space. This is the case if `mainAxisSize` is "max", or if a child must
+ * expand into the free space.
  */
 export function fillsMainAxis({
   mainAxisSize,
@@ -40,7 +41,7 @@ export function fillsMainAxis({
 }
 
 export function freeSpaceShareClass(flex: number): string {
-  // A child that doesn't share the free space takes the space that it needs.
+  // A child with a `flex` of 0 doesn't share the free space: it takes the space that its content needs.
   if (flex <= 0) return cssClass({ flex: '0 1 max-content' });
   return flex === 1 ? '' : cssClass({ flexGrow: `calc(${flex} * var(--flex-unit))` });
 }
@@ -75,8 +76,8 @@ function flexUnit(flexChildren: readonly Child[]): string | undefined {
 }
 
 /**
- * The minimum width of a child that doesn't share the free space. If the document sets no width, the minimum is
- * estimated: a short word and the space around it.
+ * The minimum width of a child that doesn't grow into the free space. If the document sets no width, this is an
+ * estimate: enough for a short word and the space around it.
  */
 function estimateMinWidth({ parameters: { width } }: Child): string {
   return typeof width === 'number' ? `${width}px` : '(2rem + 32px)';
@@ -104,8 +105,8 @@ export function isFlexChild(child: Child): boolean {
 const flexTypes = new Set<unknown>(['expanded', 'flexible', 'spacer']);
 
 /**
- * Returns the class of a component that only wraps a child, such as a tap area. If the child has a share of a row or
- * column, the wrapper gets that share.
+ * Returns the CSS classes of a component that only wraps a child, as a tap area does. If the child takes up a part of
+ * the free space in a row or column, the wrapper takes up that part instead.
  */
 export function wrapperClass(child: NodeDefinition | undefined): string | undefined {
   if (!child || !isFlexChild(child)) return css.box;
@@ -114,8 +115,7 @@ export function wrapperClass(child: NodeDefinition | undefined): string | undefi
 }
 
 /**
- * Skips nodes that only wrap a child, such as a tap area. Returns the first other node: the node itself, or one of its
- * descendants.
+ * Returns the first node that is more than a wrapper (such as a tap area): the given node or one of its descendants.
  */
 function skipWrappers(node: Child): Child {
   const { child } = node.parameters;

@@ -33,15 +33,15 @@ export function toCssGradient({
 }
 
 /**
- * In CSS, a gradient runs from one side or corner to the opposite one. In documents, a gradient can begin and end
- * anywhere on that line, so both points are converted to percentages of the line.
+ * In CSS, a gradient runs along a line from one side or corner to the opposite one. In documents, a gradient can begin
+ * and end anywhere on this line, so both points are converted to percentages of the line's length.
  */
 function gradientDirection(begin: Alignment, end: Alignment): { side: string; from: number; to: number } {
   const [beginX, beginY] = alignmentToFractions(begin);
   const [endX, endY] = alignmentToFractions(end);
   const axes = [axisDirection(beginX, endX, 'left', 'right'), axisDirection(beginY, endY, 'top', 'bottom')];
   const [first, second] = axes.filter(({ from, to }) => from !== to);
-  // A gradient that ends where it begins has no direction. The whole area then gets the last colour.
+  // If a gradient ends where it begins, it has no direction. The whole area then gets the last colour.
   if (!first) return { side: 'right', from: 0, to: 0 };
   if (!second) return { side: first.side, from: 100 * first.from, to: 100 * first.to };
   // In a gradient towards a corner, the position of a colour is the average of its horizontal and its vertical

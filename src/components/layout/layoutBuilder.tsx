@@ -29,8 +29,8 @@ const LayoutBuilderDefinition = record('LayoutBuilderDefinition', {
 });
 
 /**
- * Tells its actions how much width and height the child has available: once when the component appears, and again after
- * each change.
+ * Runs `widthCallback` and `heightCallback` with the width and height that are available to the child: once when the
+ * component appears, and again whenever the available size changes.
  */
 export const layoutBuilder = component(
   LayoutBuilderDefinition,
@@ -48,8 +48,8 @@ export const layoutBuilder = component(
       const element = box.current;
       if (!element) return;
       const listener = { element, onSize: (size: AvailableSize) => runAsAutomaticAction(() => reportSize(size)) };
-      // The nearest ancestors can be as small as their content. Their size then doesn't follow the available space, so
-      // all ancestors are observed.
+      // Observe all ancestors. The nearest ancestors can be as small as their content, so their size doesn't always
+      // change together with the available space.
       const ancestors: Element[] = [];
       for (let ancestor = element.parentElement; ancestor; ancestor = ancestor.parentElement) ancestors.push(ancestor);
       return observeSize(ancestors, () => measureBeforePaint(listener));
@@ -64,8 +64,8 @@ export const layoutBuilder = component(
 );
 
 /**
- * The available space in pixels, such as "360.0". It is "Infinity" in the direction in which the page scrolls, and in
- * rows that don't limit the width of their children.
+ * The available space in pixels, such as "360.0". The value is "Infinity" in the direction in which the page scrolls,
+ * and in rows that don't limit the width of their children.
  */
 interface AvailableSize {
   readonly width: string;
@@ -77,13 +77,13 @@ interface SizeListener {
   readonly onSize: (size: AvailableSize) => void;
 }
 
-/** To measure the available space, all elements are stretched to fill it for a moment. */
+/** Measures the available space by stretching all elements for a moment, so that they fill this space. */
 const measureBeforePaint = batchInMicrotask<SizeListener>((listeners) => {
   for (const { element } of listeners)
     element.style.cssText = 'width: var(--fill-width, 100vw); height: var(--fill-height)';
   const sizes = listeners.map(({ element }) => {
-    // Computed styles don't change while a page opens with a zoom animation. `getBoundingClientRect` would return
-    // smaller values.
+    // Read the computed size, because it doesn't change while a page opens with a zoom animation.
+    // `getBoundingClientRect` would return smaller values.
     const style = getComputedStyle(element);
     const readSize = (side: 'width' | 'height') =>
       real.format(style.getPropertyValue(`--fill-${side}`) === 'auto' ? unlimited : Number.parseFloat(style[side]));

@@ -41,7 +41,7 @@ interface LimitedFontScaleProps {
   readonly children: ReactNode;
 }
 
-/** Keeps the font scale of its children between two limits. The shopper sets the font scale on the phone. */
+/** Limits how much the font size setting of the shopper's phone can scale the texts inside. */
 export function LimitedFontScale({
   minScale = 0,
   maxScale,
@@ -50,8 +50,8 @@ export function LimitedFontScale({
   children,
 }: LimitedFontScaleProps) {
   const element = useRef<HTMLDivElement>(null);
-  // The font scale is read before anything is drawn. After drawing, the browser would have to calculate the styles of
-  // the whole page to read it.
+  // Read the phone's font scale before anything is drawn. After drawing, the browser would have to calculate the styles
+  // of the whole page first.
   const phoneScale = phoneFontScale();
   const surroundingScale = use(FontScaleContext) ?? phoneScale;
   const scale = Math.min(Math.max(surroundingScale, minScale), maxScale);

@@ -11,7 +11,7 @@ const OpacityDefinition = record('OpacityDefinition', {
   ...header,
   /** From 0 (invisible) to 1 (normal). */
   opacity: required(bound.real(1)),
-  /** Lets screen readers read the child even if it is invisible. */
+  /** If true, screen readers read the child even if it is invisible. */
   alwaysIncludeSemantics: bound.boolean(false),
   child: bound.node(),
 });

@@ -18,8 +18,8 @@ export const PaddingDefinition = record('PaddingDefinition', {
 });
 
 /**
- * Draws "padding" nodes, and also the padding that other components set with their own parameters. In that case,
- * `self.wrapped` is the other component, which has the test id itself.
+ * Draws "padding" nodes. Other components also use it for their own padding parameters: `self.wrapped` is then that
+ * component, and the test id is set there, not here.
  */
 export const padding = component(
   PaddingDefinition,

@@ -9,7 +9,10 @@ import css from './layout.module.css';
 
 const SizedBoxDefinition = record('SizedBoxDefinition', {
   ...header,
-  /** In pixels. Default: the height of the screen without the top bar. Use 0 if the box is only a gap in a row. */
+  /**
+   * In pixels. Default: the height of the screen without the top bar. Set it to 0 for a box that only adds horizontal
+   * space between the items of a row.
+   */
   height: bound.real(),
   /** In pixels. Default: all the available width. */
   width: bound.real(),
@@ -23,7 +26,7 @@ const SizedBoxDefinition = record('SizedBoxDefinition', {
  * the top bar.
  */
 export const sizedBox = component(SizedBoxDefinition, ({ width, height, subtractBottomBar, child }, self) => {
-  // A scroll view is only as high as the page's body. If it were higher, the page would scroll as well.
+  // A scroll view is only as high as the page's body. If it were higher, the page itself would also scroll.
   const fillsBody = subtractBottomBar || child?.type === 'customScrollView';
   const screenHeight = 'calc(100svh - env(safe-area-inset-top) - 56px)';
   const boxHeight = height ?? (fillsBody ? `var(--body-height, ${screenHeight})` : screenHeight);

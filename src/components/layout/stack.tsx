@@ -12,7 +12,10 @@ import css from './stack.module.css';
 
 const StackDefinition = record('StackDefinition', {
   ...header,
-  /** On which side "start" is. Default: the direction of the language. */
+  /**
+   * Whether the alignment "start" means left ("ltr") or right ("rtl"). Default: the text direction of the app's
+   * language.
+   */
   textDirection: bound.oneOf(textDirection)(),
   /**
    * The size of the children. "loose": each child has its own size. "expand": the stack takes all the available space,
@@ -22,7 +25,7 @@ const StackDefinition = record('StackDefinition', {
   fit: bound.oneOf(stackFit)('loose'),
   /** The position of children that are smaller than the stack. */
   alignment: bound.oneOf(alignmentDirectional)('topStart'),
-  /** With "none" a child that is too large sticks out. All other values cut it off. */
+  /** With "none", a child that is too large sticks out. With all other values, the child is cut off. */
   clipBehavior: bound.oneOf(clip)('hardEdge'),
   /**
    * The children, from back to front. The stack is as large as its largest child; "positioned" children don't count.
@@ -56,11 +59,10 @@ const fitClasses = { loose: '', expand: layout.expanding, passthrough: layout.pa
 /** Returns the class that aligns the children within the stack. */
 function stackAlignmentClass(properties: Resolved<RecordOf<typeof StackDefinition>>): string {
   const { fit, alignment, textDirection } = properties;
-  // All children fill the stack.
   if (fit === 'expand') return cssClass({ placeItems: 'stretch' });
   const [vertical, horizontal] = stackAlignments[alignment];
-  // In CSS, "start" and "end" follow the direction of the language. If the document sets another direction, they are
-  // replaced by "left" and "right".
+  // In CSS, "start" and "end" follow the direction of the language. If the document sets a direction of its own, use
+  // "left" and "right" instead.
   const side = textDirection ? sidesByDirection[textDirection][horizontal] : horizontal;
   return cssClass({ alignItems: vertical, justifyItems: side });
 }

@@ -13,13 +13,13 @@ const TransformScaleDefinition = record('TransformScaleDefinition', {
   scaleX: bound.real(),
   /** The factor for the height. Default: `scale`. */
   scaleY: bound.real(),
-  /** The offset in pixels from `alignment` to the point that stays in place while the child is scaled. */
+  /** Moves the point that stays in place during scaling away from `alignment`, by this offset in pixels. */
   origin: bound.offset(),
-  /** The point of the child that stays in place while the child is scaled. `origin` moves this point. */
+  /** The point of the child that stays in place while the child is scaled. */
   alignment: bound.oneOf(alignment)('center'),
   /** Has no effect. */
   filterQuality: bound.oneOf(filterQuality)(),
-  /** If false, the child reacts to taps where it would be at its normal size. */
+  /** If false, the area that reacts to taps keeps its original size when the child is scaled. */
   transformHitTests: bound.boolean(true),
   child: bound.node(),
 });

@@ -88,7 +88,10 @@ const measureBeforePaint = batchInMicrotask<HTMLElement>((elements) => {
   });
 });
 
-/** With a single line, the last child is next to the others. With several lines, it is below the first child. */
+/**
+ * Whether the children wrap onto several lines. If they do, the last child is below the first one instead of next to
+ * it.
+ */
 function hasSeveralLines({ children }: HTMLElement): boolean {
   const [first, last] = [children[0], children[children.length - 1]] as (HTMLElement | undefined)[];
   return Boolean(first && last && last.offsetTop >= first.offsetTop + first.offsetHeight);
@@ -98,10 +101,11 @@ function measureWidestLine(element: HTMLElement): number {
   const style = getComputedStyle(element);
   const availableWidth = Number.parseFloat(style.width);
   const spacing = Number.parseFloat(style.columnGap);
-  // While a page opens, it can be drawn smaller than it is. The scale corrects the measured widths.
+  // The opening animation of a page scales the page down, and the measured widths with it. Dividing by the scale gives
+  // the real widths.
   const scale = element.getBoundingClientRect().width / availableWidth;
   const childWidths = Array.from(element.children, (child) => measureWidthWithMargins(child, scale));
-  // The browser puts children into one line if they only exceed the available width by a rounding error.
+  // Allow for rounding errors: the browser also puts children into one line if they are only slightly too wide.
   const widestLine = findWidestLine(childWidths, spacing, availableWidth + roundingErrorPx);
   return Math.min(availableWidth, roundUpToWholePixels(widestLine));
 }

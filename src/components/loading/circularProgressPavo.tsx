@@ -144,7 +144,7 @@ function DotsOnEmptyPart({ diameter, properties }: { diameter: number; propertie
       cy="50%"
       r={diameter / 2}
       className={css.trail}
-      // The style sheet draws one dot for each unit of length.
+      // `pathLength` sets the number of dots, because the style sheet draws one dot for each unit of length.
       pathLength={dotCount}
       strokeWidth={2 * dotRadius}
     />
@@ -163,7 +163,7 @@ function countDots(circumference: number, dotRadius: number, gap: number): numbe
   return count + (count % 2);
 }
 
-/** The goal icon at the top of the ring, on two discs. */
+/** The goal icon at the top of the ring. Behind the icon are a small disc and a larger one. */
 function GoalIcon({ properties, self }: { properties: RingProperties; self: Self }): ReactNode {
   const { size, goalIconSemanticsLabel: label, styleOverrides: overrides } = properties;
   const style = useStyle(CircularProgressStyle, overrides);

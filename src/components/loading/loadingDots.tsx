@@ -20,7 +20,7 @@ const LoadingDotsDefinition = record('LoadingDotsDefinition', {
   size: bound.oneOf(smallToXlarge)('large'),
   /** Whether the background is dark or light. */
   scheme: bound.oneOf(loadingDotsScheme)('onLight'),
-  /** How long each dot is highlighted. */
+  /** How long each dot is highlighted, in milliseconds. */
   durationInMilliseconds: bound.integer(200),
   styleOverrides: nested(LoadingDotsStyleOverrides)(),
 });

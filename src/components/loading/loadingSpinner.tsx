@@ -11,7 +11,7 @@ import css from './loadingSpinner.module.css';
 
 const LoadingSpinnerDefinition = record('LoadingSpinnerDefinition', {
   ...header,
-  /** Shows the image of the theme above the dots. */
+  /** Whether the theme's loading image is shown above the dots. */
   image: bound.oneOf(onOff)('off'),
   size: bound.oneOf(smallToXlarge)('large'),
   /** Whether the background is dark or light. */

@@ -32,7 +32,7 @@ export function MapPin({ pin, self, testId }: Props): ReactNode {
   return (
     <img
       className={className}
-      // The map library's styles for images would override a class.
+      // The size is an inline style, because the map library's styles for images would override a class.
       style={{ width: asset?.width, height: asset?.height }}
       src={imageUrl}
       alt={semanticLabel ?? ''}

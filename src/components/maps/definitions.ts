@@ -76,7 +76,7 @@ const MapsPinAsset = record('MapsPinAsset', {
   width: bound.integer(),
 });
 
-/** The look of one pin. */
+/** The style of one pin. */
 const PavoMapsPinStyleOverrides = record('PavoMapsPinStyleOverrides', {
   pinColor: bound.oneOf(color)(),
   /** The colour behind the icon. */
@@ -133,7 +133,7 @@ export const MapsDefinition = record('MapsDefinition', {
   googleMapsProviderConfig: nested(GoogleMapsProviderConfig)(GoogleMapsProviderConfig.defaults),
   /** Settings for the provider "general". */
   generalMapsProviderConfig: nested(GeneralMapsProviderConfig)(GeneralMapsProviderConfig.defaults),
-  /** The point in the middle of the map. With null, the first pin is in the middle. */
+  /** The point in the middle of the map. If null, the first pin is in the middle. */
   center: requiredOrNull(center()),
   /** The pins on the map. */
   pins: listOf(MapsPin)([]),
@@ -162,7 +162,7 @@ export const MapsDefinition = record('MapsDefinition', {
   enableCenterButton: bound.boolean(true),
   /** The name of the map for screen readers. */
   semanticLabel: bound.text(),
-  /** "edit" lets shoppers select a position: they move the map until the pin in the middle is at the right place. */
+  /** With "edit", shoppers select a position: they move the map until the pin in the middle is at the right place. */
   mapType: bound.oneOf(oneOf(['view', 'edit']))('view'),
   /**
    * The action that runs when the selected position is confirmed. The backend receives `latitude` and `longitude`. The
@@ -172,11 +172,12 @@ export const MapsDefinition = record('MapsDefinition', {
   /** The text of the confirm button, in the map type "edit". */
   confirmButtonText: bound.text(),
   /**
-   * Points, lines and areas as a GeoJSON string, which replaces `pins` and `polylines`. The properties of a GeoJSON
-   * point can contain a `name`, and the `asset` and `styleOverrides` of a pin.
+   * Points, lines and areas as a GeoJSON string. If set, `pins` and `polylines` are ignored. The `properties` of a
+   * GeoJSON point can contain `name`, which is the text for screen readers, and the `asset` and `styleOverrides` of a
+   * pin.
    */
   geojsonString: bound.name(),
   styleOverrides: nested(MapsStyleOverrides)(),
-  /** The look of the pin in the middle, in the map type "edit". */
+  /** The style of the pin in the middle, in the map type "edit". */
   centerPinStylesOverrides: nested(PavoMapsPinStyleOverrides)(),
 });

@@ -27,8 +27,8 @@ export interface Gestures {
 }
 
 /**
- * The differences between the two map providers. "general" shows map tiles from any server. "google" shows the tiles
- * that are set for the whole app. The same library draws both maps.
+ * The settings in which the two map providers differ. "general" can use map tiles from any server, "google" always uses
+ * the tiles that are configured for the whole app. Both maps are drawn with the same library.
  */
 export interface MapSettings {
   readonly tiles: TileSource;

@@ -212,7 +212,8 @@ function ConfirmButton({ map, properties, self }: ConfirmButtonProps): ReactNode
   const icon = styleOverrides?.confirmIconName ?? style.confirmButtonIconName;
   const confirm = ({ center }: TileMap) => {
     const values = { latitude: real.format(center.latitude), longitude: real.format(center.longitude) };
-    // The operators of the document can read the position as one text, "[var:system:inputResult]".
+    // Expressions in the document can read the whole position as one JSON string, through the variable
+    // "[var:system:inputResult]".
     onPositionConfirm?.(values, JSON.stringify(values), { isChoice: true });
   };
   return (
@@ -267,10 +268,10 @@ class PinElements {
   }
 }
 
-/** Whether the first tile of the map has loaded. After a failure, other tiles can still load. */
+/** Whether any tile of the map has loaded yet. "failed" can still change to "loaded", when a later tile loads. */
 type TileState = 'loading' | 'failed' | 'loaded';
 
-/** Loads the map library, and creates a map in `box` that exists as long as the component. */
+/** Loads the map library, and creates a map in `box`. The map is destroyed when the component disappears. */
 function useTileMap(
   box: RefObject<HTMLElement | null>,
   isPositionPicker: boolean,

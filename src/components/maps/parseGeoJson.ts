@@ -69,14 +69,17 @@ function parseFeature(feature: unknown): Partial<MapLayers> {
 }
 
 function createPin(point: Position, { asset, styleOverrides, name }: JsonMap): Pin {
-  // With `asset: null`, the document wants an image but names none, which is reported as a mistake. Without `asset`,
-  // the pin simply has no image.
+  // `asset: null` is a mistake in the document: it asks for an image without naming one. The empty object makes
+  // `MapsPin.read` report the mistake. If `asset` is missing, the pin has no image, which is fine.
   const assetOrEmpty = asset === null ? {} : asset;
   const pin = MapsPin.read({ point, asset: assetOrEmpty, styleOverrides, semanticLabel: name });
   return { ...resolveProperties(pin, noState), point };
 }
 
-/** Stands in for the state of a page: a GeoJSON string has no actions, and no values that are bound to a state. */
+/**
+ * An empty page state for parsing GeoJSON strings. `resolveProperties` requires a state, but GeoJSON contains no
+ * actions and no values bound to a state.
+ */
 const noState = { readCurrentStateValue: () => undefined, createTrigger: () => () => {}, report() {} };
 
 function parseRings(value: unknown): readonly (readonly Position[])[] {

@@ -15,7 +15,7 @@ export class TileLayer extends GridLayer {
     this.source = source;
     this.on('tileunload', ({ tile }) => {
       tile.onerror = null;
-      // Otherwise, Chrome would keep the tile and the whole map in memory.
+      // Remove the image from the tile. Otherwise, Chrome would keep the tile and the whole map in memory.
       tile.src = '';
     });
     this.on('remove', () => this.removed.abort());

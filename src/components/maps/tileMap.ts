@@ -51,7 +51,7 @@ interface TileMapOptions {
   /** Returns the element in which the pin with this index is drawn. */
   readonly getPinElement: (index: number) => HTMLElement;
   readonly onFirstTileLoaded: () => void;
-  /** Called for the first tile that can't be loaded. Other tiles may still load. */
+  /** Called for the first tile that can't be loaded. Other tiles can still load. */
   readonly onFirstTileFailed: (source: TileSource) => void;
 }
 
@@ -75,15 +75,16 @@ export class TileMap {
     else this.letVerticalSwipesScrollPage();
     const stopObserving = observeSize([element], () => this.handleResize());
     this.destroyed.signal.addEventListener('abort', stopObserving);
-    // The tiles are loaded again when the phone is back online. They need a new layer: redrawing the old one would
-    // request tiles for zoom levels such as 13.25, which no server has.
+    // When the phone is back online, load the tiles again in a new layer. Redrawing the old layer would request tiles
+    // for zoom levels such as 13.25, which no server has.
     addEventListener('online', () => this.content && this.replaceTiles(this.content.tiles), {
       signal: this.destroyed.signal,
     });
   }
 
   /**
-   * Updates only what has changed. So if a new pin appears, for example, the map stays where the shopper has moved it.
+   * Updates only what has changed. For example, a new pin doesn't move the map away from where the shopper has moved
+   * it.
    */
   update(content: MapContent): void {
     const previous = this.content;
@@ -114,7 +115,7 @@ export class TileMap {
     this.map.fitBounds(latLngBounds(positions.map(toLatLng)), {
       animate: false,
       maxZoom: 17,
-      // Pins are drawn above their positions, so there is more space at the top.
+      // Pins are drawn above their positions, so the map needs more space at the top.
       paddingTopLeft: [marginPx, marginPx + Math.max(...pinHeights)],
       paddingBottomRight: [marginPx, marginPx],
     });
@@ -197,7 +198,8 @@ export class TileMap {
   }
 
   /**
-   * Lets the page scroll when one finger swipes up or down. Sideways swipes and gestures with two fingers move the map.
+   * Makes the page scroll when one finger swipes up or down. Sideways swipes and gestures with two fingers move the
+   * map.
    */
   private letVerticalSwipesScrollPage(): void {
     const { element } = this.options;
@@ -227,10 +229,11 @@ export class TileMap {
 const libraryOptions: MapOptions = {
   attributionControl: false,
   zoomControl: false,
-  // The mouse wheel scrolls the page instead.
+  // The mouse wheel scrolls the page instead of zooming the map.
   scrollWheelZoom: false,
   boxZoom: false,
-  // The library's keyboard support would scroll the page to the map on every tap. `TileMap.handleKey` replaces it.
+  // The library's keyboard support would scroll the page to the map on every tap. `TileMap.handleKey` handles the keys
+  // instead.
   keyboard: false,
   // After a pinch, the map keeps its exact zoom level instead of jumping to the nearest whole number.
   zoomSnap: 0,
