@@ -100,7 +100,7 @@ export const selectPoc = component(
             fontWeight="qx-font-weight-semibold"
             testId={self.partName('poc')}
           >
-            {/* The title replaces an invalid entry: the name of another entry would be wrong. */}
+            {/* If the selected entry is invalid, show the title. The name of another entry would be wrong. */}
             {entries[selectedIndex]?.poc ?? title}
           </Text>
           {entries.length > 1 && <Icon name="chevron_down" size="medium" testId={self.partName('icon')} />}

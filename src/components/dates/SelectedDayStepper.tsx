@@ -54,7 +54,7 @@ export function SelectedDayStepper({ calendarState, which, language, testId }: S
   });
   return (
     <div className={`${css.box} ${boxClass}`} data-testid={testId} {...ariaAttributes(dayLabel)}>
-      {/* Screen readers announce a new text in an `<output>`. */}
+      {/* An `<output>`, so that screen readers announce the new day. */}
       <output className={css.value}>
         <Text
           maxLines={1}

@@ -117,7 +117,7 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
       </svg>
       {child && (
         <div className={`${css.middle} ${contentClass}`}>
-          {/* Text that is much larger than usual would not fit into the ring. */}
+          {/* Limit the font size, because very large text would not fit into the ring. */}
           <LimitedFontScale maxScale={1.25}>
             <NodeView node={child} />
           </LimitedFontScale>

@@ -48,7 +48,7 @@ export const maps = component(MapsDefinition, (properties, self) => {
       {...self.root}
       className={`${css.frame} ${layout.open} ${cssClass({ '--ratio': aspectRatios[properties.aspectRatio] })}`}
     >
-      {/* Themes define the line colours of light and dark maps with tokens of the light mode. */}
+      {/* Themes define the line colours of all maps with tokens of the light mode, even those of dark maps. */}
       <ThemeModeOverride mode="light">
         <div className={lineClass}>
           <ThemeModeOverride mode={mode}>
