@@ -141,20 +141,18 @@ export class BrowserHistory {
    * second call adds the entries of new pages.
    */
   private updateHistory(): void {
-    const isGoingBack = this.backNavigation !== undefined;
-    if (isGoingBack) return;
+    // The history can't be changed while the browser is going back.
+    if (this.backNavigation) return;
     const openPages = this.pagesClosableByBackButton.map(toStoredPage);
     // After a reload, we don't know which pages the neighbouring browser history entries belong to. So we treat the
     // current history entry as empty and overwrite it.
     const pagesWithEntry = this.currentEntryBelongsToThisHistory ? this.readStoredPages() : [];
     if (deepEqual(pagesWithEntry, openPages)) return;
     const stepsBack = countStepsToGoBack(pagesWithEntry, openPages, this.hasFrames);
-    if (stepsBack > 0) {
-      this.navigation.historyUpdate = this.goBack(stepsBack);
-      return;
-    }
+    // `historyUpdate` lets a navigation to another website wait until the browser has gone back.
+    if (stepsBack > 0) this.navigation.historyUpdate = this.goBack(stepsBack);
     // A browser tab always has a current entry, so there is at least one to overwrite.
-    this.writeEntries(openPages, Math.max(pagesWithEntry.length, 1));
+    else this.writeEntries(openPages, Math.max(pagesWithEntry.length, 1));
   }
 
   /** Whether the app shows web pages in frames. Such web pages can add their own entries to the browser's history. */

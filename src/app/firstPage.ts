@@ -21,12 +21,11 @@ export async function openFirstPage(app: App, resources?: Promise<unknown>): Pro
   const { store } = app.device;
   allowConsentBannerAfterSignOut(store);
   if (location.pathname === returnPath) await storeSignInResponse(app);
-  const openPages = () => restoreOrOpenPages(app, resources);
   // The response was stored either by the line above, or before a reload that interrupted the sign-in.
   const hasSignInResponse = store.read(journeyAnswerKey) !== undefined;
-  if (!hasSignInResponse) return openPages();
+  if (!hasSignInResponse) return restoreOrOpenPages(app, resources);
   const { finishSignIn } = await import('./finishSignIn');
-  await finishSignIn(app, openPages);
+  await finishSignIn(app, () => restoreOrOpenPages(app, resources));
 }
 
 /** Ends the pause after a sign-out, during which the entrance page doesn't ask for consent. */
@@ -54,12 +53,16 @@ async function restoreOrOpenPages(app: App, resources: Promise<unknown> | undefi
 async function openPagesOfUrl(firstPath: string, app: App): Promise<void> {
   const { href, pathname, search } = location;
   const isLinkToFirstPage = pathname === '/' || pathname === firstPath;
-  const linkedPage = isLinkToFirstPage ? undefined : await resolveOrPostponeLink(href, app);
-  // If the URL links to another page, the query is meant for that page, so the first page gets none.
-  const firstPage = parseFirstPath(firstPath, isLinkToFirstPage ? search : '');
-  // Analytics events name the campaign from the link. Only a link to the first page sets it here. For links to other
-  // pages, `resolveOrPostponeLink` has already set it.
-  if (isLinkToFirstPage) app.navigation.mediaSource = firstPage.query.mediaSource;
+  if (isLinkToFirstPage) {
+    const firstPage = parseFirstPath(firstPath, search);
+    // Analytics events name the campaign from the link.
+    app.navigation.mediaSource = firstPage.query.mediaSource;
+    openPagesBelowOverlays([firstPage], app);
+    return;
+  }
+  const linkedPage = await resolveOrPostponeLink(href, app);
+  // The query of the URL is meant for the linked page, so the first page gets none.
+  const firstPage = parseFirstPath(firstPath);
   openPagesBelowOverlays(linkedPage ? [firstPage, linkedPage] : [firstPage], app);
 }
 

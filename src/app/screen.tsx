@@ -35,7 +35,7 @@ export function addLoadedComponents(app: App): void {
 
 export function listenToScreenEvents(): void {
   correctMisplacedTaps();
-  observeKeyboard();
+  observeKeyboard((isOpen) => document.documentElement.toggleAttribute('data-typing', isOpen));
   keepMiddleOfScreenOnRotation();
 }
 

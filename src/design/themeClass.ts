@@ -23,8 +23,10 @@ export function themeClass(tokens: PTokens, mode: ThemeMode): string {
 const classNames = new Map<string, string>();
 let sheet: CSSStyleSheet | undefined;
 
+/** Returns a CSS declaration for each token. Tokens that the theme doesn't set get their default value. */
 function themeDeclarations(tokens: PTokens, mode: ThemeMode): string {
-  const changes: Record<TokenFamily, Readonly<Record<string, unknown>>> = {
+  /** The values that the theme sets. `typography` contains the four token families of the fonts. */
+  const valuesOfTheme: Record<TokenFamily, Readonly<Record<string, unknown>>> = {
     ...tokens.typography,
     opacity: tokens.opacity,
     space: tokens.spacing,
@@ -37,8 +39,8 @@ function themeDeclarations(tokens: PTokens, mode: ThemeMode): string {
   let css = `color:var(--qx-color-interface-label-primary);color-scheme:${mode === 'dark' ? 'dark' : 'light'};`;
   for (const family of Object.keys(tokenValues) as TokenFamily[]) {
     const format = cssFormatters[family] as (value: unknown) => string;
-    for (const [token, value] of Object.entries(tokenValues[family])) {
-      css += `--${token}:${format(changes[family][token] ?? value)};`;
+    for (const [token, defaultValue] of Object.entries(tokenValues[family])) {
+      css += `--${token}:${format(valuesOfTheme[family][token] ?? defaultValue)};`;
     }
   }
   return css;

@@ -1,5 +1,6 @@
 import type { ActionResponse } from '../engine/actions/response';
 import { StoredTemplate } from '../engine/nodes/templates';
+import type { DocumentStore } from '../platform/documentStores';
 import { isMap, type JsonMap } from '../records/codecs';
 import { AppConfiguration, StoredTheme } from './configuration';
 import type { NetworkDependencies } from './dependencies';
@@ -97,24 +98,31 @@ function cacheResponse({ document, response, cacheKey, cacheValidSince, device, 
   device.fileCache.write(cacheKey, JSON.stringify(document), lifeTime, cacheValidSince).catch(report);
 }
 
+/** Saves new routes, if the configuration also names the pages that the app opens by itself. */
 async function saveRoutes({ configuration, device, report }: Interception): Promise<void> {
   const missingKeys = requiredRouteKeys.filter((key) => configuration[key] === undefined);
+  // Most responses have none of the required properties, because they have no configuration at all.
+  if (missingKeys.length === requiredRouteKeys.length) return;
   if (missingKeys.length > 0) {
-    // Most responses have none of the required properties, because they have no configuration at all.
-    const hasSomeRequiredKeys = missingKeys.length < requiredRouteKeys.length;
-    if (hasSomeRequiredKeys) report(createIgnoredRoutesError(missingKeys));
+    report(createIgnoredRoutesError(missingKeys));
     return;
   }
-  const { initialPrivate = '', initialPublic = '' } = configuration;
-  const validRoutes = configuration.routes.filter((route) => route !== undefined);
+  await storeRoutes(device.documents.routes, configuration);
+  await storeSpecialRoutes(device, configuration, report);
+}
+
+async function storeRoutes(
+  store: DocumentStore,
+  { routes: newRoutes, initialPrivate = '', initialPublic = '' }: AppConfiguration,
+): Promise<void> {
+  const validRoutes = newRoutes.filter((route) => route !== undefined);
   const routes = validRoutes.map(({ processedUrl, private: isPrivate, path, skeleton, introAnimation }) =>
     Route.read({ url: processedUrl, isPrivate, path, skeleton, introAnimation }),
   );
-  const isComplete = routes.length > 0 && routes.length === configuration.routes.length;
-  if (isComplete) await replaceRoutes(device.documents.routes, routes, [initialPrivate, initialPublic]);
+  const areAllValid = routes.length > 0 && routes.length === newRoutes.length;
+  if (areAllValid) await replaceRoutes(store, routes, [initialPrivate, initialPublic]);
   // If a new route is invalid, the stored route for its path stays, because it may still work.
-  else await putRoutes(device.documents.routes, routes);
-  await storeSpecialRoutes(device, configuration, report);
+  else await putRoutes(store, routes);
 }
 
 function createIgnoredRoutesError(missingKeys: readonly string[]): Error {

@@ -124,19 +124,13 @@ async function requestWithoutErrors(
     // app couldn't read the response.
     return wasSent && !(error instanceof ReadError) ? unreachedResult : unansweredResult;
   });
-  const mayBeChange = wasSent && methodHasBody(call.method);
-  const finalResult = mayBeChange ? withLostOutcomeIfUnanswered(result) : result;
+  // If a request that changes data gets no readable response, the backend may or may not have made the change.
+  const mayHaveChangedData = wasSent && methodHasBody(call.method) && isUnanswered(result);
+  const finalResult: ActionResult = mayHaveChangedData
+    ? { ...result, outcome: isUnreached(result) ? 'lost' : 'garbled' }
+    : result;
   if (mayHaveSucceeded(finalResult)) state.freshCacheKeys = new Set();
   return finalResult;
-}
-
-/**
- * If a request that changes data gets no readable response, marks its outcome as "lost" or "garbled": the backend may
- * or may not have made the change.
- */
-function withLostOutcomeIfUnanswered(result: ActionResult): ActionResult {
-  if (!isUnanswered(result)) return result;
-  return { ...result, outcome: isUnreached(result) ? 'lost' : 'garbled' };
 }
 
 /**
@@ -403,12 +397,15 @@ async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDep
   const { file, fromPath, secretKeys, timeoutMs } = call;
   const { filledUrl, parameters } = await fillUrlPlaceholders(call, dependencies);
   const publicParameters = omitSecrets({ parameters, secretKeys });
-  const methodWithBody = bodyMethods.find((name) => name === call.method.toUpperCase());
-  const urlWithQuery = methodWithBody ? filledUrl : addToQuery(filledUrl, publicParameters);
-  const url = await fillPhoneDataInQuery(urlWithQuery, publicParameters, dependencies);
-  if (!methodWithBody) return { method: 'GET', url, fromPath, timeoutMs };
+  const method = bodyMethods.find((name) => name === call.method.toUpperCase());
+  if (!method) {
+    const urlWithQuery = addToQuery(filledUrl, publicParameters);
+    const url = await fillPhoneDataInQuery(urlWithQuery, publicParameters, dependencies);
+    return { method: 'GET', url, fromPath, timeoutMs };
+  }
+  const url = await fillPhoneDataInQuery(filledUrl, publicParameters, dependencies);
   const form = createFormFields((await mayReceiveSecrets(url, dependencies)) ? parameters : publicParameters);
-  return { method: methodWithBody, url, form, fromPath, file, secretKeys, timeoutMs };
+  return { method, url, form, fromPath, file, secretKeys, timeoutMs };
 }
 
 /** Fills in the placeholders of the URL. Returns the URL, and the parameters that weren't used for a placeholder. */

@@ -67,23 +67,24 @@ function setContentIfChanged(tag: HTMLMetaElement, content: string): void {
 }
 
 /**
- * Sets `data-typing` on the document while the keyboard is open. A focused field doesn't mean that the keyboard is
- * open: the phone's back button closes the keyboard, but the field keeps the focus.
+ * Calls `onChange` with true while the keyboard is open, and with false while it is closed. A focused field doesn't
+ * mean that the keyboard is open: the phone's back button closes the keyboard, but the field keeps the focus.
  */
-export function observeKeyboard(): void {
-  const root = document.documentElement;
+export function observeKeyboard(onChange: (isOpen: boolean) => void): void {
+  let isOpen = false;
   let width = 0;
   /** The height of the window without a keyboard: the largest one since the phone was rotated. */
   let maxHeight = 0;
   const update = () => {
     if (innerWidth !== width) {
       width = innerWidth;
-      // The keyboard stays open when the phone is rotated. The height without a keyboard is then unknown, so it is
-      // estimated from the screen.
-      maxHeight = root.hasAttribute('data-typing') ? screen.height - minKeyboardHeight : 0;
+      // The keyboard stays open when the phone is rotated, so the window's full height is unknown. It is estimated: the
+      // browser's toolbars take a part of the screen, but never more than the smallest keyboard.
+      maxHeight = isOpen ? screen.height - minKeyboardHeight : 0;
     }
     maxHeight = Math.max(maxHeight, innerHeight);
-    root.toggleAttribute('data-typing', innerHeight < maxHeight - minKeyboardHeight);
+    isOpen = innerHeight < maxHeight - minKeyboardHeight;
+    onChange(isOpen);
   };
   addEventListener('resize', update);
   update();
@@ -95,8 +96,8 @@ export function observeKeyboard(): void {
  */
 const minKeyboardHeight = 100;
 
-/** Closes the keyboard when the user starts to drag `target`, unless `target` is the text field itself. */
-export function closeKeyboardOnDrag(target: EventTarget): void {
+/** Closes the keyboard when the user drags the page, but not when the user drags within the text field itself. */
+export function closeKeyboardOnDrag({ target }: Pick<Event, 'target'>): void {
   const field = document.activeElement;
   if (field !== target && field instanceof HTMLElement && field.matches('input, textarea')) field.blur();
 }

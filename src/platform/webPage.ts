@@ -118,31 +118,22 @@ export class WebPage {
    * a page of an allowed host. The shopper sees only a page of an allowed host.
    */
   private handleLoad(): void {
-    const content = identifyContent(this.sameOriginWindow);
+    const page = this.sameOriginWindow;
+    const content = identifyContent(page);
     this.pageFrame.hidden = content !== 'page';
     if (content === 'error page') {
-      this.reportOfflineAndReloadWhenOnline();
+      addEventListener('online', this.reload, { once: true });
+      this.options.onOffline();
       return;
     }
     // The shopper may have loaded the page again before the phone reported that it is online.
     removeEventListener('online', this.reload);
     this.updateBackSteps();
-    if (content === 'empty page') this.reportBlockedPage();
-    else this.restrictAndReportLoadedPage();
-  }
-
-  private reportOfflineAndReloadWhenOnline(): void {
-    addEventListener('online', this.reload, { once: true });
-    this.options.onOffline();
-  }
-
-  private reportBlockedPage(): void {
-    this.sameOriginUrl = undefined;
-    this.options.onRefused();
-  }
-
-  private restrictAndReportLoadedPage(): void {
-    const page = this.sameOriginWindow;
+    if (content === 'empty page') {
+      this.sameOriginUrl = undefined;
+      this.options.onRefused();
+      return;
+    }
     this.sameOriginUrl = page?.location.href;
     if (page) this.restrictNavigation(page);
     this.options.onLoad(this.sameOriginUrl);

@@ -79,7 +79,7 @@ function PageBody({ page, loadNextPart, onPull, drawsAllNodes }: PageProps): Rea
   const needsAllNodes = drawsAllNodes || page.initialScrollPosition !== undefined;
   const screensAhead = needsAllNodes ? Number.POSITIVE_INFINITY : page.bodyCacheExtentMultiplier;
   return (
-    <main className={getBodyClass(page)} onTouchMove={({ target }) => closeKeyboardOnDrag(target)}>
+    <main className={getBodyClass(page)} onTouchMove={closeKeyboardOnDrag}>
       {pull && isControlAtTop && <PullToRefresh {...pull} />}
       <div className={css.content}>
         <ScreensAhead value={screensAhead}>
