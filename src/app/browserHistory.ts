@@ -115,14 +115,14 @@ export class BrowserHistory {
     // `updateHistory` then overwrites the entry with them.
     if (storedPages.length === 0) return;
     if (this.currentEntryBelongsToThisHistory) this.navigation.restoreEntries(this.findOrCreateEntries(storedPages));
-    else this.goBackOnePage();
+    else this.closeTopPage();
   }
 
   /**
    * Handles a step back to a history entry that was created before a reload. Browsers can mix up such entries, so the
    * list of pages in the entry may be wrong. The list is ignored, and only the top page is closed.
    */
-  private goBackOnePage(): void {
+  private closeTopPage(): void {
     const remainingPages = this.pagesClosableByBackButton.slice(0, -1);
     if (remainingPages.length > 0) this.navigation.restoreEntries(remainingPages);
     // The shopper wants to leave the app, but the browser has only gone back to another history entry of the app. So
@@ -148,7 +148,7 @@ export class BrowserHistory {
     // current history entry as empty and overwrite it.
     const pagesWithEntry = this.currentEntryBelongsToThisHistory ? this.readStoredPages() : [];
     if (deepEqual(pagesWithEntry, openPages)) return;
-    const stepsBack = countStepsToGoBack(pagesWithEntry, openPages, this.hasFrames);
+    const stepsBack = countStepsBack(pagesWithEntry, openPages, this.hasFrames);
     // `historyUpdate` lets a navigation to another website wait until the browser has gone back.
     if (stepsBack > 0) this.navigation.historyUpdate = this.goBack(stepsBack);
     // A browser tab always has a current entry, so there is at least one to overwrite.
@@ -280,12 +280,12 @@ function toStoredPage(entry: PageOrOverlay): StoredPage {
  * Returns how many steps the browser must go back after pages have closed: one step for each of them. If "/home",
  * "/cart" and "/checkout" have entries, and only "/home" is still open, the result is 2.
  */
-function countStepsToGoBack(
+function countStepsBack(
   pagesWithEntry: readonly StoredPage[],
   openPages: readonly StoredPage[],
   hasFrames: boolean,
 ): number {
-  const closedPages = pagesWithEntry.slice(countEqualPagesAtStart(pagesWithEntry, openPages));
+  const closedPages = pagesWithEntry.slice(countCommonPages(pagesWithEntry, openPages));
   if (closedPages.length === 0) return 0;
   const isOnlyTopPageReplaced = closedPages.length === 1 && openPages.length >= pagesWithEntry.length;
   // The new page overwrites the history entry of the page that it replaces, so the browser needn't go back. The
@@ -299,7 +299,7 @@ function countStepsToGoBack(
 }
 
 /** Returns how many pages are the same in both lists, counted from the first page to the first difference. */
-function countEqualPagesAtStart(pages: readonly StoredPage[], otherPages: readonly StoredPage[]): number {
+function countCommonPages(pages: readonly StoredPage[], otherPages: readonly StoredPage[]): number {
   const firstDifference = pages.findIndex(({ id }, index) => id !== otherPages[index]?.id);
   return firstDifference < 0 ? pages.length : firstDifference;
 }

@@ -74,7 +74,7 @@ export function rememberCachedControls(content: Pick<PageContent, 'current' | 's
 
 /** Call this before the new page is drawn, while the controls of the cached page are still in the document. */
 function createReplacedPage(): ReplacedPage {
-  const page: ReplacedPage = { controls: findControlsOfCachedPage(), newPageNoticedAt: Number.POSITIVE_INFINITY };
+  const page: ReplacedPage = { controls: findCachedControls(), newPageNoticedAt: Number.POSITIVE_INFINITY };
   // Drawing the new page may take a while on a slow phone. Until then, the cached page is still on the screen.
   requestAnimationFrame(() => {
     page.newPageNoticedAt = performance.now() + reactionTimeMs;
@@ -86,7 +86,7 @@ function createReplacedPage(): ReplacedPage {
  * Returns the names and positions of all controls on the cached page, in the order in which they are stacked. Bars lie
  * on top of the scrolled content, so their controls come last.
  */
-function findControlsOfCachedPage(): ReplacedPage['controls'] {
+function findCachedControls(): ReplacedPage['controls'] {
   const controlsInBody = document.querySelectorAll(`[data-cached-copy] main :is(${controlSelector})`);
   const controlsInBars = document.querySelectorAll(`[data-cached-copy] :is(${controlSelector}):not(main *)`);
   return [...controlsInBody, ...controlsInBars].map((control) => ({
@@ -98,8 +98,8 @@ function findControlsOfCachedPage(): ReplacedPage['controls'] {
 /** Remembers which control the tap is meant for, because the page may change before the finger leaves the screen. */
 function rememberAim(event: PointerEvent): void {
   const previousAim = latestAim;
-  const isRepeatedTap = previousAim !== undefined && isRepeatedTapOnMovedControl(event, previousAim);
-  latestAim = isRepeatedTap ? extendAim(previousAim, event.timeStamp) : findAim(event);
+  const isRepeated = previousAim !== undefined && isRepeatedTap(event, previousAim);
+  latestAim = isRepeated ? extendAim(previousAim, event.timeStamp) : findAim(event);
 }
 
 /**
@@ -115,7 +115,7 @@ function extendAim(aim: Aim, tappedAt: number): Aim {
  * Whether this tap repeats an earlier tap on a control that has since moved or disappeared. If the earlier tap hit no
  * control, this tap is not a repetition.
  */
-function isRepeatedTapOnMovedControl({ clientX, clientY, timeStamp }: PointerEvent, aim: Aim): boolean {
+function isRepeatedTap({ clientX, clientY, timeStamp }: PointerEvent, aim: Aim): boolean {
   const isClose = Math.hypot(clientX - aim.x, clientY - aim.y) < maxFingerDriftPx;
   const isSoon = timeStamp - aim.tappedAt < reactionTimeMs;
   const isOnControl = aim.control?.matches(controlSelector) ?? false;
@@ -124,7 +124,7 @@ function isRepeatedTapOnMovedControl({ clientX, clientY, timeStamp }: PointerEve
 
 function findAim({ clientX: x, clientY: y, timeStamp }: PointerEvent): Aim {
   // The event's target may be wrong: a message that has just appeared or disappeared moves the controls.
-  const control = closestControlOrElement(findTapTarget(x, y, timeStamp));
+  const control = closestControl(findTapTarget(x, y, timeStamp));
   const overlay = control.closest('[data-overlay]');
   const aim = { x, y, tappedAt: timeStamp, name: labelOf(control), control, overlay };
   if (!replacedPage || timeStamp >= replacedPage.newPageNoticedAt) return aim;
@@ -161,7 +161,7 @@ function isMeantForTarget({ detail, timeStamp, target }: MouseEvent, aim: Aim): 
   // press the intended one.
   const isByFinger = detail > 0 && timeStamp - aim.tappedAt < maxTapMs;
   if (!isByFinger || isStillUnderFinger(aim)) return true;
-  const pressed = closestControlOrElement(target as Element);
+  const pressed = closestControl(target as Element);
   // If the control has been replaced, a control with the same label counts as the same one.
   return isReachable(aim.control) ? pressed === aim.control : labelOf(pressed) === aim.name;
 }
@@ -175,14 +175,14 @@ function isReachable(control: Element | undefined): control is Element {
 }
 
 function isStillUnderFinger({ control, x, y }: Aim): boolean {
-  return isReachable(control) && closestControlOrElement(document.elementFromPoint(x, y)) === control;
+  return isReachable(control) && closestControl(document.elementFromPoint(x, y)) === control;
 }
 
 /**
  * Returns the control that contains `target`, or `target` itself if there is none. `target` is null if the tapped point
  * is outside the window.
  */
-function closestControlOrElement(target: Element | null): Element {
+function closestControl(target: Element | null): Element {
   return target?.closest(controlSelector) ?? target ?? document.documentElement;
 }
 

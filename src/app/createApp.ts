@@ -31,7 +31,7 @@ import { AppLifecycle } from '../services/start/appLifecycle';
 import { readStoredStartPage } from '../services/start/storedFirstPage';
 import type { BaseServices } from './baseServices';
 import { getLoadErrorText } from './errorPage';
-import { listenToAppWideEvents } from './listenToAppWideEvents';
+import { listenToAppEvents } from './listenToAppEvents';
 import { OpenPages } from './openPages';
 import { readScrollPosition } from './storedScrollPosition';
 import { syncWithOtherTabs } from './syncWithOtherTabs';
@@ -46,7 +46,7 @@ export interface App extends AppServices {
 const explainInConsole: ExplainObstacle = async (url, obstacle) => {
   // The explanation is only a help for developers. If its code can't be loaded, nothing is printed.
   const advice = await import('../developer/adviceOnOrders').catch(() => undefined);
-  if (advice) console.warn(advice.explainWhyOrderIsNotSent(url, obstacle));
+  if (advice) console.warn(advice.explainObstacle(url, obstacle));
 };
 
 /** Creates the app's services and connects them with each other. This doesn't load or show a page yet. */
@@ -110,7 +110,7 @@ export function createApp(baseServices: BaseServices): App {
   const retryTimer = new RetryTimer(() => pages.refresh());
   syncWithOtherTabs(app, queue);
   listenToInputAndErrors(baseServices);
-  listenToAppWideEvents(app, pages, queue);
+  listenToAppEvents(app, pages, queue);
   if (tools) {
     import('../developer/overlay').then(
       ({ showDeveloperOverlay }) => showDeveloperOverlay({ ...app, ...tools, pages }),

@@ -29,13 +29,13 @@ export async function finishSignIn(app: AppServices, openPages: () => Promise<vo
   const runPostponedActions = () => {
     for (const action of postponedActions) app.runOnPage(action);
   };
-  app.lifecycle.sessionSettled = runSignInResultOnTopPage(signIn, app, isFinishedInTime)
+  app.lifecycle.sessionSettled = applySignInResult(signIn, app, isFinishedInTime)
     .then(runPostponedActions)
     .catch(app.report);
 }
 
 /** Handles the result of the sign-in as if the top page had started the sign-in and had just received this result. */
-async function runSignInResultOnTopPage(
+async function applySignInResult(
   signIn: JourneyWithPendingResult,
   app: AppServices,
   arePagesLoadedAfterSignIn: boolean,

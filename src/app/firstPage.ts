@@ -19,7 +19,7 @@ import { restoreUnconfirmedState } from './unconfirmedChanges';
  */
 export async function openFirstPage(app: App, resources?: Promise<unknown>): Promise<void> {
   const { store } = app.device;
-  allowConsentBannerAfterSignOut(store);
+  allowConsentBanner(store);
   if (location.pathname === returnPath) await storeSignInResponse(app);
   // The response was stored either by the line above, or before a reload that interrupted the sign-in.
   const hasSignInResponse = store.read(journeyAnswerKey) !== undefined;
@@ -29,7 +29,7 @@ export async function openFirstPage(app: App, resources?: Promise<unknown>): Pro
 }
 
 /** Ends the pause after a sign-out, during which the entrance page doesn't ask for consent. */
-function allowConsentBannerAfterSignOut(store: KeyValueStore): void {
+function allowConsentBanner(store: KeyValueStore): void {
   store.write(bannerPausedKey, 'false');
 }
 

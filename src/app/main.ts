@@ -1,4 +1,4 @@
-import { hasStoredAllStartRoutes } from '../network/specialRoutes';
+import { hasStartRoutes } from '../network/specialRoutes';
 import { journeyAnswerKey } from '../platform/settings';
 import { switchToStoredLanguage } from '../platform/texts/appText';
 import { ReadError } from '../records/errors';
@@ -31,7 +31,7 @@ const report = (error: unknown) => console.error(formatErrorForConsole(error));
 
 // `registerServiceWorker.ts` also runs this file in a worker, so that the browser compiles and caches its code. A
 // worker has no document.
-if ('document' in self) startApp().catch(reportErrorAndShowErrorPage);
+if ('document' in self) startApp().catch(handleFatalError);
 
 /**
  * Starts the app. Its parts are loaded one after the other, and each sends its requests while the next part is still
@@ -45,7 +45,7 @@ async function startApp(): Promise<void> {
   // The texts and routes are needed soon. `baseServices` is enough to load them, so the loading starts before the app
   // is created.
   switchToStoredLanguage(baseServices.device).catch(report);
-  const resources = loadRoutesAndTextsUnlessStoredOrSigningIn(baseServices);
+  const resources = loadMissingResources(baseServices);
 
   const app = (await appCode).createApp(baseServices);
   const { openFirstPage } = await firstPageCode;
@@ -53,13 +53,13 @@ async function startApp(): Promise<void> {
   const [screen] = await Promise.all([screenCode, openFirstPage(app, resources)]);
   screen.addLoadedComponents(app);
   screen.listenToScreenEvents();
-  await screen.renderApp(app, reportErrorAndShowErrorPage);
+  await screen.renderApp(app, handleFatalError);
   removeSplash();
-  await startServicesThatWaitForFirstPage(app);
+  await startBackgroundServices(app);
 }
 
 /** Starts the services that would slow down the first page if they were started earlier. */
-async function startServicesThatWaitForFirstPage(app: App): Promise<void> {
+async function startBackgroundServices(app: App): Promise<void> {
   const setUpServiceWorker = import.meta.env.DEV ? unregisterServiceWorkers : registerServiceWorker;
   if ('serviceWorker' in navigator) setTimeout(() => setUpServiceWorker().catch(report), serviceWorkerDelayMs);
   const { startServices } = await import('../services/start/afterFirstPage');
@@ -83,17 +83,17 @@ function loadOtherScriptsAfter(storedDataLoaded: Promise<unknown>) {
  * Requests the routes and texts of the shop. Returns undefined if the app already has routes, or if the shopper comes
  * back from the sign-in server: the routes then depend on the access tokens, which haven't been fetched yet.
  */
-function loadRoutesAndTextsUnlessStoredOrSigningIn(baseServices: BaseServices): Promise<unknown> | undefined {
+function loadMissingResources(baseServices: BaseServices): Promise<unknown> | undefined {
   const { store } = baseServices.device;
   const isBackFromSignIn = location.pathname === returnPath || store.read(journeyAnswerKey) !== undefined;
-  return isBackFromSignIn || hasStoredAllStartRoutes(store) ? undefined : loadResources(baseServices);
+  return isBackFromSignIn || hasStartRoutes(store) ? undefined : loadResources(baseServices);
 }
 
 /**
  * Shows an error page. The error is passed to the browser's `reportError`, because the listener in `index.html` then
  * looks for a newer version of the app.
  */
-function reportErrorAndShowErrorPage(error: unknown): void {
+function handleFatalError(error: unknown): void {
   reportError(error);
   document.getElementById('app')?.replaceChildren(createErrorPage());
   removeSplash();

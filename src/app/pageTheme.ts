@@ -22,7 +22,7 @@ export function usePageTheme(
   const wantedMode = themeMode.names.find((known) => known === mode) ?? (isDark ? 'dark' : 'light');
   const builtIn = useMemo(() => getBuiltInTheme(name, wantedMode), [name, wantedMode]);
   const isBuiltIn = name === '' || isBuiltInTheme(name);
-  const stored = useStoredOrPreviousTheme(isBuiltIn ? undefined : name, app, currentTheme);
+  const stored = useStoredTheme(isBuiltIn ? undefined : name, app, currentTheme);
   return stored ?? builtIn;
 }
 
@@ -30,11 +30,7 @@ export function usePageTheme(
  * Returns the theme with this name from the shop's configuration. Until the theme has loaded, or if it doesn't exist,
  * returns the previous theme. Returns undefined if `name` is undefined.
  */
-function useStoredOrPreviousTheme(
-  name: string | undefined,
-  app: AppServices,
-  firstTheme: Theme | undefined,
-): Theme | undefined {
+function useStoredTheme(name: string | undefined, app: AppServices, firstTheme: Theme | undefined): Theme | undefined {
   const [theme, setTheme] = useState(firstTheme);
   useEffect(() => {
     if (name === undefined) return;
@@ -42,7 +38,7 @@ function useStoredOrPreviousTheme(
     const show = (loaded: Theme | undefined) => {
       if (isCurrent && loaded) setTheme(loaded);
     };
-    loadStoredThemeOrReloadConfiguration(name, app).then(show, app.report);
+    loadTheme(name, app).then(show, app.report);
     // The backend may change the theme while the page is open.
     const unsubscribe = app.device.documents.themes.subscribe(() => loadStoredTheme(name, app).then(show, app.report));
     return () => {
@@ -57,7 +53,7 @@ function useStoredOrPreviousTheme(
  * Loads the theme of the top page, so that the page doesn't appear in another theme first. Returns undefined if the
  * page uses a built-in theme, or if the phone doesn't have the theme yet.
  */
-export async function loadStoredThemeOfTopPage(app: AppServices): Promise<Theme | undefined> {
+export async function loadThemeOfTopPage(app: AppServices): Promise<Theme | undefined> {
   const { name = '' } = app.navigation.current?.theme ?? {};
   if (name === '' || isBuiltInTheme(name)) return undefined;
   // An error is ignored here, because the page itself loads the theme again and reports the error.
@@ -67,7 +63,7 @@ export async function loadStoredThemeOfTopPage(app: AppServices): Promise<Theme 
 /**
  * Loads a stored theme. If it is missing, loads the configuration again, because the backend may have added the theme.
  */
-async function loadStoredThemeOrReloadConfiguration(name: string, app: AppServices): Promise<Theme | undefined> {
+async function loadTheme(name: string, app: AppServices): Promise<Theme | undefined> {
   const storedTheme = await loadStoredTheme(name, app);
   if (storedTheme || missingThemes.has(name)) return storedTheme;
   const { areUpToDate } = await refreshOldRoutes(app);

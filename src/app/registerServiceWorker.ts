@@ -17,7 +17,7 @@ export async function unregisterServiceWorkers(): Promise<void> {
 export async function registerServiceWorker(): Promise<void> {
   const { serviceWorker } = navigator;
   // If the scripts can't be compiled in advance, the next start is only slower, so the error is ignored.
-  serviceWorker.addEventListener('controllerchange', () => compileStartScriptsInWorker().catch(() => {}), {
+  serviceWorker.addEventListener('controllerchange', () => precompileStartScripts().catch(() => {}), {
     once: true,
   });
   keepServiceWorkerAwake();
@@ -66,7 +66,7 @@ const compileTimeoutMs = 10_000;
  * code when a script runs for the second time. Without the worker, the browser would have to compile the scripts again
  * during the shopper's second visit.
  */
-async function compileStartScriptsInWorker(): Promise<void> {
+async function precompileStartScripts(): Promise<void> {
   const response = await fetch('/files.json');
   const files = Object.keys(await response.json());
   const scripts = files.filter((file) => startFilePattern.test(file) && file.endsWith('.js'));

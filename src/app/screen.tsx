@@ -5,14 +5,14 @@ import '../design/fonts.css';
 import type { PageContent } from '../engine/pages/PageContent';
 import type { Content } from '../engine/pages/pageScaffold';
 import { observeKeyboard } from '../platform/browserWindow';
-import { keepMiddleOfScreenOnRotation } from '../platform/keepMiddleOfScreenOnRotation';
+import { keepPositionOnRotation } from '../platform/keepPositionOnRotation';
 import { withTimeout } from '../platform/timeLimits';
 import { waitForChange } from '../services/navigation/navigation';
 import { AppView } from './AppView';
 import { correctMisplacedTaps } from './correctMisplacedTaps';
 import type { App } from './createApp';
 import type { OpenPages } from './openPages';
-import { loadStoredThemeOfTopPage } from './pageTheme';
+import { loadThemeOfTopPage } from './pageTheme';
 
 /**
  * How long the app shows the logo while it waits for the first page. After that, it shows the cached copy from the last
@@ -36,7 +36,7 @@ export function addLoadedComponents(app: App): void {
 export function listenToScreenEvents(): void {
   correctMisplacedTaps();
   observeKeyboard((isOpen) => document.documentElement.toggleAttribute('data-typing', isOpen));
-  keepMiddleOfScreenOnRotation();
+  keepPositionOnRotation();
 }
 
 /**
@@ -50,9 +50,12 @@ export async function renderApp(app: App, onError: (error: unknown) => void): Pr
   // The fonts are loaded only now, because loading them earlier would have delayed the request for the page.
   for (const font of fonts) document.fonts.load(font).catch(() => {});
   // The theme is usually loaded by now. Without it, the page would appear in the wrong colors first.
-  const theme = await loadStoredThemeOfTopPage(app);
+  const theme = await loadThemeOfTopPage(app);
   await renderAndWait(createAppRoot(onError), <AppView app={app} firstTheme={theme} />);
-  if (content?.isShowingCachedCopy) await waitWhileLogoCoversCachedPage(content);
+  // The new page often arrives soon after its cached copy. So the logo covers the copy until `cachedPageDelayMs` has
+  // passed since the start.
+  const remainingMs = cachedPageDelayMs - performance.now();
+  if (content?.isShowingCachedCopy && remainingMs > 0) await withTimeout(content.waitForNewPage(), remainingMs);
 }
 
 function createAppRoot(onUncaughtError: (error: unknown) => void): Root {
@@ -68,7 +71,7 @@ function createAppRoot(onUncaughtError: (error: unknown) => void): Root {
  * another page comes to the top. Returns a function that stops watching the navigation.
  */
 function preloadThemeOfTopPage(app: App): () => void {
-  const preload = () => void loadStoredThemeOfTopPage(app);
+  const preload = () => void loadThemeOfTopPage(app);
   preload();
   return app.navigation.subscribe(preload);
 }
@@ -101,15 +104,6 @@ async function waitForContent(pages: OpenPages, canDraw: (content: Content) => b
     // Wait for a change of the open pages, too: the first page can redirect, and then its content never arrives.
     await Promise.race((content ? [pages, content] : [pages]).map(waitForChange));
   }
-}
-
-/**
- * Keeps the logo over the cached copy of the page until `cachedPageDelayMs` has passed since the start, because the new
- * page often arrives before that.
- */
-async function waitWhileLogoCoversCachedPage(content: PageContent): Promise<void> {
-  const remainingMs = cachedPageDelayMs - performance.now();
-  if (remainingMs > 0) await withTimeout(content.waitForNewPage(), remainingMs);
 }
 
 /** Renders the content. Resolves when React has added it to the document. */

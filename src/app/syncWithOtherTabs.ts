@@ -8,8 +8,7 @@ import type { AppServices } from '../services/appServices';
 export function syncWithOtherTabs(app: AppServices, pendingCalls: CallQueue): void {
   window.addEventListener('storage', ({ key, oldValue, newValue }) => {
     // After a sign-out in another tab, this tab must no longer show the shopper's pages.
-    if (key === sessionKey && newValue === null)
-      endSessionAfterPendingCalls(app, pendingCalls).catch(() => location.replace('/'));
+    if (key === sessionKey && newValue === null) endSession(app, pendingCalls).catch(() => location.replace('/'));
     // After a sign-in in another tab, a reload signs the shopper in here, too.
     else if (key === sessionKey && oldValue === null) location.reload();
     // If the language or country was changed in another tab, reload, so that all tabs show the same one.
@@ -21,7 +20,7 @@ export function syncWithOtherTabs(app: AppServices, pendingCalls: CallQueue): vo
  * Signs out and leaves the page, but only after the backend has answered all pending changes, such as an order.
  * Messages in these responses appear on the next page.
  */
-async function endSessionAfterPendingCalls(app: AppServices, pendingCalls: CallQueue): Promise<void> {
+async function endSession(app: AppServices, pendingCalls: CallQueue): Promise<void> {
   const { signOutThisTab } = await import('../services/session/endedSession');
   await app.messages.postponeDuring(async () => {
     await withTimeout(Promise.all(pendingCalls.unconfirmedChanges.map(({ done }) => done)), timeLimits.request);

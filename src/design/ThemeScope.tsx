@@ -2,10 +2,10 @@ import { createContext, type HTMLAttributes, type ReactNode, useContext, useMemo
 import { copyWith, type Fields, type RecordOf, type RecordType, recordTypeOf } from '../records/record';
 import { deepEqual } from '../records/values';
 import { cssClass } from './cssClass';
-import { builtInTheme, getStyleOfBuiltInTheme, type Theme } from './theme';
+import { builtInTheme, getBuiltInStyle, type Theme } from './theme';
 import { themeClass } from './themeClass';
 import type { ThemeStyles } from './themeStyles';
-import { type PTokens, type ThemeMode, wantedOrFirstMode } from './tokenSet';
+import { chooseMode, type PTokens, type ThemeMode } from './tokenSet';
 import type { Token } from './tokens';
 
 /**
@@ -38,7 +38,7 @@ interface ThemeOverrideProps {
 export function ThemeOverride({ tokens, styles, divProps, children }: ThemeOverrideProps) {
   const theme = useContext(AppThemeContext);
   const usedTokens = tokens ?? theme.tokens;
-  const mode = wantedOrFirstMode(usedTokens, theme.mode);
+  const mode = chooseMode(usedTokens, theme.mode);
   const tokensClass = useMemo(() => themeClass(usedTokens, mode), [usedTokens, mode]);
   // With this class, an element has no box of its own: it only sets the design tokens for its children.
   const layoutNeutralClass = `${tokensClass} ${cssClass({ display: 'contents' })}`;
@@ -72,7 +72,7 @@ export function useStyle<F extends Fields, O extends object>(
 ): WithOverrides<RecordOf<RecordType<F>>, O>;
 export function useStyle(type: RecordType<Fields>, overrides?: object): unknown {
   const styles = useContext(StylesContext);
-  const style = styles ? (styles.get(type.name) ?? type.defaults) : getStyleOfBuiltInTheme(type);
+  const style = styles ? (styles.get(type.name) ?? type.defaults) : getBuiltInStyle(type);
   return overrides ? copyWith(style, overrides) : style;
 }
 
@@ -103,7 +103,7 @@ export function readCssTokenValue(element: Element, token: Token): string {
 }
 
 const AppThemeContext = createContext(builtInTheme);
-/** Undefined in the built-in theme, whose styles come from `getStyleOfBuiltInTheme`. */
+/** Undefined in the built-in theme, whose styles come from `getBuiltInStyle`. */
 const StylesContext = createContext<ReadonlyMap<string | undefined, unknown> | undefined>(undefined);
 const OverlayClassContext = createContext('');
 const ThemeModeContext = createContext<ThemeMode>('light');

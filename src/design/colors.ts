@@ -6,7 +6,7 @@ import { argb, argbToCssColor } from './values';
  * Finds a colour token by any name that a document may use for it: "qx-color-neutral-10", "qxColorNeutral10", or an
  * older name such as "primary".
  */
-export function findColorTokenByAnyName(name: unknown): ColorToken | undefined {
+export function findColorToken(name: unknown): ColorToken | undefined {
   if (typeof name !== 'string') return undefined;
   const token = camelCaseToKebabCase(name) ?? name;
   if (Object.hasOwn(tokenValues.color, token)) return token as ColorToken;

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react';
 import { maxLengthPx } from './fontScale';
-import { type Token, tokenToCssVarReference } from './tokens';
+import { cssVar, type Token } from './tokens';
 
 export type CssDeclarations = CSSProperties & { readonly [property: `--${string}`]: string | number | undefined };
 
@@ -71,7 +71,7 @@ function cssValue(property: string, value: string | number): string {
 }
 
 function replaceTokensWithCssVars(value: string): string {
-  return value.replace(/(?<!\S)qx-\S+/g, (token) => tokenToCssVarReference(token as Token));
+  return value.replace(/(?<!\S)qx-\S+/g, (token) => cssVar(token as Token));
 }
 
 function limitPixelLengths(value: string): string {

@@ -23,7 +23,7 @@ export function phoneFontScale(): number {
 }
 
 /** Returns the font size in a part of the page, relative to the font size that the shopper has set on the phone. */
-export function fontScaleRelativeToPhoneSetting(element: Element): number {
+export function localFontScale(element: Element): number {
   return Number(getComputedStyle(element).getPropertyValue('--letters') || 1);
 }
 

@@ -35,7 +35,7 @@ export function createIconFromCodePoint(codePoint: number, family: IconFontFamil
  * Returns the text that screen readers say for an icon without a label. A number at the end of the name, as in
  * "edit_2", is left out.
  */
-export function iconNameForScreenReaders(name: string): string {
+export function getIconLabel(name: string): string {
   return name.replace(/_\d+$/, '').replaceAll('_', ' ');
 }
 

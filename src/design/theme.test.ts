@@ -6,10 +6,10 @@ import { FileUploaderStyle } from './styles/inputs';
 import { MapsStyle } from './styles/maps';
 import { LoadingSpinnerStyle, PageEmptyStatesStyle } from './styles/pages';
 import { BrandStyle, NoImagePlaceHolderStyle } from './styles/pictures';
-import { getBuiltInTheme, getStyleOfBuiltInTheme, isBuiltInTheme } from './theme';
+import { getBuiltInStyle, getBuiltInTheme, isBuiltInTheme } from './theme';
 import { ThemeDocument } from './themeDocument';
 import { ThemeStyles } from './themeStyles';
-import { wantedOrFirstMode } from './tokenSet';
+import { chooseMode } from './tokenSet';
 
 const read = (document: object) => ThemeDocument.read({ name: 'Test', ...document });
 
@@ -53,7 +53,7 @@ test.each([
   [{ dark: {} }, 'light', 'dark'],
   [{}, 'dark', 'light'],
 ] as const)('a theme with the modes %j, for which %s is wanted, is shown in %s', (modes, wanted, shown) => {
-  expect(wantedOrFirstMode(read({ tokens: { modes } }).tokens, wanted)).toBe(shown);
+  expect(chooseMode(read({ tokens: { modes } }).tokens, wanted)).toBe(shown);
 });
 
 test('a written theme can be read again, with the styles of all components', () => {
@@ -77,5 +77,5 @@ test.each([
   NoImagePlaceHolderStyle,
   SplashscreenStyle,
 ])('the built-in theme has the pictures for $name', (type) => {
-  expect(Object.values(getStyleOfBuiltInTheme<Fields>(type))).toContain('trelliq_zuvo');
+  expect(Object.values(getBuiltInStyle<Fields>(type))).toContain('trelliq_zuvo');
 });

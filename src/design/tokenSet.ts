@@ -58,7 +58,7 @@ export const PTokens = record('PTokens', {
 export type PTokens = RecordOf<typeof PTokens>;
 
 /** Returns the wanted mode if the theme has it, and otherwise the theme's first mode. */
-export function wantedOrFirstMode({ modes }: PTokens, wantedMode: ThemeMode): ThemeMode {
+export function chooseMode({ modes }: PTokens, wantedMode: ThemeMode): ThemeMode {
   const [first = 'light'] = Object.keys(modes) as ThemeMode[];
   return modes[wantedMode] ? wantedMode : first;
 }

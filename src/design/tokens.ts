@@ -35,7 +35,7 @@ export function camelCaseToKebabCase(name: string): string | undefined {
 }
 
 /** Returns the CSS variable with the token's value in the current theme. */
-export function tokenToCssVarReference(token: Token): string {
+export function cssVar(token: Token): string {
   return `var(--${token})`;
 }
 
@@ -47,7 +47,7 @@ export function findNearestFontSize(pixels: number): FontSizeToken {
 }
 
 /** Converts a distance in pixels, from an older document, to a token. Returns undefined if no token is near enough. */
-export function findSpaceTokenNearPixels(pixels: number): SpaceToken | undefined {
+export function pixelsToSpaceToken(pixels: number): SpaceToken | undefined {
   return spaceTokenRanges.find(([from, to]) => from <= pixels && pixels <= to)?.[2];
 }
 

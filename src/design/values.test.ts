@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Codec } from '../records/codecs';
-import { findColorTokenByAnyName, parseArgbToCss } from './colors';
-import { camelCaseToKebabCase, findNearestFontSize, findSpaceTokenNearPixels, tokenToCamelCase } from './tokens';
+import { findColorToken, parseArgbToCss } from './colors';
+import { camelCaseToKebabCase, findNearestFontSize, pixelsToSpaceToken, tokenToCamelCase } from './tokens';
 import { tokenValues } from './tokenValues';
 import { argb, dimensions, durationMs, offset, scrollMode } from './values';
 
@@ -52,7 +52,7 @@ test.each([
   ['constructor', undefined],
   [null, undefined],
 ])('the colour name %j means %j', (name, token) => {
-  expect(findColorTokenByAnyName(name)).toBe(token);
+  expect(findColorToken(name)).toBe(token);
 });
 
 test('a colour in a document is converted to CSS, with the alpha value last', () => {
@@ -67,7 +67,7 @@ test.each([
   [86, undefined],
   [999, 'qx-space-28'],
 ])('a space of %d pixels in an older document is %s', (pixels, token) => {
-  expect(findSpaceTokenNearPixels(pixels)).toBe(token);
+  expect(pixelsToSpaceToken(pixels)).toBe(token);
 });
 
 test.each([

@@ -22,7 +22,7 @@ import { describeInvalidBoolean, type StateEntries } from './adviceOnBooleans';
 import {
   describeDuplicateFormIds,
   describeNode,
-  findDuplicateValuesWithNodeNames,
+  findDuplicateValues,
   findNodesOnPage,
   groupNodesShownTogether,
 } from './adviceOnNames';
@@ -39,7 +39,7 @@ import {
   findUnnamedCalculationResults,
 } from './adviceOnOperations';
 import { findThemeMistakes } from './adviceOnThemes';
-import { describeFirstInvalidUtf8Word, explainUnreadableResponse, quoteShortened } from './adviceOnUnreadableResponses';
+import { describeInvalidEncoding, explainUnreadableResponse, quoteShortened } from './adviceOnUnreadableResponses';
 
 /** Parameters that every component accepts. */
 const paddingKeys = ['padding', 'paddingTop', 'paddingBottom', 'paddingLeft', 'paddingRight'];
@@ -240,7 +240,7 @@ export class ResponseChecker {
 
   private updateDuplicateNodeIds(nodes: readonly JsonMap[]): void {
     for (const { parameters } of nodes) this.duplicateNodeIds.delete(numberToText((parameters as JsonMap).nodeId));
-    for (const [id, names] of findDuplicateValuesWithNodeNames(nodes, 'nodeId')) this.duplicateNodeIds.set(id, names);
+    for (const [id, names] of findDuplicateValues(nodes, 'nodeId')) this.duplicateNodeIds.set(id, names);
   }
 
   private async checkRecursively(
@@ -296,7 +296,7 @@ export class ResponseChecker {
       ...findMisplacedProperties(node, component),
       ...this.checkReactivePaths(parameters),
       ...findImpossibleAmounts(component.definition, parameters, this.findRememberedState(parameters.context)),
-      ...describeRadioGroupWithoutSelection(parameters),
+      ...describeUnselectedRadioGroup(parameters),
     ];
     return [
       ...mistakes.map((mistake) => `${name}: ${mistake}`),
@@ -353,7 +353,7 @@ export class ResponseChecker {
   ): readonly string[] {
     const invalidKeys = new Set<string>();
     const values = record.readGiven(document, (key) => invalidKeys.add(key));
-    const ineffectiveKeys = findUnknownKeysWithoutEffect(record, document);
+    const ineffectiveKeys = findIneffectiveKeys(record, document);
     return Object.entries(document).flatMap(([key, value]) => {
       // Values that the app can't read are skipped, because the app itself reports them.
       if (!isGiven(value) || invalidKeys.has(key)) return [];
@@ -521,7 +521,7 @@ function findMisplacedProperties(node: JsonMap, { readsWholeNode }: ComponentTyp
  * Returns the unknown properties that the app ignores: without them, it reads the same values from the document.
  * Alternative spellings of known properties aren't returned, because the app does read them.
  */
-function findUnknownKeysWithoutEffect(record: RecordType<Fields>, document: JsonMap): ReadonlySet<string> {
+function findIneffectiveKeys(record: RecordType<Fields>, document: JsonMap): ReadonlySet<string> {
   // Invalid values are ignored here, because the app itself reports them.
   const read = (properties: JsonMap) => record.readGiven(properties, () => {});
   const values = read(document);
@@ -577,7 +577,7 @@ function numberToText(value: unknown): unknown {
  * Finds a group of radio buttons in which none is selected, because no button has the group's value. Skips groups with
  * a single button: several such groups can form one question, so the selected button may be in another group.
  */
-function describeRadioGroupWithoutSelection({ radios, groupValue }: JsonMap): readonly string[] {
+function describeUnselectedRadioGroup({ radios, groupValue }: JsonMap): readonly string[] {
   if (!Array.isArray(radios) || radios.length < 2) return [];
   // A value that is bound to a state is an object, and not a text. It can change later, so it isn't checked.
   const chosen = numberToText(groupValue);
@@ -704,7 +704,7 @@ async function findMistakes(
   if (fault) return [fault];
   const response = map.read(parseJsonOrThrow(exchange.text || '{}'));
   return [
-    ...describeFirstInvalidUtf8Word(exchange.text),
+    ...describeInvalidEncoding(exchange.text),
     ...(await checker.checkNextResponse(response, knownRoutes, hasPageBelow)),
   ];
 }

@@ -3,7 +3,7 @@ import type { Obstacle, SendingRule } from '../engine/actions/queueEntry';
 import { roles } from '../engine/actions/roles';
 
 /** Explains why the app hasn't sent a request that the shopper started with a tap, such as an order. */
-export function explainWhyOrderIsNotSent(url: string, { rule, other }: Obstacle): string {
+export function explainObstacle(url: string, { rule, other }: Obstacle): string {
   return `${url}: ${reasons[rule](other ? nameOf(other) : 'another request')}`;
 }
 

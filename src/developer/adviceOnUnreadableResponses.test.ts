@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { describeFirstInvalidUtf8Word, explainUnreadableResponse } from './adviceOnUnreadableResponses';
+import { describeInvalidEncoding, explainUnreadableResponse } from './adviceOnUnreadableResponses';
 
 const json = 'application/json; charset=utf-8';
 const page = JSON.stringify({
@@ -49,6 +49,6 @@ test('warns about a word whose letters are not encoded in UTF-8', () => {
   const text = new TextDecoder().decode(
     Uint8Array.from('{"text": "Zwei Brötchen, bitte"}', (letter) => letter.charCodeAt(0)),
   );
-  expect(describeFirstInvalidUtf8Word(text)).toEqual(['The response is not encoded in UTF-8: "Br\ufffdtchen,".']);
-  expect(describeFirstInvalidUtf8Word('{"text": "Brötchen"}')).toEqual([]);
+  expect(describeInvalidEncoding(text)).toEqual(['The response is not encoded in UTF-8: "Br\ufffdtchen,".']);
+  expect(describeInvalidEncoding('{"text": "Brötchen"}')).toEqual([]);
 });

@@ -33,7 +33,7 @@ function explainInvalidJson(text: string): string | undefined {
  * Returns a warning that quotes the first word with a replacement character (U+FFFD). This character appears when a
  * response isn't encoded in UTF-8.
  */
-export function describeFirstInvalidUtf8Word(text: string): readonly string[] {
+export function describeInvalidEncoding(text: string): readonly string[] {
   const [word] = /[^"\s]*\ufffd[^"\s]*/.exec(text) ?? [];
   return word === undefined ? [] : [`The response is not encoded in UTF-8: ${quoteShortened(word)}.`];
 }

@@ -62,10 +62,7 @@ function environmentForm(configurationUrl: string): JsonMap {
 }
 
 /** Lists all requests, the latest first. */
-export function createRequestsPageWithEnvironmentForm(
-  entries: readonly NetworkLogEntry[],
-  configurationUrl: string,
-): JsonMap {
+export function createRequestsPage(entries: readonly NetworkLogEntry[], configurationUrl: string): JsonMap {
   return createPage('Requests', [environmentForm(configurationUrl), ...mapLatestFirst(entries, requestRow)]);
 }
 
@@ -97,7 +94,7 @@ function requestRow(entry: NetworkLogEntry): JsonMap {
 
 function createRequestPage(entry: NetworkLogEntry): JsonMap {
   const { method, url, statusCode, contentLength, milliseconds } = entry;
-  const body = formatJsonOrEmpty(entry.responseBody);
+  const body = formatJson(entry.responseBody);
   const info = {
     Method: method,
     Code: String(statusCode),
@@ -105,9 +102,9 @@ function createRequestPage(entry: NetworkLogEntry): JsonMap {
     'Elapsed time': `${milliseconds} ms`,
   };
   const texts = {
-    'Request headers': formatJsonOrEmpty(entry.requestHeaders),
+    'Request headers': formatJson(entry.requestHeaders),
     'Request body': entry.requestBody,
-    'Response headers': formatJsonOrEmpty(entry.responseHeaders),
+    'Response headers': formatJson(entry.responseHeaders),
     Body: body,
   };
   return createPage('Request', [
@@ -148,7 +145,7 @@ function editorControls(content: string): JsonMap {
 }
 
 /** Shows the configuration that the app uses, section by section. */
-export function createPageShowingSettingsJson(sections: JsonMap): JsonMap {
+export function createSettingsPage(sections: JsonMap): JsonMap {
   return createPage(
     'Configuration',
     Object.entries(sections).map(([name, section]) => tileToCopy(name, JSON.stringify(section, null, 2))),
@@ -187,7 +184,7 @@ export function createEventPage({ type, name, url, elapsed, time, detail }: Answ
   ]);
 }
 
-function formatJsonOrEmpty(text: string): string {
+function formatJson(text: string): string {
   try {
     return JSON.stringify(JSON.parse(text), null, 2);
   } catch {

@@ -15,12 +15,7 @@ import type { AppServices } from '../services/appServices';
 import { sectionNames } from '../services/configuration/sections';
 import { isClosedByBackButton, isPage } from '../services/navigation/navigation';
 import { subscribeToDeveloperMessages } from './developerMessages';
-import {
-  createEventPage,
-  createEventsPage,
-  createPageShowingSettingsJson,
-  createRequestsPageWithEnvironmentForm,
-} from './developerPages';
+import { createEventPage, createEventsPage, createRequestsPage, createSettingsPage } from './developerPages';
 import type { DeveloperTools } from './developerTools';
 import css from './overlay.module.css';
 
@@ -88,12 +83,12 @@ type PageCreator = () => JsonMap | Promise<JsonMap>;
 function listPages({ events, requests, sections, configurationUrl }: OverlayDependencies): Record<string, PageCreator> {
   return {
     Events: () => createEventsPage(events.entries),
-    Requests: () => createRequestsPageWithEnvironmentForm(requests.entries, configurationUrl()),
+    Requests: () => createRequestsPage(requests.entries, configurationUrl()),
     async Config() {
       const sectionEntries = await Promise.all(
         sectionNames.map(async (name) => [name, await sections.load(name)] as const),
       );
-      return createPageShowingSettingsJson(maskSecrets(Object.fromEntries(sectionEntries)));
+      return createSettingsPage(maskSecrets(Object.fromEntries(sectionEntries)));
     },
   };
 }

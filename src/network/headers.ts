@@ -13,7 +13,7 @@ export async function createRequestHeaders(
 ): Promise<Headers> {
   const headers = new Headers();
   for (const [name, value] of Object.entries(await collectHeaders(fromPath, dependencies))) {
-    if (value !== undefined) setHeaderIfValid(headers, name, value);
+    if (value !== undefined) trySetHeader(headers, name, value);
   }
   if (url.href === dependencies.settings().configurationUrl) removeHeaders(headers, personalHeaders);
   const hasSecrets = [...headers.keys()].some((name) => secretHeaders.test(name));
@@ -68,7 +68,7 @@ function readHeadersFromSettings({ device: { store } }: NetworkDependencies): Re
  * Adds a header, or skips it if its name or value is invalid. The backend decides which settings are sent as headers,
  * and a single invalid one would otherwise make every request fail.
  */
-function setHeaderIfValid(headers: Headers, name: string, value: string): void {
+function trySetHeader(headers: Headers, name: string, value: string): void {
   try {
     headers.set(name, value);
   } catch {

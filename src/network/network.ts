@@ -16,14 +16,14 @@ import {
 import { sessionKey } from '../platform/settings';
 import { appText } from '../platform/texts/appText';
 import { withTimeout } from '../platform/timeLimits';
-import { createReportWithParentKey, integer, isMap, type JsonMap, map, readNested } from '../records/codecs';
+import { createNestedReport, integer, isMap, type JsonMap, map, readNested } from '../records/codecs';
 import { ReadError } from '../records/errors';
 import { formatWithoutQuotes, parseJsonOrThrow } from '../records/values';
 import type { NetworkDependencies, OutgoingRequest, Texts } from './dependencies';
 import { runResponseInterceptors } from './interceptors';
 import { normalizeNodes } from './normalizeNodes';
 import { isOwnBackend, mayReceiveSecrets, removeInstructionsForApp } from './ownBackend';
-import { fillInSettingsAndPosition, omitSecrets } from './parameters';
+import { fillInParameters, omitSecrets } from './parameters';
 import { findRoute } from './routes';
 import { type ServerResponse, sendWithRetries, startDownload } from './send';
 import { fillLocaleInUrl, fillUrlTemplate } from './urlTemplates';
@@ -117,7 +117,7 @@ async function requestWithoutErrors(
     return response;
   };
   // Error reports contain the URL without its query, because a query can contain what the shopper has entered.
-  const report = createReportWithParentKey(call.url.replace(/[?#].*/s, ''), dependencies.report);
+  const report = createNestedReport(call.url.replace(/[?#].*/s, ''), dependencies.report);
   const result = await loadResult(call, { ...dependencies, fetch, report }, state).catch((error) => {
     report(error);
     // After a `ReadError`, the result must not say that the backend was unreachable: the backend has responded, but the
@@ -191,13 +191,13 @@ async function loadDocument(
   cacheKey: string,
   dependencies: NetworkDependencies,
 ): Promise<LoadedDocument> {
-  if (call.preferFresh) return loadFreshOrOutdatedDocument(call, cacheKey, dependencies);
+  if (call.preferFresh) return loadNetworkFirst(call, cacheKey, dependencies);
   const cached = await findCachedDocument(call, cacheKey, dependencies);
   return cached ? { document: cached, cacheState: 'valid' } : { document: await fetchDocument(call, dependencies) };
 }
 
 /** Loads a document from the backend. If the backend is slow or fails, uses the cache. */
-async function loadFreshOrOutdatedDocument(
+async function loadNetworkFirst(
   call: BackendCall,
   cacheKey: string,
   dependencies: NetworkDependencies,
@@ -306,10 +306,10 @@ async function fetchDocument(call: BackendCall, dependencies: NetworkDependencie
   const response = await sendWithRetries(outgoing, 'internalClientWithRetry', dependencies);
   // If nobody is signed in, the response itself is used. It may contain a page that explains how to sign in.
   if (response.isSessionLost && isSignedIn(dependencies)) return createFailureDocument(401);
-  return readDocumentOrCreateFailure(response, call, dependencies);
+  return readDocument(response, call, dependencies);
 }
 
-async function readDocumentOrCreateFailure(
+async function readDocument(
   response: ServerResponse,
   call: BackendCall,
   dependencies: NetworkDependencies,
@@ -400,17 +400,17 @@ async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDep
   const method = bodyMethods.find((name) => name === call.method.toUpperCase());
   if (!method) {
     const urlWithQuery = addToQuery(filledUrl, publicParameters);
-    const url = await fillPhoneDataInQuery(urlWithQuery, publicParameters, dependencies);
+    const url = await fillQuery(urlWithQuery, publicParameters, dependencies);
     return { method: 'GET', url, fromPath, timeoutMs };
   }
-  const url = await fillPhoneDataInQuery(filledUrl, publicParameters, dependencies);
+  const url = await fillQuery(filledUrl, publicParameters, dependencies);
   const form = createFormFields((await mayReceiveSecrets(url, dependencies)) ? parameters : publicParameters);
   return { method, url, form, fromPath, file, secretKeys, timeoutMs };
 }
 
 /** Fills in the placeholders of the URL. Returns the URL, and the parameters that weren't used for a placeholder. */
 async function fillUrlPlaceholders(call: BackendCall, dependencies: NetworkDependencies) {
-  const parameters = await fillInSettingsAndPosition(call.parameters, dependencies);
+  const parameters = await fillInParameters(call.parameters, dependencies);
   const template = fillLocaleInUrl(call.url, dependencies.device.store);
   // URLs appear in the logs of proxies and servers, so they must not contain secrets.
   const publicParameters = omitSecrets({ parameters, secretKeys: call.secretKeys });
@@ -438,11 +438,11 @@ function addToQuery(url: string, parameters: Texts): string {
  * Fills in the query parameters that only the phone knows: "?user:city=" becomes "?city=" with the stored city. If no
  * city is stored, uses the one in `defaults`.
  */
-async function fillPhoneDataInQuery(urlText: string, defaults: Texts, dependencies: NetworkDependencies): Promise<URL> {
+async function fillQuery(urlText: string, defaults: Texts, dependencies: NetworkDependencies): Promise<URL> {
   const { protocol, host, pathname, searchParams } = new URL(urlText);
   if (!/^https?:$/.test(protocol)) throw new Error(`A URL of the backend can't begin with "${protocol}".`);
   const url = new URL(`${protocol}//${host}${pathname}`);
-  const query = await fillInSettingsAndPosition(Object.fromEntries(searchParams), dependencies, defaults);
+  const query = await fillInParameters(Object.fromEntries(searchParams), dependencies, defaults);
   url.search = String(new URLSearchParams(query));
   return url;
 }

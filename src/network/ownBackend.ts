@@ -50,7 +50,7 @@ function removeControlValues(document: JsonMap): JsonMap {
  * treated in the same way. Links lose their query parameters for the app. All other texts stay as they are.
  */
 function removeControlText(text: string): string {
-  if (isAppActionUrl(text) || isNameOfParameterForApp(text)) return '';
+  if (isAppActionUrl(text) || isAppParameterName(text)) return '';
   const mayBeJson = /^\s*[{[]/.test(text);
   try {
     if (mayBeJson) return JSON.stringify(removeControlValues(JSON.parse(text)));
@@ -65,6 +65,6 @@ function removeControlText(text: string): string {
  * with such a name would add the parameter to the next request by mistake. Parameter names never contain white space,
  * so a text such as "User: Ana" isn't one.
  */
-function isNameOfParameterForApp(text: string): boolean {
+function isAppParameterName(text: string): boolean {
   return isParameterInterpretedByApp(text) && !/\s/.test(text);
 }

@@ -1,5 +1,5 @@
 import type { Position } from '../platform/phone/position';
-import { isSettingProtectedFromPages } from '../platform/settings';
+import { isProtectedSetting } from '../platform/settings';
 import { anyValue, isMap, type JsonMap, listOf, real } from '../records/codecs';
 import { formatWithoutQuotes, parseJsonOrThrow } from '../records/values';
 import type { NetworkDependencies, Texts } from './dependencies';
@@ -11,11 +11,7 @@ type Sources = Pick<NetworkDependencies, 'device' | 'report'>;
  * "user:email" becomes "email" with the stored setting. The key "agregated" (the backend's spelling) contains a JSON
  * array of parameter maps, and each of these maps is filled in separately.
  */
-export async function fillInSettingsAndPosition(
-  parameters: Texts,
-  sources: Sources,
-  defaults: Texts = {},
-): Promise<Texts> {
+export async function fillInParameters(parameters: Texts, sources: Sources, defaults: Texts = {}): Promise<Texts> {
   const filled = await fillParameterSet(parameters, sources, defaults);
   if (filled.agregated === undefined) return filled;
   const filledSets = parseParameterSets(filled.agregated).map((set) => fillParameterSet(set, sources, defaults));
@@ -59,11 +55,11 @@ export function convertValuesToTexts(values: JsonMap): Texts {
 
 async function fillParameterSet(parameters: Texts, sources: Sources, defaults: Texts): Promise<Texts> {
   const others = Object.entries(parameters).filter(([key]) => !/^(user|url_user|geo):/.test(key));
-  const settings = readSettingsNamedInParameters(parameters, sources, defaults);
+  const settings = readSettings(parameters, sources, defaults);
   return {
     ...Object.fromEntries(others),
     ...settings,
-    ...(await readCoordinatesNamedInParameters(parameters, sources)),
+    ...(await readCoordinates(parameters, sources)),
   };
 }
 
@@ -71,14 +67,14 @@ async function fillParameterSet(parameters: Texts, sources: Sources, defaults: T
  * Returns the settings for the parameters "user:NAME" and "url_user:NAME". If a setting is missing or empty, the
  * parameter's own value is used. If that is empty, too, the value for NAME in `defaults` is used.
  */
-function readSettingsNamedInParameters(parameters: Texts, { device }: Sources, defaults: Texts): Texts {
+function readSettings(parameters: Texts, { device }: Sources, defaults: Texts): Texts {
   const settings = new Map<string, string>();
   for (const [key, value] of Object.entries(parameters)) {
     const prefix = ['url_user:', 'user:'].find((start) => key.startsWith(start));
     if (!prefix) continue;
     const name = key.replaceAll(prefix, '');
     // Pages must not be able to read the shopper's tokens.
-    const setting = isSettingProtectedFromPages(name) ? undefined : device.store.read(name);
+    const setting = isProtectedSetting(name) ? undefined : device.store.read(name);
     settings.set(name, setting || value || defaults[name] || '');
   }
   return Object.fromEntries(settings);
@@ -88,7 +84,7 @@ function readSettingsNamedInParameters(parameters: Texts, { device }: Sources, d
  * Returns the phone's coordinates for all parameters whose names begin with "geo:". The result is empty if the position
  * is unknown.
  */
-async function readCoordinatesNamedInParameters(parameters: Texts, sources: Sources): Promise<Texts> {
+async function readCoordinates(parameters: Texts, sources: Sources): Promise<Texts> {
   const keys = Object.keys(parameters).filter((key) => key.startsWith('geo:'));
   if (keys.length === 0) return {};
   const { findPosition } = await sources.device.loadPhone();

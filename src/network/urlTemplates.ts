@@ -24,7 +24,7 @@ export function fillUrlTemplate(template: string, values: Texts): FilledUrlWithU
     const value = values[key] ?? '';
     if (index === 0) return value;
     const isInPath = index >= hostEnd && (queryStart < 0 || index < queryStart);
-    return isInPath ? encodePathWithoutDotSegments(value) : encodeURIComponent(value);
+    return isInPath ? encodePath(value) : encodeURIComponent(value);
   });
   return { url, usedKeys };
 }
@@ -51,7 +51,7 @@ export function removeParametersForApp(url: string): string {
 }
 
 /** Escapes a value that may contain several segments of a path, and removes those that lead to another folder. */
-function encodePathWithoutDotSegments(path: string): string {
+function encodePath(path: string): string {
   return path
     .split('/')
     .filter((segment) => segment !== '.' && segment !== '..')

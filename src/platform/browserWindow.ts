@@ -2,7 +2,7 @@
 
 /** Colours the phone's status bar, if the app is installed. `color` is any CSS colour. */
 export function setStatusBarColor(color: string): void {
-  setContentIfChanged(findOrCreateMetaTag('theme-color'), color);
+  setContent(findOrCreateMetaTag('theme-color'), color);
 }
 
 /**
@@ -39,7 +39,7 @@ export function setPageResizesForKeyboard(resizes: boolean): void {
  * Makes the page shrink when the keyboard opens. Call this when a dialog or tray opens, and call the returned function
  * when it closes.
  */
-export function resizePageForKeyboardDuringOverlay(): () => void {
+export function resizePageForKeyboard(): () => void {
   openOverlays++;
   updateKeyboardMode();
   return () => {
@@ -55,14 +55,14 @@ function updateKeyboardMode(): void {
   const viewport = findOrCreateMetaTag('viewport');
   const otherSettings = viewport.content.replace(/,? *interactive-widget=[\w-]*/, '');
   const mode = pageResizes || openOverlays > 0 ? 'resizes-content' : 'overlays-content';
-  setContentIfChanged(viewport, `${otherSettings}, interactive-widget=${mode}`);
+  setContent(viewport, `${otherSettings}, interactive-widget=${mode}`);
 }
 
 /**
  * Doesn't touch a meta tag that already has this content, because the browser would lay out the page again even if
  * nothing changes.
  */
-function setContentIfChanged(tag: HTMLMetaElement, content: string): void {
+function setContent(tag: HTMLMetaElement, content: string): void {
   if (tag.content !== content) tag.content = content;
 }
 

@@ -20,7 +20,7 @@ type Values = ReadonlyMap<string, unknown>;
  * Opens an IndexedDB database when it is first used, and again after an error or after the browser has closed the
  * database. If the browser can't store a value, the whole table stays in memory until the app is closed.
  */
-export function createLazyDatabaseWithMemoryFallback(name: string, tables: readonly string[]) {
+export function createDatabase(name: string, tables: readonly string[]) {
   let opening: Promise<IDBDatabase> | undefined;
   const openAgainWhenUsed = () => {
     opening = undefined;
@@ -29,7 +29,7 @@ export function createLazyDatabaseWithMemoryFallback(name: string, tables: reado
     opening ??= openDatabase(name, tables, openAgainWhenUsed);
     return opening;
   };
-  return { open, table: (tableName: string) => createTableWithMemoryFallback(tableName, open) };
+  return { open, table: (tableName: string) => createTable(tableName, open) };
 }
 
 /**
@@ -98,7 +98,7 @@ function runTransaction(
   });
 }
 
-function createTableWithMemoryFallback(name: string, open: () => Promise<IDBDatabase>): Table {
+function createTable(name: string, open: () => Promise<IDBDatabase>): Table {
   /** A copy of the whole table in memory. It replaces the database once a value couldn't be stored there. */
   let memory: Values | undefined;
 
@@ -117,7 +117,7 @@ function createTableWithMemoryFallback(name: string, open: () => Promise<IDBData
   }
 
   /** If the database refuses the values, the whole table moves to memory, and stays there. */
-  async function writeToDatabaseOrMemory(values: Values, replacesAll: boolean): Promise<void> {
+  async function write(values: Values, replacesAll: boolean): Promise<void> {
     const storing = run('readwrite', (store) => {
       if (replacesAll) store.clear();
       return [...values].map(([key, value]) => store.put(value, key));
@@ -144,8 +144,8 @@ function createTableWithMemoryFallback(name: string, open: () => Promise<IDBData
       const [all] = await run('readonly', (store) => [store.getAll()]);
       return all as unknown[];
     },
-    put: (values) => writeToDatabaseOrMemory(values, false),
-    replace: (values) => writeToDatabaseOrMemory(values, true),
+    put: (values) => write(values, false),
+    replace: (values) => write(values, true),
     async remove(keys) {
       if (await findTableInMemory()) memory = new Map([...(memory ?? [])].filter(([key]) => !keys.includes(key)));
       await run('readwrite', (store) => keys.map((key) => store.delete(key)));

@@ -1,4 +1,4 @@
-import { createLazyDatabaseWithMemoryFallback, type Table } from './database';
+import { createDatabase, type Table } from './database';
 import { withLock } from './withLock';
 
 /** An encrypted text, as it is stored. */
@@ -18,8 +18,8 @@ const algorithm = 'AES-GCM';
 /** Stores secrets encrypted in the browser's database. Fails if the browser can't encrypt. */
 export async function openEncryptedStore() {
   if (!crypto.subtle) throw new Error('Encryption needs https.');
-  const table = createLazyDatabaseWithMemoryFallback('orvanta.secrets', [storeName]).table(storeName);
-  const key = await loadOrCreateEncryptionKey(table);
+  const table = createDatabase('orvanta.secrets', [storeName]).table(storeName);
+  const key = await loadEncryptionKey(table);
   return {
     async read(names: readonly string[]): Promise<Record<string, string | undefined>> {
       const encrypted = (await table.get(names)) as readonly (EncryptedText | undefined)[];
@@ -56,7 +56,7 @@ function createCipherParameters(name: string, iv: Uint8Array<ArrayBuffer>): AesG
 }
 
 /** Returns the encryption key, which is created at the first start. Scripts can use the key but not read it. */
-async function loadOrCreateEncryptionKey(table: Table): Promise<CryptoKey> {
+async function loadEncryptionKey(table: Table): Promise<CryptoKey> {
   const findKey = async () => (await table.get([keyName]))[0] as CryptoKey | undefined;
   const existingKey = await findKey();
   if (existingKey) return existingKey;

@@ -116,7 +116,7 @@ export function parseJsonArray(text = ''): readonly unknown[] {
  * Whether a setting is hidden from pages and can't be changed by them. Without this protection, a page could sign
  * somebody out or read tokens.
  */
-export function isSettingProtectedFromPages(key: string): boolean {
+export function isProtectedSetting(key: string): boolean {
   return protectedKeys.has(key.replace('persistent:', '').toLowerCase());
 }
 

@@ -231,9 +231,9 @@ export function readValidEntries<T, R>(
 ): readonly R[] {
   return entries.flatMap((entry, index) => {
     try {
-      return read(entry, createReportWithParentKey(index, report)) ?? [];
+      return read(entry, createNestedReport(index, report)) ?? [];
     } catch (error) {
-      report(addParentKeyToReadError(error, index));
+      report(addParentKey(error, index));
       return [];
     }
   });
@@ -250,9 +250,9 @@ export function readNested<T>(
   report?: Report,
 ): T | undefined {
   try {
-    return item.read(value, report && createReportWithParentKey(key, report));
+    return item.read(value, report && createNestedReport(key, report));
   } catch (error) {
-    const fault = addParentKeyToReadError(error, key);
+    const fault = addParentKey(error, key);
     if (!report) throw fault;
     report(fault);
     return undefined;
@@ -260,11 +260,11 @@ export function readNested<T>(
 }
 
 /** Returns a function that adds a key to the path of each error, and then reports the error. */
-export function createReportWithParentKey(key: string | number, report: Report): Report {
-  return (error) => report(addParentKeyToReadError(error, key));
+export function createNestedReport(key: string | number, report: Report): Report {
+  return (error) => report(addParentKey(error, key));
 }
 
-export function addParentKeyToReadError(error: unknown, key: string | number): unknown {
+export function addParentKey(error: unknown, key: string | number): unknown {
   return error instanceof ReadError ? error.withParentKey(key) : error;
 }
 

@@ -1,7 +1,7 @@
 import {
-  addParentKeyToReadError,
+  addParentKey,
   type Codec,
-  createReportWithParentKey,
+  createNestedReport,
   type Field,
   type FieldCodec,
   isMap,
@@ -181,14 +181,14 @@ function setGivenValues(
       const read = readFieldOrThrow(field, value, usedKey, report);
       if (read !== undefined) values[key] = read;
     } catch (error) {
-      onInvalid(key, addParentKeyToReadError(error, usedKey));
+      onInvalid(key, addParentKey(error, usedKey));
     }
   }
 }
 
 /** Reads the value of a property. Returns undefined if the value counts as missing and the record doesn't need it. */
 function readFieldOrThrow(field: Fields[string], value: unknown, key: string, report: Report | undefined): unknown {
-  const read = field.codec.read(value, report && createReportWithParentKey(key, report));
+  const read = field.codec.read(value, report && createNestedReport(key, report));
   if (read === undefined && field.required && field.isEssential) throw missingKeysError([key]);
   return read;
 }

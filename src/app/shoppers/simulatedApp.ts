@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { explainWhyOrderIsNotSent } from '../../developer/adviceOnOrders';
+import { explainObstacle } from '../../developer/adviceOnOrders';
 import { type ActionCall, createActionCallFromItem } from '../../engine/actions/actionCall';
 import { CallQueue, type Execute } from '../../engine/actions/callQueue';
 import type { ExplainObstacle } from '../../engine/actions/queueEntry';
@@ -194,7 +194,7 @@ export class SimulatedApp {
   }
 
   private readonly logObstacle: ExplainObstacle = (...obstacle) => {
-    if (this.client.isAlive) this.log.add('app', `says: ${explainWhyOrderIsNotSent(...obstacle)}`);
+    if (this.client.isAlive) this.log.add('app', `says: ${explainObstacle(...obstacle)}`);
   };
 
   private createPage({ id, path, parameters }: OpenPage): PageController {

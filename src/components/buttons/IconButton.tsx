@@ -1,6 +1,6 @@
 import { cssClass } from '../../design/cssClass';
 import { buttonElevation, iconButtonSize, iconButtonVariant, onOff } from '../../design/enumerations';
-import { iconNameForScreenReaders } from '../../design/icons';
+import { getIconLabel } from '../../design/icons';
 import { IconButtonStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -94,7 +94,7 @@ export function IconButton(props: IconButtonProps) {
   const style = useStyle(IconButtonStyle);
   const options = { variant, size, elevation: props.elevation, overrides, enabled: Boolean(onTap) };
   const appearanceClass = cachedClass(style, options, () => buttonClasses(options, style));
-  const iconName = icon?.name && iconNameForScreenReaders(icon.name);
+  const iconName = icon?.name && getIconLabel(icon.name);
   return (
     <UnstyledButton
       className={`${css.button} ${appearanceClass}`}

@@ -5,7 +5,7 @@ import { toTextScaledLength } from '../../design/fontScale';
 import { DataVisBarChartStyle } from '../../design/styles/charts';
 import { useStyle } from '../../design/ThemeScope';
 import { textStyleOfPart } from '../../design/textStyleOfPart';
-import { type BorderToken, type ColorToken, color, tokenToCssVarReference } from '../../design/tokens';
+import { type BorderToken, type ColorToken, color, cssVar } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
@@ -103,7 +103,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
                 onClick={(event) => showTooltip({ category, value: valueLabel, color }, event)}
                 style={
                   {
-                    '--color': tokenToCssVarReference(color),
+                    '--color': cssVar(color),
                     '--below': `${((Math.min(0, value) - lowest) / range) * 100}%`,
                     '--height': `${(Math.abs(value) / range) * 100}%`,
                   } as CssDeclarations
@@ -140,7 +140,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
 type Properties = Resolved<RecordOf<typeof BarChartDefinition>>;
 
 function plotClass({ value, xAxisLabel }: Properties, style: DataVisBarChartStyle): string {
-  const valueHeight = `calc(${tokenToCssVarReference(style.tooltipLineHeight)} + ${tokenToCssVarReference(style.tooltipMargin)})`;
+  const valueHeight = `calc(${cssVar(style.tooltipLineHeight)} + ${cssVar(style.tooltipMargin)})`;
   return cssClass({
     height: style.chartHeight,
     minHeight: `min(9rem, ${style.chartHeight}px)`,
@@ -159,7 +159,7 @@ function plotClass({ value, xAxisLabel }: Properties, style: DataVisBarChartStyl
 const spaceWithoutTextPx = 8;
 
 function solidLine(width: BorderToken, color: ColorToken): string {
-  return `${tokenToCssVarReference(width)} solid ${tokenToCssVarReference(color)}`;
+  return `${cssVar(width)} solid ${cssVar(color)}`;
 }
 
 interface NumbersProps {

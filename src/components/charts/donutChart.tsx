@@ -4,7 +4,7 @@ import { onOff } from '../../design/enumerations';
 import { DataVisDonutChartStyle } from '../../design/styles/charts';
 import { useStyle } from '../../design/ThemeScope';
 import { textStyleOfPart } from '../../design/textStyleOfPart';
-import { color, tokenToCssVarReference } from '../../design/tokens';
+import { color, cssVar } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { listOf, required, requiredOrNull } from '../../records/codecs';
@@ -80,7 +80,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
       <div className={`${css.place} ${ringClass}`}>
         {/* biome-ignore lint/a11y/noSvgWithoutTitle: each section has an `aria-label` */}
         <svg viewBox={`0 0 ${diameter} ${diameter}`} className={css.ring} data-testid={self.partName('pie_chart')}>
-          {isEmpty && <circle {...ring} style={{ stroke: tokenToCssVarReference(style.sectionDisabledColor) }} />}
+          {isEmpty && <circle {...ring} style={{ stroke: cssVar(style.sectionDisabledColor) }} />}
           {sections.map(({ category, valueLabel: value, color, part = 0, before = 0 }, index) => {
             const showTooltipOfSection = (event: SyntheticEvent) => showTooltip({ category, value, color }, event);
             return (
@@ -92,7 +92,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
                 aria-label={`${category}: ${value}`}
                 pathLength={1}
                 style={{
-                  stroke: tokenToCssVarReference(color),
+                  stroke: cssVar(color),
                   strokeDasharray: `${part === 1 ? 1 : Math.max(0, part - gap)} 1`,
                   strokeDashoffset: -before,
                 }}

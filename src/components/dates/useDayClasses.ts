@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { CalendarDayCellStyle, type CalendarStyle, EventMarkerStyle } from '../../design/styles/dates';
 import { useStyle } from '../../design/ThemeScope';
-import { type FontSizeToken, tokenToCssVarReference } from '../../design/tokens';
+import { cssVar, type FontSizeToken } from '../../design/tokens';
 
 const dayStates = ['defaultState', 'secondary', 'selected', 'current', 'state1', 'state2'] as const;
 export type DayState = (typeof dayStates)[number];
@@ -59,7 +59,7 @@ function limitedFontSize(fontSize: FontSizeToken) {
   return {
     '--largest': 'min(24px, 10cqi)',
     '--rem': '1rem',
-    fontSize: `calc(${tokenToCssVarReference(fontSize)} * min(1, ${scale}))`,
+    fontSize: `calc(${cssVar(fontSize)} * min(1, ${scale}))`,
   };
 }
 

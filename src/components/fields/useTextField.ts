@@ -1,6 +1,6 @@
 import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
-import { createReportWithParentKey, type JsonMap } from '../../records/codecs';
+import { createNestedReport, type JsonMap } from '../../records/codecs';
 import type { SentValues } from '../input';
 import { useInputWithoutRedraw } from '../useInput';
 import { useDocumentErrorReporter } from '../useReportDocumentError';
@@ -78,16 +78,11 @@ function useTextRules<P>(self: Self<P>, options: Options<P>): Pick<TextRules, 'f
   const isNumber = numericKeyboards.has(keyboardType);
   const report = useDocumentErrorReporter(self);
   const format = useMemo(
-    () =>
-      createTextFormat(
-        inputFormatters,
-        { allowEmoji, maxLength },
-        createReportWithParentKey('inputFormatters', report),
-      ),
+    () => createTextFormat(inputFormatters, { allowEmoji, maxLength }, createNestedReport('inputFormatters', report)),
     [inputFormatters, allowEmoji, maxLength, report],
   );
   const validator = useMemo(
-    () => createTextValidator(validators, { isNumber, isSecret }, createReportWithParentKey('validators', report)),
+    () => createTextValidator(validators, { isNumber, isSecret }, createNestedReport('validators', report)),
     [validators, isNumber, isSecret, report],
   );
   return { format, validator };

@@ -1,6 +1,6 @@
-import { findColorTokenByAnyName } from '../../design/colors';
+import { findColorToken } from '../../design/colors';
 import { alignment } from '../../design/enumerations';
-import { tokenToCssVarReference } from '../../design/tokens';
+import { cssVar } from '../../design/tokens';
 import { bound } from '../../engine/nodes/fields';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { type RecordOf, record } from '../../records/record';
@@ -25,7 +25,7 @@ export function toCssGradient({
   begin,
   end,
 }: Resolved<RecordOf<typeof ContainerGradient>>): string | undefined {
-  const [first, ...others] = colors.flatMap((name) => findColorTokenByAnyName(name) ?? []).map(tokenToCssVarReference);
+  const [first, ...others] = colors.flatMap((name) => findColorToken(name) ?? []).map(cssVar);
   if (!first) return undefined;
   const last = others.pop() ?? first;
   const { side, from, to } = gradientDirection(begin, end);

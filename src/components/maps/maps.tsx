@@ -1,7 +1,7 @@
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { cssClass } from '../../design/cssClass';
-import { iconNameForScreenReaders } from '../../design/icons';
+import { getIconLabel } from '../../design/icons';
 import { MapsStyle } from '../../design/styles/maps';
 import { readCssTokenValue, ThemeModeOverride, useStyle, useThemeMode } from '../../design/ThemeScope';
 import { component, type Self } from '../../engine/nodes/component';
@@ -221,7 +221,7 @@ function ConfirmButton({ map, properties, self }: ConfirmButtonProps): ReactNode
       <div className={cssClass({ height: style.confirmButtonHeight })}>
         <Button
           text={confirmButtonText}
-          semanticLabel={confirmButtonText ? undefined : iconNameForScreenReaders(icon)}
+          semanticLabel={confirmButtonText ? undefined : getIconLabel(icon)}
           icon={{ name: icon }}
           iconType={style.confirmButtonIconPosition}
           onTap={onPositionConfirm && map ? () => confirm(map) : undefined}

@@ -1,7 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle, useThemeMode } from '../../design/ThemeScope';
-import { type ColorToken, tokenToCssVarReference } from '../../design/tokens';
+import { type ColorToken, cssVar } from '../../design/tokens';
 import { UnstyledButton } from '../buttons/UnstyledButton';
 import { Brand } from '../pictures/Brand';
 import type { TopBarProperties } from './definitions';
@@ -46,7 +46,7 @@ function useIsLightColor(color: ColorToken | undefined) {
   useLayoutEffect(() => {
     const { current } = element;
     if (!current || !color) return setLight(false);
-    current.style.color = tokenToCssVarReference(color);
+    current.style.color = cssVar(color);
     const light = luminance(getComputedStyle(current).color);
     current.style.color = '';
     setLight(light > 0.5 && light < 1);

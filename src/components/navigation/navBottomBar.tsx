@@ -1,6 +1,6 @@
 import { useState, useSyncExternalStore } from 'react';
 import { cssClass } from '../../design/cssClass';
-import { iconNameForScreenReaders } from '../../design/icons';
+import { getIconLabel } from '../../design/icons';
 import { BottomNavItemStyle, NavBottomBarStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { shadowToCss } from '../../design/values';
@@ -132,7 +132,7 @@ const tabContent = component(
   NavBottomBarItemDefinition,
   ({ icon, counter = 0, semanticLabel, styleOverrides }, self) => {
     const iconProps = icon && iconPropsFromDocument(icon);
-    const label = semanticLabel ?? iconProps?.label ?? (iconProps?.name && iconNameForScreenReaders(iconProps.name));
+    const label = semanticLabel ?? iconProps?.label ?? (iconProps?.name && getIconLabel(iconProps.name));
     return (
       <>
         <Icon {...iconProps} size="large" color={undefined} label={label} testId={self.partName('icon')} />

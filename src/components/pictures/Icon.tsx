@@ -1,5 +1,5 @@
 import { type HTMLAttributes, useEffect, useState } from 'react';
-import { findColorTokenByAnyName } from '../../design/colors';
+import { findColorToken } from '../../design/colors';
 import { cssClass } from '../../design/cssClass';
 import { iconFontFamily, iconSize, textDirection } from '../../design/enumerations';
 import {
@@ -56,7 +56,7 @@ export const IconDefinition = prepared(IconProperties, (document) => {
   const { color, size } = document;
   if (!isMap(icon)) throw wrongTypeError('an object', icon).withParentKey('icon');
   if (icon.styleOverrides || (color === undefined && size === undefined)) return icon;
-  return { ...icon, styleOverrides: { color: findColorTokenByAnyName(color) ?? color, size } };
+  return { ...icon, styleOverrides: { color: findColorToken(color) ?? color, size } };
 });
 
 export interface IconProps {

@@ -2,7 +2,7 @@ import { cssClass } from '../../design/cssClass';
 import { size } from '../../design/enumerations';
 import { AvatarStyle } from '../../design/styles/badges';
 import { useStyle } from '../../design/ThemeScope';
-import { color, tokenToCssVarReference } from '../../design/tokens';
+import { color, cssVar } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header, node } from '../../engine/nodes/node';
@@ -45,7 +45,7 @@ export const avatar = component(
   ({ image, semanticLabel, initials, size, styleOverrides }, self) => {
     const style = useStyle(AvatarStyle);
     const { radius, fontSize } = sizes[size];
-    const diameter = `calc(2 * ${tokenToCssVarReference(style[radius])})`;
+    const diameter = `calc(2 * ${cssVar(style[radius])})`;
     const faceClass = cssClass({
       width: diameter,
       height: diameter,

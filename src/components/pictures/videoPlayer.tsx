@@ -1,6 +1,6 @@
 import { type ReactNode, type RefObject, useEffect, useRef, useState, type VideoHTMLAttributes } from 'react';
 import { cssClass } from '../../design/cssClass';
-import { iconNameForScreenReaders } from '../../design/icons';
+import { getIconLabel } from '../../design/icons';
 import { VideoPlayerStyle } from '../../design/styles/media';
 import { ThemeModeOverride, useStyle } from '../../design/ThemeScope';
 import { action } from '../../engine/actions/records';
@@ -212,7 +212,7 @@ function CornerButtons({ properties, self, isRunning, frame }: CornerButtonsProp
       {properties.showExpandButton && (
         <UnstyledButton
           className={`${css.expand} ${expandButtonClass(style, isRunning)}`}
-          label={iconNameForScreenReaders(style.expandIcon)}
+          label={getIconLabel(style.expandIcon)}
           onPress={expand}
           testId={self.partName('expand')}
         >

@@ -1,5 +1,5 @@
 import { useMemo, useSyncExternalStore } from 'react';
-import { findColorTokenByAnyName } from '../../design/colors';
+import { findColorToken } from '../../design/colors';
 import { PriceStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
@@ -70,14 +70,14 @@ export const price = component(PriceDefinition, (properties, self) => {
   const { price, originalPrice, ...colors } = value;
   const isReduced = originalPrice !== undefined;
   const priceColor = isReduced
-    ? (findColorTokenByAnyName(colors.priceColorDiscount) ?? style.priceColorDiscount)
-    : (findColorTokenByAnyName(colors.priceColor) ?? style.priceColor);
+    ? (findColorToken(colors.priceColorDiscount) ?? style.priceColorDiscount)
+    : (findColorToken(colors.priceColor) ?? style.priceColor);
   const { label, semanticLabel } = properties;
   const currentPrice = <Line text={price} color={priceColor} testId={self.partName('price')} />;
   const previousPrice = isReduced && (
     <Line
       text={originalPrice}
-      color={findColorTokenByAnyName(colors.originalPriceColor) ?? style.originalPriceColor}
+      color={findColorToken(colors.originalPriceColor) ?? style.originalPriceColor}
       isStruck
       testId={self.partName('original_price')}
     />

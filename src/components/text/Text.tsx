@@ -5,12 +5,12 @@ import { maxLengthPx, toTextScaledLength } from '../../design/fontScale';
 import {
   type ColorToken,
   color,
+  cssVar,
   type FontSizeToken,
   fontFamily,
   fontSize,
   fontWeight,
   lineHeight,
-  tokenToCssVarReference,
 } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -182,7 +182,7 @@ function cssFontWeight({ fontFamily, fontWeight, styleOverrides }: TextAppearanc
 
 function cssColor({ color = 'qx-color-interface-label-primary' }: TextAppearance) {
   if (color === 'inherit' || !defaultTextColors.includes(color)) return color;
-  return `var(--text-color, ${tokenToCssVarReference(color)})`;
+  return `var(--text-color, ${cssVar(color)})`;
 }
 
 /**
@@ -208,14 +208,14 @@ function cssFontSize(properties: TextAppearance): string | undefined {
 
 /** Returns the CSS for a token, or for a number of pixels, which is multiplied by the shopper's text size setting. */
 function toCssLength(size: FontSizeToken | number): string {
-  return typeof size === 'number' ? toTextScaledLength(positiveOrOne(size)) : tokenToCssVarReference(size);
+  return typeof size === 'number' ? toTextScaledLength(positiveOrOne(size)) : cssVar(size);
 }
 
 function cssLineHeight(properties: TextAppearance): string | undefined {
   const { lineHeight, styleOverrides } = properties;
   const customLineHeight = styleOverrides?.lineHeight;
   if (customLineHeight) return multiplyByScaleFactor(toTextScaledLength(positiveOrOne(customLineHeight)), properties);
-  return lineHeight && multiplyByScaleFactor(tokenToCssVarReference(lineHeight), properties);
+  return lineHeight && multiplyByScaleFactor(cssVar(lineHeight), properties);
 }
 
 function multiplyByScaleFactor(length: string, { textScaleFactor }: TextAppearance): string {

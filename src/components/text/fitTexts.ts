@@ -1,4 +1,4 @@
-import { fontScaleRelativeToPhoneSetting, phoneFontScale, toTextScaledLength } from '../../design/fontScale';
+import { localFontScale, phoneFontScale, toTextScaledLength } from '../../design/fontScale';
 import { readCssTokenValue } from '../../design/ThemeScope';
 import type { FontSizeToken } from '../../design/tokens';
 import { isRightToLeft } from '../../platform/isRightToLeft';
@@ -108,7 +108,7 @@ function addLinesForLargeLetters(texts: readonly FittedText[]): void {
  * lines. One more line is added, because lines break between words and are rarely full.
  */
 function scaleMaxLines({ element, limits: { maxLines } }: FittedText): number {
-  const scale = phoneFontScale() * fontScaleRelativeToPhoneSetting(element);
+  const scale = phoneFontScale() * localFontScale(element);
   return scale > 1 ? Math.floor(maxLines * scale) + 1 : maxLines;
 }
 
@@ -239,7 +239,7 @@ function measureFont(text: FittedText): FontMeasures {
   const sizeOnScreen = Number.parseFloat(style.fontSize);
   // Texts are scaled by the shopper's text size setting, as far as this part of the page allows it, and by the
   // document's `textScaleFactor`.
-  const screenScale = phoneFontScale() * fontScaleRelativeToPhoneSetting(text.element) * text.limits.scale;
+  const screenScale = phoneFontScale() * localFontScale(text.element) * text.limits.scale;
   return {
     normalSize: sizeOnScreen / screenScale,
     minSize: readMinFontSize(text),
@@ -263,7 +263,7 @@ function findMaxFontSize({ element, limits, height }: FittedText, font: FontMeas
 function readMinFontSize({ element, limits: { minFontSize } }: FittedText): number {
   if (typeof minFontSize === 'number') return minFontSize;
   const minFontSizeRem = Number.parseFloat(readCssTokenValue(element, minFontSize));
-  return (minFontSizeRem * 16) / fontScaleRelativeToPhoneSetting(element);
+  return (minFontSizeRem * 16) / localFontScale(element);
 }
 
 /** Wraps texts that are too long for a single line, up to the number of lines that each text may have. */

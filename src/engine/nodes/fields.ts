@@ -1,5 +1,5 @@
-import { findColorTokenByAnyName } from '../../design/colors';
-import { type ColorToken, findSpaceTokenNearPixels, type SpaceToken, space } from '../../design/tokens';
+import { findColorToken } from '../../design/colors';
+import { type ColorToken, pixelsToSpaceToken, type SpaceToken, space } from '../../design/tokens';
 import {
   anyValue,
   type Codec,
@@ -57,9 +57,7 @@ export const bound = {
   ),
   offset: bindable<Offset>(Offset),
   /** A colour, given as the name of its design token or as a name from older documents. */
-  anyColor: bindable<ColorToken>(
-    createConvertingCodec((value) => findColorTokenByAnyName(text.read(value)) ?? missingValue),
-  ),
+  anyColor: bindable<ColorToken>(createConvertingCodec((value) => findColorToken(text.read(value)) ?? missingValue)),
   /**
    * A spacing, given as the name of its design token. Older documents give pixels instead. A number without a matching
    * token counts as missing.
@@ -110,7 +108,7 @@ export function knownNameOf<N extends string>(enumeration: EnumerationCodec<N>):
 function findSpaceToken(name: string): SpaceToken | undefined {
   if (space.has(name)) return name;
   const pixels = parseNumber(name);
-  return pixels ? findSpaceTokenNearPixels(pixels) : undefined;
+  return pixels ? pixelsToSpaceToken(pixels) : undefined;
 }
 
 /** Creates a codec for the names of an enumeration. Any other name counts as missing. */

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, type ReactNode, type UIEvent, useEffect } from 'react';
-import { resizePageForKeyboardDuringOverlay } from '../../platform/browserWindow';
+import { resizePageForKeyboard } from '../../platform/browserWindow';
 import { preserveFocus } from './focus';
 import css from './OverlayPanel.module.css';
 
@@ -38,7 +38,7 @@ interface OverlayPanelProps {
  */
 export function OverlayPanel(props: OverlayPanelProps): ReactNode {
   const { side = 'middle', modal, dimmer = true, label, labelledBy, onDismiss, className = '', testId } = props;
-  useEffect(resizePageForKeyboardDuringOverlay, []);
+  useEffect(resizePageForKeyboard, []);
   return (
     <div className={css.layer}>
       {modal && dimmer && <div className={css.dimmer} />}

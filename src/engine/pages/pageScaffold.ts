@@ -1,4 +1,4 @@
-import { findColorTokenByAnyName } from '../../design/colors';
+import { findColorToken } from '../../design/colors';
 import { floatingActionButtonLocation, scrollPhysics, systemUiOverlayStyle } from '../../design/enumerations';
 import type { ColorToken } from '../../design/tokens';
 import { boolean, isMap, type JsonMap, map, type Report, real, text, withFieldFactory } from '../../records/codecs';
@@ -10,7 +10,7 @@ import { knownNameOf } from '../nodes/fields';
 import { header, isInvalidNodePlaceholder, type NodeDefinition, node, nodes } from '../nodes/node';
 
 /** Reads a colour from its token or an older name. Unknown names count as missing. */
-const color = withFieldFactory(createConvertingCodec((value) => findColorTokenByAnyName(value) as ColorToken));
+const color = withFieldFactory(createConvertingCodec((value) => findColorToken(value) as ColorToken));
 
 /** Where the page is scrolled to when it opens. */
 export const InitialScrollPosition = record('InitialScrollPosition', {
@@ -162,6 +162,6 @@ function containsTopBar(value: unknown): boolean {
 function normalizePage(document: JsonMap): JsonMap {
   const page: JsonMap = { ...(isMap(document.parameters) && document.parameters), ...document };
   const { backgroundColor: given } = page;
-  if (typeof given !== 'string' || findColorTokenByAnyName(given)) return page;
+  if (typeof given !== 'string' || findColorToken(given)) return page;
   return { ...page, backgroundColor: null, backgroundColorLegacy: given };
 }

@@ -26,7 +26,7 @@ export async function switchToStoredLanguage(device: Device): Promise<void> {
   showTexts(storedTranslations, locale);
   const file = findTranslationsFile(locale);
   if (file === undefined || file === storedFile) return;
-  await withTimeout(loadAndShowTexts(file, locale, device), timeLimits.translations);
+  await withTimeout(loadTexts(file, locale, device), timeLimits.translations);
 }
 
 /**
@@ -38,7 +38,7 @@ function findTranslationsFile({ language, region }: Intl.Locale): string | undef
   return isBuiltIn ? undefined : `${import.meta.env.TRANSLATIONS}/${language}.json`;
 }
 
-async function loadAndShowTexts(file: string, locale: Intl.Locale, device: Device): Promise<void> {
+async function loadTexts(file: string, locale: Intl.Locale, device: Device): Promise<void> {
   const { language } = readStoredLocale(device.store);
   const translations = await loadWithRetries(() => device.fetchTranslations(file));
   // The shopper may have chosen another language in the meantime.

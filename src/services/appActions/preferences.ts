@@ -1,7 +1,7 @@
 import { parameter } from '../../engine/actions/parameters';
 import type { Texts } from '../../network/dependencies';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { isSettingProtectedFromPages, parseJsonArray } from '../../platform/settings';
+import { isProtectedSetting, parseJsonArray } from '../../platform/settings';
 import { required } from '../../records/codecs';
 import { appAction, followingRequest, otherParameters } from '../actions/appAction';
 import { callUrlOrReloadPage, reloadCurrentPage, reloadPage } from '../actions/loadPage';
@@ -25,7 +25,7 @@ export const actions = {
       shouldUpdate: parameter.boolean(false),
     },
     async ({ key, value, shouldUpdate }, app, { page, anotherCallFollows }) => {
-      if (!isSettingProtectedFromPages(key)) app.device.store.write(key, value);
+      if (!isProtectedSetting(key)) app.device.store.write(key, value);
       return shouldUpdate && !anotherCallFollows ? reloadPage(page, app) : undefined;
     },
     { receivesForm: true },
@@ -56,7 +56,7 @@ export const actions = {
     },
     async ({ '*': values, zipName, ...options }, { device, navigation, runOnPage }, { page, anotherCallFollows }) => {
       if (zipName === undefined) storeSettings(values, device.store);
-      else if (!isSettingProtectedFromPages(zipName)) device.store.write(zipName, JSON.stringify(values));
+      else if (!isProtectedSetting(zipName)) device.store.write(zipName, JSON.stringify(values));
       if (options.closePage) navigation.goBackFrom(page);
       if (options.invalidateStack) navigation.markPagesOutdated({ keepTop: false });
       if (!options.shouldUpdate || anotherCallFollows) return;
@@ -110,7 +110,7 @@ export const actions = {
 /** Stores each value as a setting. An empty text deletes the setting. */
 function storeSettings(values: Texts, store: KeyValueStore): void {
   for (const [key, value] of Object.entries(values)) {
-    if (isSettingProtectedFromPages(key)) continue;
+    if (isProtectedSetting(key)) continue;
     if (value === '') store.remove(key);
     else store.write(key, value);
   }

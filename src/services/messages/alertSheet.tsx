@@ -1,6 +1,6 @@
 import { type ReactNode, useSyncExternalStore } from 'react';
 import { TrayPanel, trayType } from '../../components/overlays/TrayPanel';
-import { findSpaceTokenNearPixels } from '../../design/tokens';
+import { pixelsToSpaceToken } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { knownNameOf } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -81,8 +81,8 @@ function AlertSheet({ nodes, type, height, contentPadding, headerPadding, ...she
       header={header && <NodeView node={header} />}
       styleOverrides={{
         height,
-        contentPadding: contentPadding === undefined ? undefined : findSpaceTokenNearPixels(contentPadding),
-        headerPadding: headerPadding === undefined ? undefined : findSpaceTokenNearPixels(headerPadding),
+        contentPadding: contentPadding === undefined ? undefined : pixelsToSpaceToken(contentPadding),
+        headerPadding: headerPadding === undefined ? undefined : pixelsToSpaceToken(headerPadding),
       }}
     >
       {content && <NodeView node={content} />}

@@ -1,4 +1,4 @@
-import { hasStoredAllStartRoutes } from '../../network/specialRoutes';
+import { hasStartRoutes } from '../../network/specialRoutes';
 import { loadResources, refreshRoutes } from '../actions/resources';
 import type { AppServices } from '../appServices';
 import { chooseFirstPath, correctFirstPage } from './startRoute';
@@ -10,7 +10,7 @@ import { chooseFirstPath, correctFirstPage } from './startRoute';
  */
 export async function loadFirstPath(app: AppServices, resources?: Promise<unknown>): Promise<string> {
   const { lifecycle, device, sections, report } = app;
-  if (!hasStoredAllStartRoutes(device.store)) {
+  if (!hasStartRoutes(device.store)) {
     // Without routes, the app could only show an error page.
     const routes = resources ?? loadResources(app);
     lifecycle.configurationReady = Promise.all([routes, sections.loadAny()]);

@@ -1,9 +1,9 @@
 import { resolvePictureSource } from '../../components/pictures/pictureUrl';
 import { SplashscreenStyle } from '../../design/styles/feedback';
 import { BrandStyle } from '../../design/styles/pictures';
-import { getBuiltInTheme, getStyleOfBuiltInTheme, type Theme } from '../../design/theme';
+import { getBuiltInStyle, getBuiltInTheme, type Theme } from '../../design/theme';
 import { ThemeDocument } from '../../design/themeDocument';
-import { wantedOrFirstMode } from '../../design/tokenSet';
+import { chooseMode } from '../../design/tokenSet';
 import { tokenValues } from '../../design/tokenValues';
 import { argbToCssColor } from '../../design/values';
 import type { Device } from '../../platform/device';
@@ -28,7 +28,7 @@ export async function storeSplash({ name = '', mode }: ThemeReference, { store, 
 /** Returns the theme's style for the splash screen, or undefined if the app's default splash screen is used. */
 function findSplashStyle({ styles, tokens, mode }: Theme): SplashscreenStyle | undefined {
   if (styles?.splashscreen) return styles.splashscreen;
-  return wantedOrFirstMode(tokens, mode) === 'dark' ? darkSplash() : undefined;
+  return chooseMode(tokens, mode) === 'dark' ? darkSplash() : undefined;
 }
 
 function findPictureUrl({ imagePath, packageName }: SplashscreenStyle): string | undefined {
@@ -43,7 +43,7 @@ function findPictureUrl({ imagePath, packageName }: SplashscreenStyle): string |
  */
 function createSplashProperties(style: SplashscreenStyle, pictureUrl: string | undefined, { tokens, mode }: Theme) {
   const { backgroundColor, assetWidth, assetHeight } = style;
-  const themeColor = tokens.modes[wantedOrFirstMode(tokens, mode)]?.[backgroundColor];
+  const themeColor = tokens.modes[chooseMode(tokens, mode)]?.[backgroundColor];
   const color = argbToCssColor(themeColor ?? tokenValues.color[backgroundColor]);
   if (!pictureUrl) return { color };
   return {
@@ -63,7 +63,7 @@ function preloadPicture(url: string): void {
 
 /** The app's own splash screen follows the phone's light or dark mode. This one is always dark, for dark themes. */
 function darkSplash(): SplashscreenStyle {
-  const { brandOnDark, package: packageName } = getStyleOfBuiltInTheme(BrandStyle);
+  const { brandOnDark, package: packageName } = getBuiltInStyle(BrandStyle);
   return copyWith(SplashscreenStyle.defaults, {
     imagePath: brandOnDark,
     packageName,

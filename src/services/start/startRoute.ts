@@ -1,4 +1,4 @@
-import { hasStoredAllStartRoutes, readSpecialRoutes } from '../../network/specialRoutes';
+import { hasStartRoutes, readSpecialRoutes } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { isTrueIgnoringCase, parseJsonArray, readStoredLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
@@ -67,7 +67,7 @@ async function findNewFirstPath(
 ): Promise<string | undefined> {
   const { store } = app.device;
   // After a sign-out, the phone has no routes until the configuration is loaded again.
-  if (!hasStoredAllStartRoutes(store)) return undefined;
+  if (!hasStartRoutes(store)) return undefined;
   const { home, entrance, onboarding, offline } = readSpecialRoutes(store);
   const rightPath = await chooseFirstPath(app);
   // Only replace pages that the app has opened by itself. The shopper has opened any other page on purpose.

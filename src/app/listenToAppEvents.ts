@@ -1,7 +1,7 @@
 import type { CallQueue } from '../engine/actions/callQueue';
 import { onIncomingLink } from '../platform/incomingLinks';
 import { loadWithRetries } from '../platform/loadChunk';
-import { onPushMessageFromServiceWorker } from '../platform/pushMessages';
+import { onPushEvent } from '../platform/pushMessages';
 import { runWhenVisible } from '../platform/runWhenVisible';
 import { journeyAnswerKey } from '../platform/settings';
 import type { AppServices } from '../services/appServices';
@@ -20,25 +20,25 @@ import { storeUnconfirmedState } from './unconfirmedChanges';
  * Handles events that concern the whole app: the app goes to the background or comes back, the network returns, the
  * shopper's consent changes, or a link or push message arrives.
  */
-export function listenToAppWideEvents(app: AppServices, pages: OpenPages, queue: CallQueue): void {
+export function listenToAppEvents(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { messages, report } = app;
-  pauseAppWhenHiddenAndResumeWhenShown(app, pages, queue);
+  listenToVisibility(app, pages, queue);
   finishSignInAfterGoingForward(app);
-  startOrStopServicesWhenConsentChanges(app);
+  listenToConsentChanges(app);
   addEventListener('online', () => {
     messages.hideOfflineNotices();
     pages.refresh();
     sendUnsentContactChoices(app).catch(report);
   });
   onIncomingLink((link) => void openLink(link, app).catch(report));
-  onPushMessageFromServiceWorker((event) => {
+  onPushEvent((event) => {
     loadWithRetries(() => import('../services/messages/pushMessages'))
       .then(({ handlePushMessage }) => handlePushMessage(event, app))
       .catch(report);
   });
 }
 
-function pauseAppWhenHiddenAndResumeWhenShown(app: AppServices, pages: OpenPages, queue: CallQueue): void {
+function listenToVisibility(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   // A reload closes dialogs, and only the top page keeps its scroll position. So the app only reloads if a single page
   // is open.
   const mayReload = () => app.navigation.stack.length === 1 && pages.canReloadWithoutLoss;
@@ -57,9 +57,13 @@ function pauseApp(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   // fields. All changes are sent at the same time, so an older text could otherwise arrive last.
   pages.handleAppEvent('onAppPaused');
   queue.setAppInBackground(true);
-  storeUnconfirmedChangesUntilVisible(app, queue);
+  // If the shopper comes back, the queue still has all unconfirmed changes, so the stored copy is deleted.
+  const deleteStoredState = storeUnconfirmedState(app, queue);
+  runWhenVisible(deleteStoredState);
   trackAppLeft(app);
-  resetSourceOfVisitIfOnlyOnePageOpen(app.navigation);
+  // A visit ends when the shopper leaves while only one page is open. Its source, such as a campaign, is reset now and
+  // not when the shopper comes back, because the link that brings the shopper back may set a new source.
+  if (app.navigation.pagesInStack.length === 1) app.navigation.mediaSource = undefined;
   sendCollectedAnalyticsEvents(app);
 }
 
@@ -75,24 +79,7 @@ function resumeApp(
   reloadOrLookForNewVersion().catch(() => {});
   trackAppOpened(app);
   sendUnsentContactChoices(app).catch(app.report);
-  resumePagesOrReplaceOnlyPageIfWrong(app, pages).catch(app.report);
-}
-
-/** Stores the changes that the backend hasn't confirmed, so that the next start of the app can send them again. */
-function storeUnconfirmedChangesUntilVisible(app: AppServices, queue: CallQueue): void {
-  const deleteStoredChanges = storeUnconfirmedState(app, queue);
-  // If the shopper comes back, the app hasn't been closed. The queue still has the changes, so the stored copy is
-  // deleted.
-  runWhenVisible(deleteStoredChanges);
-}
-
-/**
- * Resets the source of the visit, such as a campaign, unless the shopper has opened further pages. Call this when the
- * shopper leaves, and not when the shopper comes back: the link that brings the shopper back may set a new source
- * before the app is visible.
- */
-function resetSourceOfVisitIfOnlyOnePageOpen(navigation: AppServices['navigation']): void {
-  if (navigation.pagesInStack.length === 1) navigation.mediaSource = undefined;
+  resumePages(app, pages).catch(app.report);
 }
 
 /**
@@ -119,7 +106,7 @@ function finishSignInAfterGoingForward({ device, lifecycle, runOnPage }: AppServ
  * Starts or stops outside services as soon as the shopper gives or withdraws consent, even if that happens in another
  * tab.
  */
-function startOrStopServicesWhenConsentChanges(app: AppServices): void {
+function listenToConsentChanges(app: AppServices): void {
   const { consentChanges, report } = app;
   consentChanges.add(() => void applyConsent(app).catch(report));
   // The browser sends this event when another tab has changed a setting.
@@ -128,6 +115,7 @@ function startOrStopServicesWhenConsentChanges(app: AppServices): void {
   });
 }
 
-async function resumePagesOrReplaceOnlyPageIfWrong(app: AppServices, pages: OpenPages): Promise<void> {
+/** Tells the open pages that the shopper is back, unless the only page is replaced. */
+async function resumePages(app: AppServices, pages: OpenPages): Promise<void> {
   if (!(await correctFirstPage(app))) pages.handleAppEvent('onAppResumed');
 }

@@ -12,7 +12,7 @@ interface ScreenMiddle {
  * Keeps the same content in view when the phone is rotated: the element that was in the middle of the screen, or the
  * text field that has the focus. Browsers don't do this themselves when the width of the window changes.
  */
-export function keepMiddleOfScreenOnRotation(): void {
+export function keepPositionOnRotation(): void {
   let width = innerWidth;
   let middle: ScreenMiddle | undefined;
   const rememberMiddle = ({ target: scroller }: Event) => {
