@@ -29,7 +29,7 @@ export async function findActionMistakes({ type, url, parameters = {} }: JsonMap
   return [
     ...commonMistakes,
     ...findInvalidBooleans(url, parameters, parameterRecord),
-    ...findMissingOrUnknownParameters(url, parameters, parameterRecord),
+    ...checkParameterNames(url, parameters, parameterRecord),
   ];
 }
 
@@ -38,11 +38,7 @@ function findInvalidBooleans(url: string, parameters: JsonMap, record: RecordTyp
   return warnings.filter((warning) => warning !== undefined).map((warning) => `${url}: ${warning}`);
 }
 
-function findMissingOrUnknownParameters(
-  url: string,
-  parameters: JsonMap,
-  { fields }: RecordType<Fields>,
-): readonly string[] {
+function checkParameterNames(url: string, parameters: JsonMap, { fields }: RecordType<Fields>): readonly string[] {
   const isKnown = (key: string) =>
     '*' in fields || key in fields || key in CallParameters.fields || isParameterInterpretedByApp(key);
   const missing = Object.keys(fields).filter((key) => fields[key]?.required && !(key in parameters));

@@ -30,8 +30,8 @@ export function closeWindowOrThrow(): void {
 }
 
 /** Sets what happens when the keyboard opens: either the page shrinks, or the keyboard covers a part of the page. */
-export function setPageResizesForKeyboard(resizes: boolean): void {
-  pageResizes = resizes;
+export function setKeyboardMode(resizesPage: boolean): void {
+  pageResizes = resizesPage;
   updateKeyboardMode();
 }
 

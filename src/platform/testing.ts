@@ -42,7 +42,7 @@ function testPhone() {
   mocked.findPosition.mockResolvedValue({ latitude: 4, longitude: -74.1 });
   mocked.hasPermission.mockResolvedValue(true);
   mocked.requestPermission.mockResolvedValue(true);
-  mocked.showProgressBarDuring.mockImplementation((transfer) => transfer((content) => content));
+  mocked.withProgressBar.mockImplementation((transfer) => transfer((content) => content));
   push.isPushAvailable.mockResolvedValue(true);
   push.subscribeToPush.mockResolvedValue('address');
   push.unsubscribeFromPush.mockResolvedValue(true);

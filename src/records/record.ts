@@ -178,7 +178,7 @@ function setGivenValues(
     // Error messages mention the key as it is written in the document, which may be an alias.
     const usedKey = field.aliases?.find((alias) => document[alias] === value) ?? key;
     try {
-      const read = readFieldOrThrow(field, value, usedKey, report);
+      const read = readField(field, value, usedKey, report);
       if (read !== undefined) values[key] = read;
     } catch (error) {
       onInvalid(key, addParentKey(error, usedKey));
@@ -187,7 +187,7 @@ function setGivenValues(
 }
 
 /** Reads the value of a property. Returns undefined if the value counts as missing and the record doesn't need it. */
-function readFieldOrThrow(field: Fields[string], value: unknown, key: string, report: Report | undefined): unknown {
+function readField(field: Fields[string], value: unknown, key: string, report: Report | undefined): unknown {
   const read = field.codec.read(value, report && createNestedReport(key, report));
   if (read === undefined && field.required && field.isEssential) throw missingKeysError([key]);
   return read;

@@ -1,7 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { coverScreenEdges } from '../../../tests/coverScreenEdges';
-import { setPageResizesForKeyboard } from '../../platform/browserWindow';
+import { setKeyboardMode } from '../../platform/browserWindow';
 import { type Drawn, drawNodes, drawPage } from '../testing';
 
 let drawn: Drawn | undefined;
@@ -69,12 +69,12 @@ test('arrow keys scroll the content of a tray, and never close the tray', async 
 test('the on-screen keyboard never covers a tray, even on pages that it covers', async () => {
   const pageIsCovered = () => document.querySelector('meta[name=viewport][content*=overlays-content]') !== null;
   drawn = drawNodes([tray('tray')]);
-  setPageResizesForKeyboard(false);
+  setKeyboardMode(false);
   await press('tray');
   await expect.poll(pageIsCovered).toBe(false);
   await tapOutside();
   await expect.poll(pageIsCovered).toBe(true);
-  setPageResizesForKeyboard(true);
+  setKeyboardMode(true);
 });
 
 test('an open tray is updated with the page’s state and with new documents', async () => {

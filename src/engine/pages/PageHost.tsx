@@ -8,7 +8,7 @@ import {
   useSyncExternalStore,
 } from 'react';
 import { useThemeClassForOverlays } from '../../design/ThemeScope';
-import { setPageResizesForKeyboard, setStatusBarColor } from '../../platform/browserWindow';
+import { setKeyboardMode, setStatusBarColor } from '../../platform/browserWindow';
 import { delay } from '../../platform/timeLimits';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { NodeScopeContext, type ShownPage } from '../nodes/nodeScope';
@@ -142,7 +142,7 @@ function useKeyboardResizing(screen: ScreenRef, { cachedCopy, page = cachedCopy,
     if (!frame || paused) return;
     const isCoveredByKeyboard =
       page?.resizeToAvoidBottomInset === false || frame.querySelector('[data-keyboard=above]') !== null;
-    setPageResizesForKeyboard(!isCoveredByKeyboard);
+    setKeyboardMode(!isCoveredByKeyboard);
   }, [screen, page, placeholder, paused]);
 }
 

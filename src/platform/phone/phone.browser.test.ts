@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { createCalendarFile } from './calendar';
 import { localFiles } from './localFiles';
 import { push } from './push';
-import { showProgressBarDuring } from './showProgressBarDuring';
+import { withProgressBar } from './withProgressBar';
 
 const content = (text: string) => new Blob([text]).stream() as ReadableStream<Uint8Array<ArrayBuffer>>;
 
@@ -146,7 +146,7 @@ test('a progress bar in the colour of the page shows from the start how much has
   const page = document.body.appendChild(document.createElement('div'));
   page.dataset.state = 'shown';
   page.style.setProperty('--qx-custom-surface-primary', '#b3261e');
-  await showProgressBarDuring(async (watch) => {
+  await withProgressBar(async (watch) => {
     expect(line()?.position).toBe(-1);
     expect(getComputedStyle(line() as Element).color).toBe('rgb(179, 38, 30)');
     await watch(content('half'), 8).getReader().read();

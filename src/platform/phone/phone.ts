@@ -6,7 +6,7 @@ import { pickPicture, pickVideo } from './pickers';
 import { findPosition } from './position';
 import { push } from './push';
 import { shareTextOrThrow } from './share';
-import { showProgressBarDuring } from './showProgressBarDuring';
+import { withProgressBar } from './withProgressBar';
 
 /** Functions of the phone that only some pages need. They load when a page first uses one of them. */
 export const phone = {
@@ -19,7 +19,7 @@ export const phone = {
   hasPermission,
   requestPermission,
   files: localFiles,
-  showProgressBarDuring,
+  withProgressBar,
   push,
 };
 export type Phone = typeof phone;

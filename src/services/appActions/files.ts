@@ -61,7 +61,7 @@ export const actions = {
       if (!file) return failedResult;
       const fromPath = app.navigation.findPage(page)?.path;
       const upload = { url, fromPath, method: 'post', parameters: omitAppParameters(fields), skipCache: false, file };
-      return (await app.device.loadPhone()).showProgressBarDuring(() => app.network.request(upload));
+      return (await app.device.loadPhone()).withProgressBar(() => app.network.request(upload));
     },
     { receivesForm: true },
   ),
@@ -142,11 +142,11 @@ function startOrJoinDownload(fileName: string, download: () => Promise<void>): P
 /** Downloads a file, unless a file with this name is already stored. */
 async function downloadFile(name: string, url: string, fromPath: string | undefined, app: AppServices): Promise<void> {
   const { device, network } = app;
-  const { files, showProgressBarDuring } = await device.loadPhone();
+  const { files, withProgressBar } = await device.loadPhone();
   // If the shopper signs out during the download, the file is not stored.
   const signOutSignal = files.getSignOutSignal();
   if (await files.hasFile(name)) return;
-  await showProgressBarDuring(async (watchProgress) => {
+  await withProgressBar(async (watchProgress) => {
     const { body, headers } = await network.download({ url, fromPath });
     const size = Number(headers.get('content-length')) || undefined;
     const content = body && watchProgress(body, size);
