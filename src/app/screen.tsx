@@ -33,6 +33,7 @@ export function addLoadedComponents(app: App): void {
   app.components.add(components);
 }
 
+/** Starts the listeners that react to taps, to the keyboard and to a rotation of the phone. */
 export function listenToScreenEvents(): void {
   correctMisplacedTaps();
   observeKeyboard((isOpen) => document.documentElement.toggleAttribute('data-typing', isOpen));

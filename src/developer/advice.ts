@@ -344,7 +344,10 @@ export class ResponseChecker {
     ];
   }
 
-  /** Finds properties that the record type doesn't have, and properties with an invalid value. */
+  /**
+   * Finds properties that the record type doesn't have, and properties with an invalid value. Skips mistakes that the
+   * app itself reports.
+   */
   private checkProperties(
     record: RecordType<Fields>,
     document: JsonMap,
@@ -420,12 +423,13 @@ export class ResponseChecker {
     return isLost ? [`There is no route "${path}". Add it to the "routes" of the configuration.`] : [];
   }
 
-  private checkReferences(value: JsonMap): readonly string[] {
-    const { fromContext, widget } = value;
+  /** Checks the ids with which an object refers to a state, or to the node that it replaces. */
+  private checkReferences(object: JsonMap): readonly string[] {
+    const { fromContext, widget } = object;
     if (typeof fromContext === 'string')
       return fromContext.split(',').flatMap((id) => this.describeMissingState(id.trim()));
-    const updateMistakes = isMap(widget) ? this.checkUpdateTarget(widget, targetNodeIdOf(value)) : [];
-    return updateMistakes.length > 0 ? updateMistakes : this.checkStateUse(value);
+    const updateMistakes = isMap(widget) ? this.checkUpdateTarget(widget, targetNodeIdOf(object)) : [];
+    return updateMistakes.length > 0 ? updateMistakes : this.checkStateUse(object);
   }
 
   private checkUpdateTarget(newNode: JsonMap, nodeId: unknown): readonly string[] {

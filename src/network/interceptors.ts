@@ -20,7 +20,7 @@ interface FreshResponse {
    * are deleted. Undefined if the request may have changed data on the backend: then all responses are deleted.
    */
   readonly cacheValidSince: number | undefined;
-  /** The resource versions that the app already knows from earlier responses. */
+  /** The resource versions that the app already knows from earlier responses. New versions are added to this set. */
   readonly knownVersions: Set<string>;
 }
 
@@ -70,24 +70,24 @@ export async function runResponseInterceptors(
  * Clears the cache when a response contains a new version number for the app's resources. A slow response can still
  * contain an older version number, so a version only counts as new if no earlier response contained it.
  */
-async function clearCacheOnNewVersion({
-  response: { version },
-  cacheValidSince,
-  knownVersions,
-  device,
-  onNewVersion,
-}: Interception) {
+async function clearCacheOnNewVersion(interception: Interception): Promise<void> {
+  const { response, knownVersions, device, onNewVersion } = interception;
+  const { version } = response;
   if (version === '') return;
   device.store.write('resource_version', version);
   const isNew = knownVersions.size > 0 && !knownVersions.has(version);
   knownVersions.add(version);
   if (!isNew) return;
-  await device.fileCache.deleteOlderThan(cacheValidSince ?? Date.now());
+  await clearCache(interception);
   onNewVersion();
 }
 
-async function clearCacheIfRequested({ response, cacheValidSince, device }: Interception): Promise<void> {
-  if (response.action?.cleanAllCache) await device.fileCache.deleteOlderThan(cacheValidSince ?? Date.now());
+async function clearCacheIfRequested(interception: Interception): Promise<void> {
+  if (interception.response.action?.cleanAllCache) await clearCache(interception);
+}
+
+async function clearCache({ device, cacheValidSince = Date.now() }: Interception): Promise<void> {
+  await device.fileCache.deleteOlderThan(cacheValidSince);
 }
 
 function cacheResponse({ document, response, cacheKey, cacheValidSince, device, report }: Interception): void {

@@ -3,7 +3,7 @@ import { sha256 } from './sha256';
 
 /** Caches responses of the backend, each for a limited time. */
 export interface FileCache {
-  /** Returns a text, which then counts as recently used. */
+  /** Returns a text, which then counts as recently used. Returns undefined if the text is missing or has expired. */
   read(key: string): Promise<string | undefined>;
   /**
    * Stores the text of a response that was requested at `requestedAt` (milliseconds since 1970). Does nothing if texts

@@ -3,7 +3,7 @@ import { readBuildSettings } from './buildSettings';
 
 const schemes = /^(https?|mailto|tel):/i;
 
-/** Opens a URL outside the app: in the browser, the mail app or the phone app. */
+/** Opens a URL outside the app: in the browser, the mail app or the phone app. Throws for any other kind of URL. */
 export function openExternally(address: string): void {
   const url = parseExternalUrlOrThrow(address.trim());
   const window = url.protocol.startsWith('http') ? open(url, '_blank') : undefined;

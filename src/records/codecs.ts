@@ -77,14 +77,14 @@ export function requiredOrNull<T>(field: Field<T>): Field<T | undefined> {
   return { ...field, required: true, codec: { ...codec, read } };
 }
 
-/** Rejects the whole value if one of its parts is invalid. */
+/** Returns a codec that rejects the whole value if one of its parts is invalid. */
 export function strict<T>(codec: Codec<T>): FieldCodec<T> {
   return withFieldFactory({ ...codec, read: (value) => codec.read(value) });
 }
 
 /**
- * Rejects the whole record if this property is invalid. Example: with an invalid `operation`, a calculation would give
- * a wrong price.
+ * Marks a property without which the record is useless: if the property is invalid, the whole record is rejected. For
+ * example, a calculation with an invalid `operation` would give a wrong price.
  */
 export function essential<T>(field: Field<T>): Field<T> {
   return { ...field, isEssential: true, codec: strict(field.codec) };

@@ -42,7 +42,7 @@ export const localFiles = {
     }
   },
 
-  /** Opens a file in the browser if that is safe, or else saves it to the phone's downloads. */
+  /** Opens a stored file in the browser if that is safe, or else saves it to the phone's downloads. */
   async open(name: string): Promise<void> {
     const file = await findFile(name);
     if (!file) throw new Error('The file no longer exists.');
@@ -52,6 +52,7 @@ export const localFiles = {
     if (!address || !open(address, '_blank')) saveToDownloads(file, name);
   },
 
+  /** Deletes all files, and aborts running downloads. */
   async deleteAll(): Promise<void> {
     signOutController.abort();
     signOutController = new AbortController();

@@ -22,6 +22,7 @@ const permissions: Readonly<Record<string, BrowserPermission | 'none needed' | u
   storage: 'none needed',
 };
 
+/** Whether the user has granted a permission. Also true if no permission is needed. */
 export async function hasPermission(name: string): Promise<boolean> {
   const permission = permissions[name];
   if (permission === undefined) return false;
