@@ -8,8 +8,8 @@ import { loadResources } from '../src/services/actions/resources';
 type PageBodies = Readonly<Record<string, readonly unknown[]>>;
 
 /** Opens the real app with a simulated backend that responds at once. */
-export async function openAppWithPages(pages: PageBodies, firstPath: string) {
-  mockFetchWithPages(pages, createConfiguration(Object.keys(pages), firstPath));
+export async function openApp(pages: PageBodies, firstPath: string) {
+  mockFetch(pages, createConfiguration(Object.keys(pages), firstPath));
   const element = document.createElement('div');
   document.body.append(element);
   const root = createRoot(element);
@@ -50,7 +50,7 @@ function createConfiguration(paths: readonly string[], firstPath: string): objec
 }
 
 /** Replaces `fetch` in the browser. Only requests for files, such as code, still reach the server. */
-function mockFetchWithPages(pages: PageBodies, configuration: object): void {
+function mockFetch(pages: PageBodies, configuration: object): void {
   // Creates the JSON texts now, so that the measurements don't include the time for creating them.
   const answers = new Map(
     Object.entries(pages).map(([path, body]) => [path, JSON.stringify({ render: [{ type: 'page', body }] })]),

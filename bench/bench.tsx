@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom';
 import { StandalonePage } from '../src/engine/pages/testing';
 import type { JsonMap } from '../src/records/codecs';
-import { openAppWithPages } from './app';
+import { openApp } from './app';
 import {
   createBoundPrice,
   createBoundTextNodes,
@@ -13,14 +13,14 @@ import {
 } from './documents';
 import { measureScrollingMs, showThousandCards } from './lists';
 import {
+  compareRunTimes,
+  compareTimes,
   createPageJson,
   createStrictScope,
   forceLayout,
   loadAllComponents,
   measureDurationMs,
   measureHtmlLayoutMs,
-  measureMedianRunTimeRatio,
-  measureMedianTimeRatio,
   measurePageDrawing,
   render,
   waitForElement,
@@ -70,7 +70,7 @@ Object.assign(globalThis, { bench });
 function measureDrawing(body: readonly unknown[]): Promise<number> {
   const text = createPageJson(body);
   const { html } = measurePageDrawing(text);
-  return measureMedianTimeRatio(
+  return compareTimes(
     () => measurePageDrawing(text).durationMs,
     () => measureHtmlLayoutMs(html),
   );
@@ -101,7 +101,7 @@ async function measureStateChanges(count: number): Promise<number> {
       forceLayout(line.element);
     }
   };
-  const result = await measureMedianRunTimeRatio(changeState, changeElements);
+  const result = await compareRunTimes(changeState, changeElements);
   remove();
   return result;
 }
@@ -131,7 +131,7 @@ async function measureTyping(count: number): Promise<number> {
       forceLayout(plainInput);
     }
   };
-  const result = await measureMedianRunTimeRatio(typeInApp, typeInPlainInput);
+  const result = await compareRunTimes(typeInApp, typeInPlainInput);
   plainHtml.remove();
   remove();
   return result;
@@ -142,7 +142,7 @@ async function measureTyping(count: number): Promise<number> {
  * setting the same texts directly in the DOM.
  */
 async function measurePlusTaps(count: number): Promise<number> {
-  const { products, total, remove } = await renderProductsWithTotal(count);
+  const { products, total, remove } = await renderProducts(count);
   let round = 0;
   const tapPlusButtons = () => {
     for (const { plus } of products) {
@@ -157,7 +157,7 @@ async function measurePlusTaps(count: number): Promise<number> {
       forceLayout(total);
     }
   };
-  const result = await measureMedianRunTimeRatio(tapPlusButtons, changeElements);
+  const result = await compareRunTimes(tapPlusButtons, changeElements);
   remove();
   return result;
 }
@@ -166,7 +166,7 @@ async function measurePlusTaps(count: number): Promise<number> {
  * Renders a list of products, and a text with the sum of their points. Returns the text, and the controls of the first
  * five products.
  */
-async function renderProductsWithTotal(count: number) {
+async function renderProducts(count: number) {
   await loadAllComponents();
   const productsProviderData = { enablePoints: true, maxPoints: 1e9 };
   const page = {
@@ -198,7 +198,7 @@ async function measurePageOpening(): Promise<number> {
     key: 'open',
     parameters: { text: 'Open', onTap: { type: 'navigation', url: '/list' } },
   };
-  const { app, element, close } = await openAppWithPages({ '/start': [button], '/list': list }, '/start');
+  const { app, element, close } = await openApp({ '/start': [button], '/list': list }, '/start');
   const { html } = measurePageDrawing(createPageJson(list));
   const measureOpeningInApp = async () => {
     const tap = await waitForElement(element, '[data-testid="open"] button, button[data-testid="open"]');
@@ -221,7 +221,7 @@ async function measurePageOpening(): Promise<number> {
     layer.remove();
     return durationMs;
   };
-  const result = await measureMedianTimeRatio(measureOpeningInApp, measureAddingHtml);
+  const result = await compareTimes(measureOpeningInApp, measureAddingHtml);
   close();
   return result;
 }
@@ -231,7 +231,7 @@ async function measurePageOpening(): Promise<number> {
  * of the card directly in the DOM.
  */
 async function measureNodeReplacement(): Promise<number> {
-  const { cards, element, replaceCard, close } = await openPageWithReplaceableCards(300);
+  const { cards, element, replaceCard, close } = await openCards(300);
   // The text is changed in a copy of the page, because React expects that only React changes the original.
   const plainHtml = document.body.appendChild(document.createElement('div'));
   plainHtml.innerHTML = element.innerHTML;
@@ -250,7 +250,7 @@ async function measureNodeReplacement(): Promise<number> {
       findProductName(plainHtml).textContent = `Sparkling water ${round++}`;
       forceLayout(findProductName(plainHtml));
     });
-  const result = await measureMedianTimeRatio(measureReplacement, measureTextChange);
+  const result = await compareTimes(measureReplacement, measureTextChange);
   plainHtml.remove();
   close();
   return result;
@@ -259,12 +259,12 @@ async function measureNodeReplacement(): Promise<number> {
 /**
  * Opens the app with a page of cards, and waits until all cards are drawn. The key of each card is also its `nodeId`.
  */
-async function openPageWithReplaceableCards(count: number) {
+async function openCards(count: number) {
   const cards = createProductCards(count).map(({ parameters, ...card }) => ({
     ...card,
     parameters: { ...parameters, nodeId: card.key },
   }));
-  const { app, element, close } = await openAppWithPages({ '/start': cards }, '/start');
+  const { app, element, close } = await openApp({ '/start': cards }, '/start');
   await waitForElement(element, '[data-testid="row 0"]');
   const content = app.pages.topPage?.content;
   // The app draws the lower cards only when the shopper scrolls near them. Scrolling to a percentage makes the app draw

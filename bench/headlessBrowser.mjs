@@ -31,7 +31,7 @@ export function startHeadlessBrowser(executablePath) {
           return result.value;
         },
         /** Runs a function in the page that is opened next, before the page's own scripts. */
-        runWhenNextPageOpens: (run, ...values) =>
+        runOnNextPage: (run, ...values) =>
           send('Page.addScriptToEvaluateOnNewDocument', { source: `(${run})(...${JSON.stringify(values)})` }),
         /** Makes the processor slower by a factor, such as 6. The factor 1 means normal speed. */
         slowDownProcessor: (factor) => send('Emulation.setCPUThrottlingRate', { rate: factor }),

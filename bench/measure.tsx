@@ -88,7 +88,7 @@ const minPairs = 9;
  * Returns the ratio of two durations: the result of `measureApp` divided by that of `measureBrowser`. The two run
  * alternately, so that a busy machine slows both. The result is the median of all pairs.
  */
-export async function measureMedianTimeRatio(
+export async function compareTimes(
   measureApp: () => number | Promise<number>,
   measureBrowser: () => number | Promise<number>,
 ): Promise<number> {
@@ -104,8 +104,8 @@ export async function measureMedianTimeRatio(
 }
 
 /** Returns how long the app takes to do something, relative to hand-written code with the same result. */
-export function measureMedianRunTimeRatio(runInApp: () => void, runByHand: () => void): Promise<number> {
-  return measureMedianTimeRatio(
+export function compareRunTimes(runInApp: () => void, runByHand: () => void): Promise<number> {
+  return compareTimes(
     () => measureDurationMs(runInApp),
     () => measureDurationMs(runByHand),
   );

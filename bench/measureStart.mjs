@@ -67,8 +67,8 @@ async function measureTwoVisits(executablePath, address, path, language) {
  */
 async function measureVisit(phone, network, path, language) {
   const page = await phone.openPage(screen);
-  await page.runWhenNextPageOpens(setLanguageAndCountry, language);
-  await page.runWhenNextPageOpens(startMeasuringTimeUntilTappable);
+  await page.runOnNextPage(setLanguageAndCountry, language);
+  await page.runOnNextPage(startMeasuring);
   await page.slowDownProcessor(processorSlowdown);
   network.slowDown();
   await page.navigate(network.address + path);
@@ -85,9 +85,10 @@ function setLanguageAndCountry(language) {
 
 /**
  * Runs in the page. Stores a promise in `window.msUntilTappable`: the milliseconds until a tap would reach the "Add"
- * button of the first product.
+ * button of the first product. All helpers are inside this function, because the page only receives the text of the
+ * function.
  */
-function startMeasuringTimeUntilTappable() {
+function startMeasuring() {
   const findAddButton = () => document.querySelector('button:is([aria-label^="Add "], [aria-label^="Agregar "])');
   const isPageShown = () => !document.getElementById('splash') && findAddButton() !== null;
   const isTappable = (button) => {

@@ -2,7 +2,7 @@ import { StandalonePage } from '../src/engine/pages/testing';
 import { createPageJson, createStrictScope, loadAllComponents, render } from './measure';
 
 /** Creates product rows with a heart button and buttons for the amount. The last node is a text field for a note. */
-function createProductListWithNote(count: number): unknown[] {
+function createProductList(count: number): unknown[] {
   const context = { id: 'hearts', contextData: [] };
   const rows = Array.from({ length: count }, (_, index) => {
     const name = { type: 'text', parameters: { text: `Sparkling water ${index}` } };
@@ -33,12 +33,7 @@ export async function renderProductList(count: number): Promise<void> {
     const hearts = scope.states.findState('hearts');
     hearts?.set(url, hearts.get(url) === 'primary' ? 'secondary' : 'primary');
   };
-  render(
-    <StandalonePage
-      document={JSON.parse(createPageJson(createProductListWithNote(count)))}
-      scope={{ ...scope, run }}
-    />,
-  );
+  render(<StandalonePage document={JSON.parse(createPageJson(createProductList(count)))} scope={{ ...scope, run }} />);
 }
 
 /**

@@ -1,5 +1,5 @@
-import { openAppWithPages } from './app';
-import { forceLayout, measureDurationMs, measureMedianTimeRatio, waitForElement } from './measure';
+import { openApp } from './app';
+import { compareTimes, forceLayout, measureDurationMs, waitForElement } from './measure';
 
 const choice = (text: string) => ({ type: 'listItem', parameters: { text, onPressed: { url: '/sort' } } });
 const choices = ['Our choice', 'Cheapest first', 'Dearest first', 'Newest first'].map(choice);
@@ -11,7 +11,7 @@ const tray = {
 
 /** Measures the time from a tap to the first frame of an opening tray, relative to opening an empty dialog. */
 export async function compareTrayWithDialog(): Promise<number> {
-  const { app, element, close } = await openAppWithPages({ '/start': [tray] }, '/start');
+  const { app, element, close } = await openApp({ '/start': [tray] }, '/start');
   const opener = await waitForElement(element, '[data-testid="sort"]');
   const dialog = document.body.appendChild(document.createElement('dialog'));
   const measureTray = async () => {
@@ -31,7 +31,7 @@ export async function compareTrayWithDialog(): Promise<number> {
     dialog.close();
     return durationMs;
   };
-  const result = await measureMedianTimeRatio(measureTray, measureEmptyDialog);
+  const result = await compareTimes(measureTray, measureEmptyDialog);
   dialog.remove();
   close();
   return result;

@@ -4,7 +4,7 @@ import type { ActionCall } from '../src/engine/actions/actionCall';
 import { NodeList } from '../src/engine/nodes/NodeView';
 import { NodeScopeContext } from '../src/engine/nodes/nodeScope';
 import css from './Example.module.css';
-import { Json, JsonText, maxJsonLineLengthForScreen } from './Json';
+import { Json, JsonText, maxLineLength } from './Json';
 import { formatJson } from './jsonText';
 import { isPage, openExample } from './openExample';
 import { callEvent } from './PageExample';
@@ -105,7 +105,7 @@ function SentCall({ call: { type, url, parameters } }: { call: ActionCall }): Re
     <>
       <p>The example sends</p>
       <pre>
-        <JsonText json={formatJson(document, maxJsonLineLengthForScreen())} />
+        <JsonText json={formatJson(document, maxLineLength())} />
       </pre>
     </>
   );

@@ -4,10 +4,10 @@ import { ChapterPage } from './ChapterPage';
 import { ComponentOrActionPage } from './ComponentOrActionPage';
 import { families, type GalleryPage, galleryPageName, loadGalleryPage, pageNamesByGroup } from './catalogue';
 import { findChapterTitle } from './chapters';
+import { DesignTokensPage } from './DesignTokensPage';
 import { FamilyPage } from './FamilyPage';
 import css from './Gallery.module.css';
 import { findPassages, type Passage } from './search';
-import { TokensPage } from './TokensPage';
 
 interface OpenGalleryPage {
   readonly name: string;
@@ -36,7 +36,7 @@ export function Gallery({ first }: { first: OpenGalleryPage }): ReactNode {
 }
 
 function PageContent({ name, galleryPage }: OpenGalleryPage): ReactNode {
-  if (name === 'tokens') return <TokensPage />;
+  if (name === 'tokens') return <DesignTokensPage />;
   if (!galleryPage) return null;
   if (galleryPage.pieces) return <ChapterPage name={name} pieces={galleryPage.pieces} tables={galleryPage.tables} />;
   if (galleryPage.isFamily) return <FamilyPage name={name} galleryPage={galleryPage} />;

@@ -1,6 +1,6 @@
 import { type ReactNode, useRef, useState } from 'react';
 import css from './Json.module.css';
-import { formatJson, splitJsonForHighlighting } from './jsonText';
+import { formatJson, tokenizeJson } from './jsonText';
 
 /**
  * Longer documents are cut off after 12 lines until the reader expands them. The style sheet contains the same number.
@@ -10,7 +10,7 @@ const maxDocumentLines = 12;
 /** Shows the JSON text of an example. */
 export function Json({ value }: { value: unknown }): ReactNode {
   const [isExpanded, setIsExpanded] = useState(false);
-  const text = formatJson(JSON.parse(JSON.stringify(value)), maxJsonLineLengthForScreen());
+  const text = formatJson(JSON.parse(JSON.stringify(value)), maxLineLength());
   const lineCount = text.split('\n').length;
   // If only four lines or fewer would be hidden, the whole document is shown. A button for so few lines isn't worth a
   // tap.
@@ -64,7 +64,7 @@ export function CopyableText({ text, isCut, children }: CopyableTextProps): Reac
 }
 
 export function JsonText({ json }: { json: string }): ReactNode {
-  return splitJsonForHighlighting(json).map(({ text, kind }, index) =>
+  return tokenizeJson(json).map(({ text, kind }, index) =>
     kind ? (
       // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text have no other name
       <span key={index} className={css[kind]}>
@@ -77,6 +77,6 @@ export function JsonText({ json }: { json: string }): ReactNode {
 }
 
 /** Returns how many characters of code fit into one line on this screen. */
-export function maxJsonLineLengthForScreen(): number {
+export function maxLineLength(): number {
   return matchMedia('(width < 48rem)').matches ? 42 : 80;
 }

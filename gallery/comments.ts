@@ -27,7 +27,7 @@ export function findRecordDescription(name: string): string | undefined {
 }
 
 export function findFieldDescription(table: string, field: string): string | undefined {
-  return findOwnOrInheritedComment(table, field) ?? commentsOnCommonFields[field];
+  return findComment(table, field) ?? commentsOnCommonFields[field];
 }
 
 /** Descriptions of fields that mean the same in every table. They are used for fields without a comment in the code. */
@@ -35,9 +35,7 @@ const commentsOnCommonFields: Readonly<Record<string, string>> = {
   styleOverrides: 'Styles for this component only. They replace those of the theme.',
 };
 
-function findOwnOrInheritedComment(table: string, field: string): string | undefined {
+function findComment(table: string, field: string): string | undefined {
   const found = tables[table];
-  return (
-    found?.fields[field] ?? found?.includedTables.map((other) => findOwnOrInheritedComment(other, field)).find(Boolean)
-  );
+  return found?.fields[field] ?? found?.includedTables.map((other) => findComment(other, field)).find(Boolean);
 }

@@ -39,7 +39,7 @@ interface JsonToken {
 }
 
 /** Splits a JSON text into tokens, so that keys, strings and other values can have different colors. */
-export function splitJsonForHighlighting(json: string): readonly JsonToken[] {
+export function tokenizeJson(json: string): readonly JsonToken[] {
   const keyPattern = /("(?:[^"\\]|\\.)*")(?=:)/;
   const stringPattern = /("(?:[^"\\]|\\.)*")/;
   const otherValuePattern = /([\w.+-]+)/;

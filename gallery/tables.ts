@@ -235,7 +235,7 @@ function valuesOfStructure(codec: Codec<unknown>): AcceptedValues {
     case 'written':
       return valuesOfCodec(content);
     default:
-      return valuesOfRecordOrSample(codec);
+      return valuesOfRecord(codec) ?? { typeName: guessTypeName(codec) };
   }
 }
 
@@ -244,25 +244,19 @@ function valuesOfEnumeration(members: readonly string[]): AcceptedValues {
   return token ? { typeName: token, page: `tokens#${token}` } : { typeName: 'one of', members };
 }
 
-function valuesOfRecordOrSample(codec: Codec<unknown>): AcceptedValues {
+function valuesOfRecord(codec: Codec<unknown>): AcceptedValues | undefined {
   const record = findNestedRecord(codec);
-  const page = record && recordPages.get(record.name);
-  if (page) return { typeName: page, page };
-  if (record) return { typeName: 'object', table: record.name };
-  const [typeName = 'object'] = sampleValues.find(([, value]) => canRead(codec, value)) ?? [];
-  return { typeName };
+  if (!record) return undefined;
+  const page = recordPages.get(record.name);
+  return page ? { typeName: page, page } : { typeName: 'object', table: record.name };
 }
 
-/**
- * Sample values that find a name for types that aren't in `typeNames`. The type's codec tries the values in this order,
- * and the first value that it can read decides. For example, a codec that can read the text 'any' belongs to the type
- * "string".
- */
-const sampleValues: readonly (readonly [typeName: string, value: unknown])[] = [
-  ['string', 'any'],
-  ['number', 1.5],
-  ['boolean', true],
-];
+/** Finds a name for a type that isn't in `typeNames`, by letting the type's codec read sample values. */
+function guessTypeName(codec: Codec<unknown>): string {
+  if (canRead(codec, 'any')) return 'string';
+  if (canRead(codec, 1.5)) return 'number';
+  return canRead(codec, true) ? 'boolean' : 'object';
+}
 
 function canRead(codec: Codec<unknown>, value: unknown): boolean {
   try {

@@ -18,7 +18,7 @@ import {
   storeDeliveryDetails,
   streetWithoutNumberPattern,
 } from './orders';
-import { bottomBar, startLoadingOnTapProperties, topBar } from './parts';
+import { bottomBar, topBar, withSpinner } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 import { exactMatchPattern } from './words';
 
@@ -43,7 +43,7 @@ export function deliveryAddressPage(request: ShopRequest): PageDocument {
         text: 'Deliver here',
         size: 'large',
         shrinkWrapText: false,
-        ...startLoadingOnTapProperties('deliver-here', postAction(`${request.baseUrl}/api/cart/street`)),
+        ...withSpinner('deliver-here', postAction(`${request.baseUrl}/api/cart/street`)),
       }),
     ),
   };

@@ -65,7 +65,7 @@ export async function handleRequest(
 ): Promise<void> {
   const [, languageInUrl, path = ''] = backendPathPattern.exec(url.pathname) ?? [];
   const language = languageInUrl ?? 'en-US';
-  if (await sendFileOrMapTile(path, language, response)) return;
+  if (await sendFile(path, language, response)) return;
   if (await simulateFault(findFault(path), response)) return;
   if (await handleServiceRequest(path, { url, request }, response)) return;
   const baseUrl = languageInUrl ? `${url.origin}/${languageInUrl}` : url.origin;
@@ -114,7 +114,7 @@ function assignPhoneToAccount(phoneId: string, accountId: string): void {
 }
 
 /** Sends a picture, web page, font or map tile. Returns false for all other paths. */
-async function sendFileOrMapTile(path: string, language: string, response: ServerResponse): Promise<boolean> {
+async function sendFile(path: string, language: string, response: ServerResponse): Promise<boolean> {
   if (/^\/api\/(pictures|web)\//.test(path)) {
     await sendStaticFile(path.slice(4), response, (html) => translateHtml(html, language));
     return true;

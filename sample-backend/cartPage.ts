@@ -35,11 +35,11 @@ import {
   bottomBar,
   createSharedStateUpdates,
   deliveryCard,
-  endLoading,
   linkRow,
   listCard,
   openingHoursUpdate,
   productList,
+  stopSpinner,
   topBar,
   topBarButton,
 } from './parts';
@@ -145,7 +145,7 @@ function saveStreet(request: ShopRequest): ShopResponse {
   if (isValidAddress(street)) return { action: { closePage: true, ...updateAllPagesAction(request) } };
   const message = errorBannerAction('Please look at your address again.');
   return {
-    action: { ...message, reactions: [...createStreetErrorUpdates(request), endLoading('deliver-here')] },
+    action: { ...message, reactions: [...createStreetErrorUpdates(request), stopSpinner('deliver-here')] },
   };
 }
 

@@ -28,8 +28,8 @@ import {
   verticalSpace,
 } from './nodes';
 import { orderServices } from './orderHelp';
-import { findOrder, findOrderOfLastHour, type Order, parseDeliveryDetails, paymentLabels } from './orders';
-import { bottomBar, emptyPageNotice, listCard, listItem, section, startLoadingOnTapProperties, topBar } from './parts';
+import { findOrder, findRecentOrder, type Order, parseDeliveryDetails, paymentLabels } from './orders';
+import { bottomBar, emptyPageNotice, listCard, listItem, section, topBar, withSpinner } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
 export function emptyCartNotice(nodeId?: string): PageNode {
@@ -42,7 +42,7 @@ export function checkoutPage(request: ShopRequest): PageDocument {
   if (calculateProductsTotalCents(loadCart(request)) === 0) {
     // If the response to an order was lost, the shopper doesn't know whether the order was placed. So the checkout
     // shows the placed order instead of an empty cart.
-    const order = findOrderOfLastHour(request);
+    const order = findRecentOrder(request);
     const content = order ? placedOrderCard(order) : emptyCartNotice();
     return { type: 'page', appBar, body: [column([content], { padding: 'qx-space-4' })] };
   }
@@ -103,7 +103,7 @@ export function orderButton(request: ShopRequest): PageNode {
     size: 'large',
     shrinkWrapText: false,
     disabled: findProductsInCart(cart).length === 0,
-    ...startLoadingOnTapProperties('order-button', placeOrderAction(request, cart, total)),
+    ...withSpinner('order-button', placeOrderAction(request, cart, total)),
   });
 }
 

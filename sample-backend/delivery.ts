@@ -48,7 +48,7 @@ export function courierRouteMap(order: Order): PageNode {
 
 /** Minutes until the courier arrives, or 0 if the order has been delivered. */
 export function minutesUntilArrival(order: Order): number {
-  return Math.max(0, Math.ceil((Date.parse(arrivalStartAndEnd(order).start) - currentTime().getTime()) / 60_000));
+  return Math.max(0, Math.ceil((Date.parse(arrivalPeriod(order).start) - currentTime().getTime()) / 60_000));
 }
 
 export function hasArrived(order: Order): boolean {
@@ -56,7 +56,7 @@ export function hasArrived(order: Order): boolean {
 }
 
 /** Returns the start and end of the time in which the courier arrives, for a calendar event. */
-export function arrivalStartAndEnd({ date, time, placed = 0 }: Order) {
+export function arrivalPeriod({ date, time, placed = 0 }: Order) {
   // A chosen time, such as "10:00 – 10:30", has no time zone, because the shop and the shopper are in the same town.
   const [from, to] = time.match(/\d\d:\d\d/g) ?? [];
   if (date && from) return { start: `${date}T${from}`, end: `${date}T${to}` };

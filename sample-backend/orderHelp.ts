@@ -1,4 +1,4 @@
-import { arrivalStartAndEnd, hasArrived } from './delivery';
+import { arrivalPeriod, hasArrived } from './delivery';
 import {
   bindToEntry,
   declareState,
@@ -13,7 +13,7 @@ import {
   verticalSpace,
 } from './nodes';
 import { findOrder, type Order, storeComplaint } from './orders';
-import { bottomBar, endLoading, linkRow, listCard, startLoadingOnTapProperties, topBar } from './parts';
+import { bottomBar, linkRow, listCard, stopSpinner, topBar, withSpinner } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
 /** A list of services for an order: a calendar event, the invoice, and a form for complaints after the delivery. */
@@ -35,7 +35,7 @@ export function orderServices({ baseUrl }: ShopRequest, order: Order): PageNode 
   }
   const delivery = {
     title: `Delivery of order ${number}`,
-    ...arrivalStartAndEnd(order),
+    ...arrivalPeriod(order),
     location: street,
     successMessage: 'It is in your downloads. Open it to put it into your calendar.',
     failMessage: 'Your calendar could not be reached.',
@@ -73,10 +73,7 @@ export function complaintPage(request: ShopRequest): PageDocument | undefined {
         text: 'Send',
         size: 'large',
         shrinkWrapText: false,
-        ...startLoadingOnTapProperties(
-          'send-complaint',
-          postAction(`${request.baseUrl}/api/complaints`, { number: String(number) }),
-        ),
+        ...withSpinner('send-complaint', postAction(`${request.baseUrl}/api/complaints`, { number: String(number) })),
       }),
     ),
   };
@@ -136,7 +133,7 @@ export function saveComplaint(request: ShopRequest): ShopResponse | undefined {
   const complaint = (request.fields.complaint ?? order.complaint ?? '').trim();
   if (!complaint && !order.photo) {
     const fault = setEntry('complaint', 'fault', 'Tell us in a few words.');
-    return { action: { reactions: [fault, endLoading('send-complaint')] } };
+    return { action: { reactions: [fault, stopSpinner('send-complaint')] } };
   }
   storeComplaint(order, { complaint });
   const message = 'Thank you. We look at it within the hour and call you.';

@@ -145,7 +145,7 @@ function findEarlierOrder(request: OrderRequest): Order | undefined {
   const { key } = request.fields;
   const sameOrder = key ? loadOrders(request).find((order) => order.key === key) : undefined;
   const isCartEmpty = findProductsInCart(loadCart(request)).length === 0;
-  return sameOrder ?? (isCartEmpty ? findOrderOfLastHour(request) : undefined);
+  return sameOrder ?? (isCartEmpty ? findRecentOrder(request) : undefined);
 }
 
 function createOrderFromCart(request: OrderRequest): NewOrder {
@@ -219,7 +219,7 @@ export function loadOrders({ ownerId }: Owner): readonly Order[] {
  * Returns the latest order if it was placed within the last hour. If the response to that order was lost, the checkout
  * shows the order to explain why the cart is empty.
  */
-export function findOrderOfLastHour(owner: Owner): Order | undefined {
+export function findRecentOrder(owner: Owner): Order | undefined {
   const [latest] = loadOrders(owner);
   return latest?.placed && currentTime().getTime() - latest.placed < 60 * 60_000 ? latest : undefined;
 }

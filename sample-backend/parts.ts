@@ -274,23 +274,23 @@ export function amountPicker(request: ShopRequest, product: Product, size: 'smal
     size,
     variant: size === 'small' ? 'secondary' : 'primary',
     shrinkWrapText: false,
-    ...startLoadingOnTapProperties(nodeId, { ...change('add'), parameters: { identifier: product.id } }),
+    ...withSpinner(nodeId, { ...change('add'), parameters: { identifier: product.id } }),
   });
 }
 
 /**
- * Shows a spinner in a button while its request is running. The response must stop the spinner with `endLoading`, unless
- * it replaces the button or opens another page.
+ * Returns the properties of a button that shows a spinner while its request is running. The response must stop the
+ * spinner with `stopSpinner`, unless it replaces the button or opens another page.
  */
-export function startLoadingOnTapProperties(id: string, action: object) {
+export function withSpinner(id: string, action: object) {
   return {
     context: declareState(id, { loading: false }),
     loading: bindToEntry('loading', false),
-    onTap: { ...action, reactions: [setEntry(id, 'loading', true)], reactionsFallback: [endLoading(id)] },
+    onTap: { ...action, reactions: [setEntry(id, 'loading', true)], reactionsFallback: [stopSpinner(id)] },
   };
 }
 
-export const endLoading = (id: string) => setEntry(id, 'loading', false);
+export const stopSpinner = (id: string) => setEntry(id, 'loading', false);
 
 export function priceTag({ price: now, oldPrice, bulk }: Product, size: 'small' | 'large' = 'small'): PageNode {
   const letters =

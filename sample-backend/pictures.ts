@@ -20,7 +20,7 @@ export async function sendStaticFile(
     'accept-ranges': 'bytes',
   };
   if (translateHtml && path.endsWith('.html')) response.writeHead(200, headers).end(translateHtml(String(file)));
-  else sendWholeOrRange(file, headers, response);
+  else sendBytes(file, headers, response);
 }
 
 /** Returns undefined if the file doesn't exist or can't be requested. */
@@ -30,7 +30,7 @@ async function readServedFile(path: string): Promise<Buffer | undefined> {
 }
 
 /** Sends the range of bytes that the request names, or else the whole file. Video players request a file in parts. */
-function sendWholeOrRange(file: Buffer, headers: OutgoingHttpHeaders, response: ServerResponse): void {
+function sendBytes(file: Buffer, headers: OutgoingHttpHeaders, response: ServerResponse): void {
   const [, start, end] = /^bytes=(\d+)-(\d*)$/.exec(response.req.headers.range ?? '') ?? [];
   if (start === undefined) return void response.writeHead(200, headers).end(file);
   const part = file.subarray(Number(start), end ? Number(end) + 1 : undefined);

@@ -57,20 +57,17 @@ function popularProducts(request: ShopRequest): PageNode {
  */
 function findProducts(words: readonly string[], language: string): readonly Product[] {
   const texts = translate(products.map(searchableTexts), language);
-  const found = findByNameOrDescription(words, texts);
+  const found = findMatches(words, texts);
   if (found.length > 0) return found;
   const foundInCategory = products.filter((_, index) => containsAllWords(texts[index]?.category ?? [], words));
-  return foundInCategory.length > 0 ? foundInCategory : findByNameOrDescription(words.map(removePluralEnding), texts);
+  return foundInCategory.length > 0 ? foundInCategory : findMatches(words.map(removePluralEnding), texts);
 }
 
 /**
  * Returns the products whose names contain all words, followed by the products where some of the words appear only in
  * the description.
  */
-function findByNameOrDescription(
-  words: readonly string[],
-  textsOfProducts: readonly SearchableTexts[],
-): readonly Product[] {
+function findMatches(words: readonly string[], textsOfProducts: readonly SearchableTexts[]): readonly Product[] {
   const findIn = (selectTexts: (texts: SearchableTexts) => readonly string[]) =>
     products.filter((_, index) => {
       const texts = textsOfProducts[index];

@@ -21,14 +21,14 @@ interface Options {
 }
 
 /** Serves the app and its sample backend on one port. */
-export function serveAppAndBackend({ port, pagesFolder, app, server = createServer() }: Options): Promise<Server> {
+export function startServer({ port, pagesFolder, app, server = createServer() }: Options): Promise<Server> {
   server.on('request', async (request, response) => {
     try {
       const url = new URL(request.url ?? '/', `http://${request.headers.host ?? 'localhost'}`);
       if (backend.isForBackend(url)) {
         const { handleRequest } = await loadBackend(app);
         await handleRequest({ url, request, pagesFolder }, response);
-      } else if (typeof app === 'string') await sendFileOrPage(app, url.pathname, response);
+      } else if (typeof app === 'string') await sendAppFile(app, url.pathname, response);
       else sendFromDevelopmentServer(app, url.pathname, request, response);
     } catch (error) {
       sendErrorStatus(error, response);
@@ -83,7 +83,7 @@ function findFile(folder: string, path: string): string | undefined {
 }
 
 /** Sends a file of the built app. If the path is a page of the app, sends the HTML file that all pages share. */
-async function sendFileOrPage(folder: string, path: string, response: ServerResponse): Promise<void> {
+async function sendAppFile(folder: string, path: string, response: ServerResponse): Promise<void> {
   const requestedFile = findFile(folder, path);
   if (!requestedFile && hasFileExtension(path)) return void response.writeHead(404).end();
   const file = requestedFile ?? join(folder, htmlFileFor(path));

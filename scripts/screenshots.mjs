@@ -27,33 +27,33 @@ const browser = await chromium.launch({ executablePath: installChromium() });
 const phone = { viewport: { width: 412, height: 915 }, hasTouch: true, isMobile: true, reducedMotion: 'reduce' };
 const page = await browser.newPage(phone);
 
-await openAndWaitForPictures('/street');
+await openPage('/street');
 await page.getByRole('textbox', { name: 'Street and number' }).fill('7 Mill Lane');
-await tapAndWaitForResponse('Deliver here');
+await tap('Deliver here');
 for (const product of ['bread', 'cola', 'red_wine']) {
-  await openAndWaitForPictures(`/product?id=${product}`);
-  await tapAndWaitForResponse('Add to cart');
+  await openPage(`/product?id=${product}`);
+  await tap('Add to cart');
 }
 
 const shop = [];
-for (const path of ['/home', '/product?id=red_wine', '/cart']) shop.push(await openAndPhotograph(path));
+for (const path of ['/home', '/product?id=red_wine', '/cart']) shop.push(await photograph(path));
 await page.emulateMedia({ colorScheme: 'dark' });
-shop.push(await openAndPhotograph('/category?id=drinks'));
+shop.push(await photograph('/category?id=drinks'));
 await saveSideBySide('shop', shop);
 
 await page.emulateMedia({ colorScheme: 'light' });
 await page.setViewportSize({ width: 390, height: 400 });
-await saveSideBySide('page', [await openAndPhotograph('/bread')]);
+await saveSideBySide('page', [await photograph('/bread')]);
 
 await browser.close();
 await app.close();
 
-async function openAndWaitForPictures(path) {
+async function openPage(path) {
   await page.goto(app.address + path, { waitUntil: 'networkidle' });
 }
 
 /** Taps a button, and waits until the backend has answered. */
-async function tapAndWaitForResponse(name) {
+async function tap(name) {
   const button = page.getByRole('button', { name });
   await button.waitFor();
   // The app ignores taps on a button that has only just appeared.
@@ -64,8 +64,8 @@ async function tapAndWaitForResponse(name) {
   await button.waitFor({ state: 'hidden' });
 }
 
-async function openAndPhotograph(path) {
-  await openAndWaitForPictures(path);
+async function photograph(path) {
+  await openPage(path);
   return page.screenshot({ animations: 'disabled' });
 }
 

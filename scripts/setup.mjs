@@ -19,7 +19,7 @@ export function installPackages() {
 
 /** Returns the path of a Chromium browser. If none is installed, tries to install one with apt-get. */
 export function installChromium() {
-  if (!findInstalledChromium()) installChromiumIfAllowed();
+  if (!findInstalledChromium()) installChromiumPackage();
   const path = findInstalledChromium();
   if (path) return path;
   console.error(
@@ -29,7 +29,7 @@ export function installChromium() {
 }
 
 /** Installs Chromium with apt-get. On most systems, only the user root may do that. */
-function installChromiumIfAllowed() {
+function installChromiumPackage() {
   const isRootOnLinux = process.platform === 'linux' && process.getuid?.() === 0;
   if (!isRootOnLinux || !onPath('apt-get')) return;
   console.log('Installing Chromium ...');

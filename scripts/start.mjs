@@ -15,8 +15,8 @@ export async function startApp({ port, dev = false }) {
   if (!dev) await buildWebsite(builtApp);
   const server = createServer();
   const compiler = await createCompiler(server, dev);
-  const { serveAppAndBackend } = await compiler.ssrLoadModule('/sample-backend/server.ts');
-  await serveAppAndBackend({ port, pagesFolder: process.env.SAMPLE_PAGES, app: dev ? compiler : builtApp, server });
+  const { startServer } = await compiler.ssrLoadModule('/sample-backend/server.ts');
+  await startServer({ port, pagesFolder: process.env.SAMPLE_PAGES, app: dev ? compiler : builtApp, server });
   return {
     address: `http://localhost:${server.address().port}`,
     async close() {

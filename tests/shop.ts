@@ -35,8 +35,8 @@ export async function startShop(executablePath?: string) {
   // Sets the shop's clock to noon, so that the shop is open.
   process.env.SHOP_CLOCK = new Date(new Date().setHours(12, 0)).toISOString();
   // The backend opens its database when it is imported. Tests that use their own file have to set SHOP_DATABASE before.
-  const { serveAppAndBackend } = await import('../sample-backend/server');
-  const server = await serveAppAndBackend({ port: 0, pagesFolder: `${import.meta.dirname}/pages`, app: inject('app') });
+  const { startServer } = await import('../sample-backend/server');
+  const server = await startServer({ port: 0, pagesFolder: `${import.meta.dirname}/pages`, app: inject('app') });
   const browser = await openBrowser(executablePath);
   const address = `http://localhost:${(server.address() as AddressInfo).port}`;
   /** Returns a phone that has never opened the app. */

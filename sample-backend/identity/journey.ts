@@ -18,8 +18,8 @@ export interface Journey {
 type RequestWithOriginalUrl = IncomingMessage & { originalUrl?: string };
 
 /**
- * Removes the journey from the start of a request's URL, and returns the journey. The authorization server expects URLs
- * without the journey, such as "/oauth2/v2.0/authorize".
+ * Removes the prefix that names the journey, such as "/api/identity/zuvo/sign_in_CO", from a request's URL, and returns
+ * the journey. The authorization server expects URLs without this prefix, such as "/oauth2/v2.0/authorize".
  */
 export function cutJourneyFromUrl(request: RequestWithOriginalUrl): Journey | undefined {
   const { url = '' } = request;

@@ -8,7 +8,7 @@ import { recordTypeOf } from '../src/records/record';
 import css from './Properties.module.css';
 
 /** Lists the design tokens: names that documents use for colors, sizes and spaces. */
-export function TokensPage(): ReactNode {
+export function DesignTokensPage(): ReactNode {
   const stylesByToken = findStylesByToken();
   return (
     <>
