@@ -17,9 +17,9 @@ export function installPackages() {
   runOrExit('npm', ['ci', '--no-audit', '--no-fund']);
 }
 
-/** Returns the path of a Chromium browser. If none is installed, tries to install one with apt-get. */
+/** Returns the path of a Chromium browser. If there is none, installs one with apt-get where that is possible. */
 export function installChromium() {
-  if (!findInstalledChromium()) installChromiumPackage();
+  if (!findInstalledChromium() && canUseAptGet()) installChromiumPackage();
   const path = findInstalledChromium();
   if (path) return path;
   console.error(
@@ -28,10 +28,13 @@ export function installChromium() {
   process.exit(1);
 }
 
-/** Installs Chromium with apt-get. On most systems, only the user root may do that. */
-function installChromiumPackage() {
+/** Whether packages can be installed with apt-get. On most systems, only the user root may do that. */
+function canUseAptGet() {
   const isRootOnLinux = process.platform === 'linux' && process.getuid?.() === 0;
-  if (!isRootOnLinux || !onPath('apt-get')) return;
+  return isRootOnLinux && findProgram('apt-get') !== undefined;
+}
+
+function installChromiumPackage() {
   console.log('Installing Chromium ...');
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
   const options = { stdio: ['ignore', 'ignore', 'inherit'], env };
@@ -75,14 +78,15 @@ function downloadOldestChrome(program) {
 function findInstalledChromium() {
   const places = [
     process.env.CHROMIUM,
-    ...['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'].map(onPath),
+    ...['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'].map(findProgram),
     '/Applications/Chromium.app/Contents/MacOS/Chromium',
     '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
   ];
   return places.find((place) => place && existsSync(place));
 }
 
-function onPath(program) {
+/** Returns the path of a program, if one of the folders in the variable PATH contains it. */
+function findProgram(program) {
   const folders = (process.env.PATH ?? '').split(process.platform === 'win32' ? ';' : ':');
   return folders.map((folder) => join(folder, program)).find((place) => existsSync(place));
 }
