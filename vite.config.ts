@@ -4,21 +4,21 @@ import type { Plugin } from 'vite';
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
 import type { Reporter } from 'vitest/node';
 import app from './package.json' with { type: 'json' };
-import { sendMapTile } from './sample-backend/map/tiles.ts';
+import { drawAndSendMapTile } from './sample-backend/map/tiles.ts';
 import { sendStaticFile } from './sample-backend/pictures.ts';
-import { iconsPlugin, pavoIconPathsImportPlugin } from './scripts/assets/icons.ts';
-import { serviceWorkerFileHashesPlugin } from './scripts/builtFiles.ts';
+import { importPavoIconSvgPathsPlugin, serveAndCopyIconsPlugin } from './scripts/assets/icons.ts';
+import { fileHashesAndWorkerVersionPlugin } from './scripts/builtFiles.ts';
 import { builtPagePlugins } from './scripts/builtPage.ts';
 import { devStylesForOldBrowsersPlugin } from './scripts/olderStyles.ts';
 import { recordCommentsImportPlugin } from './scripts/tableComments.ts';
 import { translationFilesPlugin } from './scripts/translationFiles.ts';
-import { objectKeysImportPlugin } from './scripts/typeNames.ts';
+import { importObjectAsKeyListPlugin } from './scripts/typeNames.ts';
 
 /** Component tests have no backend. This plugin serves the pictures, web pages and maps that their examples show. */
 const sampleFiles: Plugin = {
   name: 'sample-files',
   configureServer({ middlewares }) {
-    middlewares.use('/api/map', ({ url = '' }, response) => sendMapTile(url, response));
+    middlewares.use('/api/map', ({ url = '' }, response) => drawAndSendMapTile(url, response));
     middlewares.use('/api', ({ url = '' }, response) => sendStaticFile(url, response));
   },
 };
@@ -66,12 +66,12 @@ export default defineConfig({
   plugins: [
     react(),
     builtPagePlugins,
-    serviceWorkerFileHashesPlugin(),
+    fileHashesAndWorkerVersionPlugin(),
     translationFilesPlugin(),
-    objectKeysImportPlugin(),
+    importObjectAsKeyListPlugin(),
     recordCommentsImportPlugin(),
-    pavoIconPathsImportPlugin(),
-    iconsPlugin(),
+    importPavoIconSvgPathsPlugin(),
+    serveAndCopyIconsPlugin(),
     devStylesForOldBrowsersPlugin(app.browserslist),
     sampleFiles,
   ],

@@ -19,7 +19,7 @@ export async function openApp(pages: PageBodies, firstPath: string) {
   const app = createApp(createBaseServices(report));
   root.render(<AppView app={app} />);
   await loadResources(app);
-  app.navigation.openPage({ path: firstPath, address: firstPath, parameters: {} });
+  app.navigation.openPageUnlessJustOpened({ path: firstPath, address: firstPath, parameters: {} });
   return {
     app,
     element,

@@ -9,18 +9,18 @@ import {
   createProductCards,
   createProductsWithTotal,
   createTextNodes,
-  loadExamples,
+  loadExampleNodesOfBasicComponents,
 } from './documents';
-import { measureScrollingMs, showThousandCards } from './lists';
+import { scrollToEndAndMeasureMs, showThousandCards } from './lists';
 import {
-  compareRunTimes,
   compareTimes,
   createPageJson,
-  createStrictScope,
+  createScopeThatThrowsReportedErrors,
   forceLayout,
   loadAllComponents,
   measureDurationMs,
-  measureHtmlLayoutMs,
+  measureHtmlParseAndLayoutMs,
+  measureMedianRunTimeRatio,
   measurePageDrawing,
   render,
   waitForElement,
@@ -40,7 +40,7 @@ const benchmarks: Readonly<Record<string, () => Promise<number>>> = {
   'change-20000': () => measureStateChanges(20000),
   gallery: async () => {
     await loadAllComponents();
-    return measureDrawing(await loadExamples());
+    return measureDrawing(await loadExampleNodesOfBasicComponents());
   },
   open: measurePageOpening,
   partial: measureNodeReplacement,
@@ -56,9 +56,9 @@ const bench = {
   names: Object.keys(benchmarks),
   run: (name: string) => benchmarks[name]?.(),
   measureRowsDrawing: () => measurePageDrawing(createPageJson(createProductCards(300))),
-  measureHtmlLayoutMs,
+  measureHtmlLayoutMs: measureHtmlParseAndLayoutMs,
   showThousandCards,
-  measureScrollingMs,
+  measureScrollingMs: scrollToEndAndMeasureMs,
   renderProductList,
   renderHtmlProductList,
   scrollToEnd,
@@ -72,7 +72,7 @@ function measureDrawing(body: readonly unknown[]): Promise<number> {
   const { html } = measurePageDrawing(text);
   return compareTimes(
     () => measurePageDrawing(text).durationMs,
-    () => measureHtmlLayoutMs(html),
+    () => measureHtmlParseAndLayoutMs(html),
   );
 }
 
@@ -82,12 +82,12 @@ function measureDrawing(body: readonly unknown[]): Promise<number> {
  */
 async function measureStateChanges(count: number): Promise<number> {
   const page = JSON.parse(createPageJson(createBoundTextNodes(count)));
-  const scope = createStrictScope();
+  const scope = createScopeThatThrowsReportedErrors();
   const { element, remove } = render(<StandalonePage document={page} scope={scope} />);
   const find = (index: number) => element.querySelector(`[data-testid="line-${index}"]`);
   while (!find(count - 1)) await waitForNextTask();
   const lines = Array.from({ length: 5 }, (_, index) => ({ path: `line-${index}`, element: find(index) as Element }));
-  const state = scope.states.findState('bench');
+  const state = scope.states.findOrCreateDeclaredState('bench');
   let round = 0;
   const changeState = () => {
     for (const line of lines) {
@@ -101,7 +101,7 @@ async function measureStateChanges(count: number): Promise<number> {
       forceLayout(line.element);
     }
   };
-  const result = await compareRunTimes(changeState, changeElements);
+  const result = await measureMedianRunTimeRatio(changeState, changeElements);
   remove();
   return result;
 }
@@ -113,7 +113,7 @@ async function measureStateChanges(count: number): Promise<number> {
 async function measureTyping(count: number): Promise<number> {
   await loadAllComponents();
   const page = { type: 'page', body: [createForm(count)] };
-  const { element, remove } = render(<StandalonePage document={page} scope={createStrictScope()} />);
+  const { element, remove } = render(<StandalonePage document={page} scope={createScopeThatThrowsReportedErrors()} />);
   const input = (await waitForElement(element, `[data-testid="field ${count - 1}"] input`)) as HTMLInputElement;
   const plainHtml = document.body.appendChild(element.cloneNode(true)) as HTMLElement;
   const plainInput = [...plainHtml.querySelectorAll('input')].at(-1) as HTMLInputElement;
@@ -131,7 +131,7 @@ async function measureTyping(count: number): Promise<number> {
       forceLayout(plainInput);
     }
   };
-  const result = await compareRunTimes(typeInApp, typeInPlainInput);
+  const result = await measureMedianRunTimeRatio(typeInApp, typeInPlainInput);
   plainHtml.remove();
   remove();
   return result;
@@ -157,7 +157,7 @@ async function measurePlusTaps(count: number): Promise<number> {
       forceLayout(total);
     }
   };
-  const result = await compareRunTimes(tapPlusButtons, changeElements);
+  const result = await measureMedianRunTimeRatio(tapPlusButtons, changeElements);
   remove();
   return result;
 }
@@ -173,7 +173,7 @@ async function renderProducts(count: number) {
     ...JSON.parse(createPageJson(createProductsWithTotal(count))),
     productsProviderData,
   };
-  const { element, remove } = render(<StandalonePage document={page} scope={createStrictScope()} />);
+  const { element, remove } = render(<StandalonePage document={page} scope={createScopeThatThrowsReportedErrors()} />);
   const find = (name: string) => element.querySelector<HTMLElement>(`[data-testid="${name}"]`) as HTMLElement;
   while (!find(`product-${count - 1}`)) await waitForNextTask();
   const products = Array.from({ length: 5 }, (_, index) => ({

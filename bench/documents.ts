@@ -57,7 +57,7 @@ export function createTextNodes(count: number): unknown[] {
 }
 
 /** Loads all examples of the components that the first page needs. */
-export async function loadExamples(): Promise<unknown[]> {
+export async function loadExampleNodesOfBasicComponents(): Promise<unknown[]> {
   const files = import.meta.glob<Examples>(
     '../src/components/{layout,text,buttons,pictures,cards,wrappers}/examples/*.ts',
     { eager: true, import: 'examples' },

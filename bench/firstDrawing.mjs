@@ -4,7 +4,7 @@ const repetitions = 9;
  * Measures how long the app takes to draw the benchmark `rows` for the first time, relative to plain HTML with the same
  * content. Each measurement needs a new window, because the browser draws faster the second time.
  */
-export async function compareFirstDrawingWithHtml(openPage) {
+export async function measureRowDrawingRatioToHtml(openPage) {
   const { html, styles } = await drawRows(openPage);
   const ratios = [];
   for (let repetition = 0; repetition < repetitions; repetition++) {

@@ -1,6 +1,12 @@
 import { StandalonePage } from '../src/engine/pages/testing';
 import { createProductCards } from './documents';
-import { createPageJson, createStrictScope, loadAllComponents, measurePageDrawing, render } from './measure';
+import {
+  createPageJson,
+  createScopeThatThrowsReportedErrors,
+  loadAllComponents,
+  measurePageDrawing,
+  render,
+} from './measure';
 
 const cards = createProductCards(1000);
 
@@ -9,11 +15,12 @@ export async function showThousandCards(asPlainHtml: boolean): Promise<void> {
   await loadAllComponents();
   if (asPlainHtml)
     document.body.appendChild(document.createElement('div')).innerHTML = measurePageDrawing(createPageJson(cards)).html;
-  else render(<StandalonePage document={{ type: 'page', body: cards }} scope={createStrictScope()} />);
+  else
+    render(<StandalonePage document={{ type: 'page', body: cards }} scope={createScopeThatThrowsReportedErrors()} />);
 }
 
 /** Scrolls the list to its end, by the height of three cards per frame, and returns the duration in milliseconds. */
-export async function measureScrollingMs(): Promise<number> {
+export async function scrollToEndAndMeasureMs(): Promise<number> {
   const scroller = document.querySelector('main') as HTMLElement;
   const isLastCardDrawn = () => scroller.querySelector(`[data-testid="${cards.at(-1)?.key}"]`) !== null;
   const isAtEnd = () => scroller.scrollTop + scroller.clientHeight > scroller.scrollHeight - 2;

@@ -11,10 +11,10 @@ const components = createRegistry();
 
 /** Loads the code of all components, so that no measurement includes loading. */
 export async function loadAllComponents(): Promise<void> {
-  await Promise.all(components.types.map((type) => components.load(type)?.loaded));
+  await Promise.all(components.types.map((type) => components.loadIfNotLoaded(type)?.loaded));
 }
 
-export function createStrictScope(): NodeScope {
+export function createScopeThatThrowsReportedErrors(): NodeScope {
   return createStandaloneScope({
     components,
     report: ({ type, error }) => {
@@ -33,7 +33,7 @@ export function createPageJson(body: readonly unknown[]): string {
 
 /** Draws a page from its JSON text. Returns the milliseconds until its layout was finished, and its HTML. */
 export function measurePageDrawing(text: string): { readonly durationMs: number; readonly html: string } {
-  const scope = createStrictScope();
+  const scope = createScopeThatThrowsReportedErrors();
   const start = performance.now();
   const { element, remove } = render(<StandalonePage document={JSON.parse(text)} scope={scope} />);
   forceLayout(element);
@@ -44,7 +44,7 @@ export function measurePageDrawing(text: string): { readonly durationMs: number;
 }
 
 /** Returns how many milliseconds the browser needs to lay out this HTML. */
-export function measureHtmlLayoutMs(html: string): number {
+export function measureHtmlParseAndLayoutMs(html: string): number {
   const element = document.body.appendChild(document.createElement('div'));
   const durationMs = measureDurationMs(() => {
     element.innerHTML = html;
@@ -104,7 +104,7 @@ export async function compareTimes(
 }
 
 /** Returns how long the app takes to do something, relative to hand-written code with the same result. */
-export function compareRunTimes(runInApp: () => void, runByHand: () => void): Promise<number> {
+export function measureMedianRunTimeRatio(runInApp: () => void, runByHand: () => void): Promise<number> {
   return compareTimes(
     () => measureDurationMs(runInApp),
     () => measureDurationMs(runByHand),

@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
 import { root } from '../scripts/setup.mjs';
 import { startHeadlessBrowser } from './headlessBrowser.mjs';
-import { startSlowProxyTo } from './slowProxy.mjs';
+import { startProxyWithSpeedSwitch } from './slowProxy.mjs';
 
 const rounds = 3;
 const processorSlowdown = 6;
@@ -45,7 +45,7 @@ export async function compareStartWithHtml(browser, address, executablePath) {
 
 /** Returns the milliseconds that the first and the second visit take on the same phone. */
 async function measureTwoVisits(executablePath, address, path, language) {
-  const network = await startSlowProxyTo(new URL(address).port);
+  const network = await startProxyWithSpeedSwitch(new URL(address).port);
   const phone = startHeadlessBrowser(executablePath);
   const { page, milliseconds: first } = await measureVisit(phone, network, path, language);
   // Only the app has a service worker, which caches files for the second visit. The page of plain HTML has nothing to
@@ -125,7 +125,7 @@ async function waitForServiceWorker() {
 }
 
 /** Returns the compressed size of all scripts that the first page loads, in KB. */
-export async function measureScriptsKb(browser, address) {
+export async function measureGzippedStartScriptsKb(browser, address) {
   const page = await browser.newPage({ viewport: screen });
   const sizes = [];
   page.on('response', (response) => {

@@ -1,5 +1,5 @@
 import { StandalonePage } from '../src/engine/pages/testing';
-import { createPageJson, createStrictScope, loadAllComponents, render } from './measure';
+import { createPageJson, createScopeThatThrowsReportedErrors, loadAllComponents, render } from './measure';
 
 /** Creates product rows with a heart button and buttons for the amount. The last node is a text field for a note. */
 function createProductList(count: number): unknown[] {
@@ -27,10 +27,10 @@ function createProductList(count: number): unknown[] {
 /** Shows the product list in the app. */
 export async function renderProductList(count: number): Promise<void> {
   await loadAllComponents();
-  const scope = createStrictScope();
+  const scope = createScopeThatThrowsReportedErrors();
   // Simulates the action of the heart buttons. The action's `url` contains the key of the heart in the state "hearts".
   const run: typeof scope.run = ({ url = '' }) => {
-    const hearts = scope.states.findState('hearts');
+    const hearts = scope.states.findOrCreateDeclaredState('hearts');
     hearts?.set(url, hearts.get(url) === 'primary' ? 'secondary' : 'primary');
   };
   render(<StandalonePage document={JSON.parse(createPageJson(createProductList(count)))} scope={{ ...scope, run }} />);

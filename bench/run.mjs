@@ -1,9 +1,9 @@
 // npm run bench: measures how fast the app is, mostly relative to plain HTML or hand-written code with the same result.
 // `npm run bench -- rows` runs a single benchmark.
 import { installChromium, installPackages, root } from '../scripts/setup.mjs';
-import { compareFirstDrawingWithHtml } from './firstDrawing.mjs';
-import { compareLongListsWithHtml } from './longLists.mjs';
-import { compareStartWithHtml, measureScriptsKb } from './measureStart.mjs';
+import { measureRowDrawingRatioToHtml } from './firstDrawing.mjs';
+import { describeLongListSpeedVersusHtml } from './longLists.mjs';
+import { compareStartWithHtml, measureGzippedStartScriptsKb } from './measureStart.mjs';
 
 installPackages();
 Object.assign(process.env, { SHOP_DATABASE: ':memory:', SHOP_QUIET: 'true' });
@@ -27,10 +27,10 @@ let shop;
 const names = await runInNewPage(() => bench.names);
 const benchmarks = new Map([
   ...names.map((name) => [name, () => runInNewPage((which) => bench.run(which), name).then(formatRatio)]),
-  ['first-rows', () => compareFirstDrawingWithHtml(openPage).then(formatRatio)],
-  ['list', () => compareLongListsWithHtml(openPage)],
+  ['first-rows', () => measureRowDrawingRatioToHtml(openPage).then(formatRatio)],
+  ['list', () => describeLongListSpeedVersusHtml(openPage)],
   ['start', async () => compareStartWithHtml(browser, await startShop(), executablePath)],
-  ['script KB', async () => measureScriptsKb(browser, await startShop())],
+  ['script KB', async () => measureGzippedStartScriptsKb(browser, await startShop())],
 ]);
 const selectedNames = process.argv.slice(2);
 const unknownName = selectedNames.find((name) => !benchmarks.has(name));

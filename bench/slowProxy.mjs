@@ -10,7 +10,7 @@ const packetBytes = 4000;
  * Starts a proxy that slows down the connection to a local server. Unlike the browser's own throttling, the proxy also
  * slows the requests of service workers.
  */
-export async function startSlowProxyTo(serverPort) {
+export async function startProxyWithSpeedSwitch(serverPort) {
   const network = { isSlow: true };
   const waitForBandwidth = createBandwidthLimit(network);
   const proxy = createServer(async (browser) => {

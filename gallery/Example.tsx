@@ -4,9 +4,9 @@ import type { ActionCall } from '../src/engine/actions/actionCall';
 import { NodeList } from '../src/engine/nodes/NodeView';
 import { NodeScopeContext } from '../src/engine/nodes/nodeScope';
 import css from './Example.module.css';
-import { Json, JsonText, maxLineLength } from './Json';
+import { Json, JsonText, maxJsonLineLengthForScreen } from './Json';
 import { formatJson } from './jsonText';
-import { isPage, openExample } from './openExample';
+import { isPage, openExampleWithoutServer } from './openExample';
 import { callEvent } from './PageExample';
 
 interface Props {
@@ -53,8 +53,8 @@ interface PreviewProps {
 
 /** Shows the nodes of an example at the width of a phone. */
 function ComponentPreview({ example, onCall }: PreviewProps): ReactNode {
-  const [{ page, overlays }] = useState(() => openExample(example, onCall));
-  useEffect(() => () => page.close(), [page]);
+  const [{ page, overlays }] = useState(() => openExampleWithoutServer(example, onCall));
+  useEffect(() => () => page.sendChangesAndClose(), [page]);
   const content = useSyncExternalStore(page.content.subscribe, page.content.current);
   return (
     <NodeScopeContext value={page.scope}>
@@ -105,7 +105,7 @@ function SentCall({ call: { type, url, parameters } }: { call: ActionCall }): Re
     <>
       <p>The example sends</p>
       <pre>
-        <JsonText json={formatJson(document, maxLineLength())} />
+        <JsonText json={formatJson(document, maxJsonLineLengthForScreen())} />
       </pre>
     </>
   );

@@ -10,7 +10,7 @@ const maxDocumentLines = 12;
 /** Shows the JSON text of an example. */
 export function Json({ value }: { value: unknown }): ReactNode {
   const [isExpanded, setIsExpanded] = useState(false);
-  const text = formatJson(JSON.parse(JSON.stringify(value)), maxLineLength());
+  const text = formatJson(JSON.parse(JSON.stringify(value)), maxJsonLineLengthForScreen());
   const lineCount = text.split('\n').length;
   // If only four lines or fewer would be hidden, the whole document is shown. A button for so few lines isn't worth a
   // tap.
@@ -77,6 +77,6 @@ export function JsonText({ json }: { json: string }): ReactNode {
 }
 
 /** Returns how many characters of code fit into one line on this screen. */
-export function maxLineLength(): number {
+export function maxJsonLineLengthForScreen(): number {
   return matchMedia('(width < 48rem)').matches ? 42 : 80;
 }

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react';
 import type { Examples } from '../sample-backend/nodes';
 import { PageHost } from '../src/engine/pages/PageHost';
 import css from './Example.module.css';
-import { openExample } from './openExample';
+import { openExampleWithoutServer } from './openExample';
 
 /** The event that tells the surrounding gallery page which request an example would send. */
 export const callEvent = 'call';
@@ -10,7 +10,9 @@ export const callEvent = 'call';
 /** Shows an example that is a whole page. The gallery opens it in a frame. */
 export function PageExample({ example }: { example: Examples[string] }): ReactNode {
   const [{ page, overlays }] = useState(() =>
-    openExample(example, (call) => window.frameElement?.dispatchEvent(new CustomEvent(callEvent, { detail: call }))),
+    openExampleWithoutServer(example, (call) =>
+      window.frameElement?.dispatchEvent(new CustomEvent(callEvent, { detail: call })),
+    ),
   );
   return (
     <div className={css.page}>

@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { configuration, startApp } from '../src/app/testing';
 import { testDevice } from '../src/platform/testing';
-import { saveTokens } from '../src/services/session/tokens';
+import { saveTokensAndShopperId } from '../src/services/session/tokens';
 import { documentedActionNames, findActionDescription } from './actions';
 import { findChapter } from './chapters';
 import { isPage } from './openExample';
@@ -80,7 +80,7 @@ test.each(examples)('example of %s, "%s": a tap has an effect and causes no erro
     secrets,
   });
   if (actionsAfterSignIn.includes(name)) {
-    await saveTokens(app.device, {
+    await saveTokensAndShopperId(app.device, {
       token,
       tokenType: 'Bearer',
       refreshToken: 'r',

@@ -1,10 +1,10 @@
 import type { Examples } from '../sample-backend/nodes';
 import { createRegistry } from '../src/components/registry';
-import { loadComponents } from '../src/engine/pages/loadComponents';
+import { loadVisibleThenUnseenComponents } from '../src/engine/pages/loadComponents';
 import { documentedActionNames as actionNames, findActionDescription } from './actions';
 import { chapterNames, findChapter, type Piece } from './chapters';
-import { createFamilyPages } from './family';
-import { describeRecordTables, type Table } from './tables';
+import { createPageForEachSurrounding } from './family';
+import { createRecordDocumentationTables, type Table } from './tables';
 
 /** The content of a gallery page. */
 export interface GalleryPage {
@@ -70,7 +70,7 @@ const familyPrefix = 'family:';
 
 async function loadChapter(name: string): Promise<GalleryPage | undefined> {
   const chapter = findChapter(name);
-  if (chapter) await loadComponents({ components: registry }, chapter.examples);
+  if (chapter) await loadVisibleThenUnseenComponents({ components: registry }, chapter.examples);
   return chapter;
 }
 
@@ -78,19 +78,22 @@ async function loadActionPage(name: string): Promise<GalleryPage | undefined> {
   const description = await findActionDescription(name);
   if (!description) return undefined;
   const { parameterRecord, takesForm = false, ...content } = description;
-  return { ...content, tables: describeRecordTables(parameterRecord), action: { takesForm } };
+  return { ...content, tables: createRecordDocumentationTables(parameterRecord), action: { takesForm } };
 }
 
 async function loadComponentPage(name: string): Promise<GalleryPage | undefined> {
   const description = await components.find((component) => component.name === name)?.load();
   if (!description) return undefined;
   // Loads the components of all examples first, so that the page has its final height from the start.
-  await Promise.all([registry.load(name)?.loaded, loadComponents({ components: registry }, description.examples)]);
+  await Promise.all([
+    registry.loadIfNotLoaded(name)?.loaded,
+    loadVisibleThenUnseenComponents({ components: registry }, description.examples),
+  ]);
   const type = registry.findLoaded(name);
   if (!type) return undefined;
   return {
     ...description,
-    tables: describeRecordTables(type.definition, type.older),
+    tables: createRecordDocumentationTables(type.definition, type.older),
     otherNames: registry.types.filter((other) => other !== name && registry.findLoaded(other) === type),
     component: { takesPadding: type.padding !== 'no' },
   };
@@ -99,8 +102,8 @@ async function loadComponentPage(name: string): Promise<GalleryPage | undefined>
 async function loadFamilyPage(family: string): Promise<GalleryPage> {
   const members = components.filter((component) => component.family === family);
   const descriptions = await Promise.all(members.map(({ load }) => load()));
-  const examples = createFamilyPages(descriptions.map(({ examples }) => examples));
-  await loadComponents({ components: registry }, examples);
+  const examples = createPageForEachSurrounding(descriptions.map(({ examples }) => examples));
+  await loadVisibleThenUnseenComponents({ components: registry }, examples);
   return { examples, tables: [], isFamily: true };
 }
 

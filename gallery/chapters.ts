@@ -8,7 +8,7 @@ import { NodeDefinition } from '../src/engine/nodes/node';
 import { PageScaffold } from '../src/engine/pages/pageScaffold';
 import { AppConfiguration } from '../src/network/configuration';
 import smallestShop from './smallestShop.mjs?raw';
-import { describeRecordTables, type Property, type Table } from './tables';
+import { createRecordDocumentationTables, type Property, type Table } from './tables';
 
 /** A part of a chapter: text, code to copy, or a document. A document is drawn as an example, beside its JSON. */
 export type Piece =
@@ -25,18 +25,20 @@ const tables: Readonly<Record<string, () => readonly Table[]>> = {
   'product-page': () => [],
   payment: () => [],
   recipes: () => [],
-  page: () => describeRecordTables(PageScaffold),
+  page: () => createRecordDocumentationTables(PageScaffold),
   node: describeNodeTables,
   action: () => [
-    ...describeRecordTables(ActionDefinition),
-    ...[CallParameters, CompanionParameters].flatMap((table) => describeRecordTables(table, undefined, 'parameters')),
+    ...createRecordDocumentationTables(ActionDefinition),
+    ...[CallParameters, CompanionParameters].flatMap((table) =>
+      createRecordDocumentationTables(table, undefined, 'parameters'),
+    ),
   ],
-  answer: () => describeRecordTables(ActionResponse),
-  configuration: () => describeRecordTables(AppConfiguration, undefined, 'action.save'),
+  answer: () => createRecordDocumentationTables(ActionResponse),
+  configuration: () => createRecordDocumentationTables(AppConfiguration, undefined, 'action.save'),
   requests: () => [],
   state: () => [],
   forms: () => [],
-  themes: () => describeRecordTables(ThemeStyles, undefined, 'styles'),
+  themes: () => createRecordDocumentationTables(ThemeStyles, undefined, 'styles'),
   'your-name': () => [],
   settings: () => [],
   'sign-in': () => [],
@@ -136,7 +138,7 @@ const commonParameters = ['context', 'nodeId', 'stateObservers'];
  * have a table of their own.
  */
 function describeNodeTables(): readonly Table[] {
-  const [node, ...nestedTables] = describeRecordTables(NodeDefinition);
+  const [node, ...nestedTables] = createRecordDocumentationTables(NodeDefinition);
   if (!node) return [];
   const isParameter = ({ name }: Property) => commonParameters.includes(name);
   const parameters = {

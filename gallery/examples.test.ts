@@ -5,7 +5,7 @@ import { AppConfiguration } from '../src/network/configuration';
 import { testDevice } from '../src/platform/testing';
 import type { JsonMap } from '../src/records/codecs';
 import { actionNames } from '../src/services/actions/actionHandlers';
-import { decryptSection } from '../src/services/configuration/decryptSection';
+import { decryptPrefixedEntriesAndStripPrefix } from '../src/services/configuration/decryptSection';
 import { fetchFlags } from '../src/services/configuration/flagService';
 import { sectionNames } from '../src/services/configuration/sections';
 import { loadGalleryPage, pageNamesByGroup, registry } from './catalogue';
@@ -14,7 +14,7 @@ import { chapterNames } from './chapters';
 const names = [...pageNamesByGroup.values()].flat().filter((name) => name !== 'tokens');
 
 test('every component type is described on a page, under this name or another', async () => {
-  await Promise.all(registry.types.map((type) => registry.load(type)?.loaded));
+  await Promise.all(registry.types.map((type) => registry.loadIfNotLoaded(type)?.loaded));
   const galleryPages = await Promise.all(names.map(loadGalleryPage));
   const describedTypes = names.map((name, index) =>
     galleryPages[index]?.about ? registry.findLoaded(name) : undefined,
@@ -140,7 +140,9 @@ test('the app accepts the settings in the manual, and decrypts what the manual�
   const [encryption = ''] = code.filter((text) => text.startsWith('import'));
   const { encrypted } = await import(/* @vite-ignore */ `data:text/javascript,${encodeURIComponent(encryption)}`);
   const passphrase = 'SixteenOrMoreLetters';
-  expect(await decryptSection({ encrypted_key: encrypted('été 1', passphrase) }, passphrase)).toEqual({
+  expect(
+    await decryptPrefixedEntriesAndStripPrefix({ encrypted_key: encrypted('été 1', passphrase) }, passphrase),
+  ).toEqual({
     key: 'été 1',
   });
 });

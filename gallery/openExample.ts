@@ -17,7 +17,7 @@ interface OpenExample {
  * Opens an example as the app would open a page. State and nodes can change, but requests go to `onCall` instead of a
  * server.
  */
-export function openExample(example: Examples[string], onCall: (call: ActionCall) => void): OpenExample {
+export function openExampleWithoutServer(example: Examples[string], onCall: (call: ActionCall) => void): OpenExample {
   const document = isPage(example) ? example : { type: 'page', body: [example].flat() };
   const overlays = new TestOverlays();
   const answer = (call: ActionCall) => {

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readBannerData } from '../src/services/consent/Banner';
 import {
-  fetchConsentTexts,
-  fetchContactChoices,
-  readConsentServiceConfig,
+  fetchContactChoicesAndAddMissing,
+  fetchTextsAndPurposes,
+  readConsentServiceConfigAndCountry,
 } from '../src/services/consent/consentService';
 import { storeTrackingAnswer } from '../src/services/consent/permissions';
-import { createPurposes, createUndecidedContactChoices } from '../src/services/consent/purposes';
+import { createUndecidedContactChoices, listPurposesWithChannels } from '../src/services/consent/purposes';
 import { Incidents } from '../src/services/outside/incidents';
 import { OutsideServices } from '../src/services/outside/outsideServices';
 import { testApp } from '../src/services/testing';
@@ -43,11 +43,13 @@ test('the app’s requests to the consent service match the manual, and it under
   const { text } = await simulateServicesOf('consent');
   const { device } = await testApp();
   const section = { read_preferences_domain: 'keeper.example', preference_center_id: '{id}' };
-  const config = readConsentServiceConfig(section, device.store);
-  const culture = await fetchConsentTexts('en', config);
+  const config = readConsentServiceConfigAndCountry(section, device.store);
+  const culture = await fetchTextsAndPurposes('en', config);
   expect(readBannerData(culture)?.categories).toHaveLength(1);
-  const choices = await fetchContactChoices('alex', createUndecidedContactChoices(culture), config);
-  expect(createPurposes(culture, choices)[0]?.channels).toMatchObject([{ label: 'Email', choice: { enabled: 1 } }]);
+  const choices = await fetchContactChoicesAndAddMissing('alex', createUndecidedContactChoices(culture), config);
+  expect(listPurposesWithChannels(culture, choices)[0]?.channels).toMatchObject([
+    { label: 'Email', choice: { enabled: 1 } },
+  ]);
   for (const { address, request } of sentRequests) {
     expect(text).toContain(`${request.method ?? 'GET'} ${decodeURI(new URL(address).pathname)}`);
     for (const name of Object.keys(request.headers ?? {})) expect(text).toContain(`<code>${name}</code>`);
@@ -59,13 +61,13 @@ test('the app reports events to outside services as the manual says, and uses th
   const app = await testApp();
   const section = { endpoint: '/others', write_key: 'a', devKey: 'b', api_key: 'c', track: true };
   const link = { deferredDeepLinkList: ['https://go.zuvo.example/'] };
-  app.sections.load.mockResolvedValue(section);
-  app.sections.readNow.mockReturnValue(link);
+  app.sections.readAfterDueRefresh.mockResolvedValue(section);
+  app.sections.readNowAndRefreshIfOutdated.mockReturnValue(link);
   storeTrackingAnswer(app.device.store, 'enabled');
   const openPage = vi.fn();
   const services = new OutsideServices({ ...app, openPage }, new Incidents());
-  await services.applyConsent();
-  await services.identifyUser();
+  await services.startOrStopServicesByConsent();
+  await services.identifyOrForgetUser();
   expect(openPage).toHaveBeenCalledWith('/product?id=cola&mediaSource=radio');
   expect(app.device.tabStore.read('fraud_detection_id')).toBe(documents.installationId);
 

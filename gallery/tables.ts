@@ -2,10 +2,10 @@ import * as tokens from '../src/design/tokens';
 import { parameter } from '../src/engine/actions/parameters';
 import { ActionDefinition } from '../src/engine/actions/records';
 import {
-  convertToBooleanOrThrow,
   convertToMapOrThrow,
-  convertToTextOrThrow,
-  truncateToIntegerOrThrow,
+  readBooleanOrTrueTextOrThrow,
+  readIntegerTruncatingNumbersOrThrow,
+  toTextOrThrowIfNull,
   truncateToMillisecondsOrThrow,
 } from '../src/engine/nodes/convert';
 import { bound } from '../src/engine/nodes/fields';
@@ -56,7 +56,11 @@ export interface Table {
  * `startPath` is the path of the outer record in a document, such as "parameters". `olderForm` lists the property names
  * that older documents use.
  */
-export function describeRecordTables(record: AnyRecord, olderForm?: OlderForm, startPath = ''): readonly Table[] {
+export function createRecordDocumentationTables(
+  record: AnyRecord,
+  olderForm?: OlderForm,
+  startPath = '',
+): readonly Table[] {
   // If a component has the property "context", its properties can be bound to the page's state. This also applies to the
   // properties of nested records.
   const hasState = 'context' in record.fields;
@@ -144,16 +148,16 @@ const recordPages = new Map([
 
 /** The names of simple types, by the function that reads their values. */
 const typeNames = new Map<unknown, string>([
-  [convertToTextOrThrow, 'string'],
+  [toTextOrThrowIfNull, 'string'],
   [text.read, 'string'],
   [real.read, 'number'],
-  [truncateToIntegerOrThrow, 'integer'],
+  [readIntegerTruncatingNumbersOrThrow, 'integer'],
   [integer.read, 'integer'],
   [truncateToMillisecondsOrThrow, 'milliseconds'],
   [milliseconds.read, 'milliseconds'],
   [seconds.read, 'seconds'],
   [boolean.read, 'boolean'],
-  [convertToBooleanOrThrow, 'boolean'],
+  [readBooleanOrTrueTextOrThrow, 'boolean'],
   [parameter.boolean.read, 'boolean'],
   [convertToMapOrThrow, 'object'],
   [map.read, 'object'],

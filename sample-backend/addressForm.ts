@@ -117,7 +117,7 @@ function streetFields(request: ShopRequest): PageNode[] {
  * Returns the changes to the page's state with which a response shows an error below the address field. If the stored
  * street is valid, the changes remove the error.
  */
-export function createStreetErrorUpdates(request: ShopRequest) {
+export function createStreetErrorAndRuleUpdates(request: ShopRequest) {
   const { street } = loadDeliveryDetails(request);
   return [
     setEntry('address', 'fault', findStreetError(street)),
@@ -212,7 +212,7 @@ export function saveStreetFromMap(request: ShopRequest): ShopResponse {
   return {
     action: {
       closeModal: true,
-      reactions: [setEntry('address', 'street', street), ...createStreetErrorUpdates(request)],
+      reactions: [setEntry('address', 'street', street), ...createStreetErrorAndRuleUpdates(request)],
     },
   };
 }

@@ -4,17 +4,17 @@ import { saveAddressId } from './accountPage';
 import { saveStreetFromMap } from './addressForm';
 import { handleCartRequest } from './cartPage';
 import { configuration } from './configuration';
-import { handleConsentRequest } from './consentService';
+import { handleConsentServiceRequest } from './consentService';
 import { echoFields } from './examples';
-import { findFault, setFaults, simulateFault } from './faults';
+import { findFaultToSimulate, setFaults, simulateFault } from './faults';
 import { findFlagSettings } from './flags';
-import { sendFont } from './fonts';
-import { setGiftCounts } from './gifts';
+import { sendFontFile } from './fonts';
+import { setGiftCountsIfPointsSuffice } from './gifts';
 import { handleIdentityRequest } from './identity/identity';
 import { findAccountByAccessToken, moveDataToAccount } from './identity/visitor';
 import { createInvoicePdf } from './invoicePdf';
 import { translate, translateHtml } from './languages/translate';
-import { sendMapTile } from './map/tiles';
+import { drawAndSendMapTile } from './map/tiles';
 import { openMenuEntry } from './menu';
 import { saveComplaint, saveComplaintPhoto } from './orderHelp';
 import { receiveReports } from './outsideServices';
@@ -22,7 +22,7 @@ import { sendStaticFile } from './pictures';
 import { lastAccountByPhone } from './push';
 import { samplePage } from './samplePages';
 import { searchProducts } from './search';
-import { sendText } from './sendText';
+import { sendCompressedIfAccepted } from './sendText';
 import { answerPageRequest } from './shop';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
@@ -38,7 +38,7 @@ const handlers: Readonly<Record<string, (request: ShopRequest) => ShopResponse |
   'GET /api/sample/': samplePage,
   'GET /api/address': saveAddressId,
   'POST /api/cart/': handleCartRequest,
-  'POST /api/gifts': setGiftCounts,
+  'POST /api/gifts': setGiftCountsIfPointsSuffice,
   'POST /api/photos': saveComplaintPhoto,
   'POST /api/complaints': saveComplaint,
   'GET /api/example': echoFields,
@@ -66,7 +66,7 @@ export async function handleRequest(
   const [, languageInUrl, path = ''] = backendPathPattern.exec(url.pathname) ?? [];
   const language = languageInUrl ?? 'en-US';
   if (await sendFile(path, language, response)) return;
-  if (await simulateFault(findFault(path), response)) return;
+  if (await simulateFault(findFaultToSimulate(path), response)) return;
   if (await handleServiceRequest(path, { url, request }, response)) return;
   const baseUrl = languageInUrl ? `${url.origin}/${languageInUrl}` : url.origin;
   const fields = { ...Object.fromEntries(url.searchParams), ...(await readFormFields(request)) };
@@ -120,11 +120,11 @@ async function sendFile(path: string, language: string, response: ServerResponse
     return true;
   }
   if (path.startsWith('/api/fonts/')) {
-    await sendFont(path, response);
+    await sendFontFile(path, response);
     return true;
   }
   if (path.startsWith('/api/map/')) {
-    sendMapTile(path, response);
+    drawAndSendMapTile(path, response);
     return true;
   }
   return false;
@@ -140,7 +140,7 @@ async function handleServiceRequest(
   response: ServerResponse,
 ): Promise<boolean> {
   if (path.startsWith('/api/consent/')) {
-    await handleConsentRequest(path.replace('/api/consent', ''), request, response);
+    await handleConsentServiceRequest(path.replace('/api/consent', ''), request, response);
     return true;
   }
   if (path.startsWith('/api/others/')) {
@@ -174,7 +174,7 @@ function sendDocument(document: ShopResponse | string, response: ServerResponse)
   const status = (typeof document === 'object' && document.responseCode) || 200;
   const text = typeof document === 'string' ? document : JSON.stringify({ ...document, responseCode: status });
   const headers = { 'content-type': 'application/json', 'cache-control': 'no-store' };
-  sendText(response, status, headers, text);
+  sendCompressedIfAccepted(response, status, headers, text);
 }
 
 /** Returns the fields of a form. An uploaded file is represented by its name and size. */

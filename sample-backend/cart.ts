@@ -49,7 +49,7 @@ export function calculateProductsTotalCents(cart: Cart): number {
 }
 
 /** Sets how many pieces of a product are in the cart. Unknown products and numbers that aren't integers are ignored. */
-export function setProductCount(owner: Owner, productId: string, count: number): void {
+export function setProductCountWithinLimits(owner: Owner, productId: string, count: number): void {
   if (findProduct(productId) && Number.isInteger(count))
     storeCount(owner, productId, Math.min(Math.max(count, 0), maxCountPerProduct));
 }

@@ -1,4 +1,4 @@
-import { createStreetErrorUpdates } from './addressForm';
+import { createStreetErrorAndRuleUpdates } from './addressForm';
 import {
   type CartLine,
   calculateProductsTotalCents,
@@ -8,12 +8,12 @@ import {
   isCartEmpty,
   loadCart,
   minOrderCents,
-  setProductCount,
+  setProductCountWithinLimits,
 } from './cart';
 import { findProduct, formatMoney, type Product, unitPriceFor } from './catalogue';
 import { cartCostRows, cartTotals, emptyCartNotice, errorBannerAction, openOrderAction, orderButton } from './checkout';
 import { deliveryTimeForm } from './deliveryOptions';
-import { decodeDeliveryDay } from './deliveryTimes';
+import { deliveryDayToIsoDate } from './deliveryTimes';
 import {
   column,
   expanded,
@@ -28,7 +28,13 @@ import {
   text,
   verticalSpace,
 } from './nodes';
-import { isValidAddress, loadDeliveryDetails, parseDeliveryDetails, placeOrder, storeDeliveryDetails } from './orders';
+import {
+  containsKnownStreetAndHouseNumber,
+  loadDeliveryDetails,
+  pickDeliveryDetailsAndDecodeDay,
+  placeOrderOnce,
+  storeDeliveryDetails,
+} from './orders';
 import {
   addressLabel,
   amountPicker,
@@ -96,14 +102,14 @@ function addMissingProducts(request: ShopRequest): ShopResponse {
   for (const { identifier = '' } of splitQueuedChanges(request)) {
     // If the page is outdated, the cart may already contain the product. In that case, "Add" keeps the number of
     // pieces.
-    setProductCount(request, identifier, Math.max(1, loadCart(request).get(identifier) ?? 0));
+    setProductCountWithinLimits(request, identifier, Math.max(1, loadCart(request).get(identifier) ?? 0));
   }
   return { action: { partialUpdates: updatedCartNodes(request), ...updateAllPagesAction(request) } };
 }
 
 function setProductCounts(request: ShopRequest): ShopResponse {
   for (const { identifier = '', quantity } of splitQueuedChanges(request)) {
-    setProductCount(request, identifier, Number(quantity || Number.NaN));
+    setProductCountWithinLimits(request, identifier, Number(quantity || Number.NaN));
   }
   return { action: { partialUpdates: updatedCartNodes(request), ...updateAllPagesAction(request) } };
 }
@@ -131,31 +137,32 @@ function showCurrentCart(request: ShopRequest): ShopResponse {
 function saveDeliveryDetails(request: ShopRequest): ShopResponse {
   const previousStreet = addressLabel(request);
   for (const fields of splitQueuedChanges(request)) {
-    storeDeliveryDetails(request, parseDeliveryDetails(fields, fields.about ?? ''));
+    storeDeliveryDetails(request, pickDeliveryDetailsAndDecodeDay(fields, fields.about ?? ''));
   }
   if (addressLabel(request) === previousStreet) return { action: {} };
-  return { action: updateAllPagesAction(request, createStreetErrorUpdates(request)) };
+  return { action: updateAllPagesAction(request, createStreetErrorAndRuleUpdates(request)) };
 }
 
 /** Saves the street of the address page. The page closes, or shows an error if the courier can't find the address. */
 function saveStreet(request: ShopRequest): ShopResponse {
   // Invalid streets are stored, too, so that the shopper finds what they have typed when the page opens again.
-  storeDeliveryDetails(request, parseDeliveryDetails(request.fields, 'street'));
+  storeDeliveryDetails(request, pickDeliveryDetailsAndDecodeDay(request.fields, 'street'));
   const { street } = loadDeliveryDetails(request);
-  if (isValidAddress(street)) return { action: { closePage: true, ...updateAllPagesAction(request) } };
+  if (containsKnownStreetAndHouseNumber(street))
+    return { action: { closePage: true, ...updateAllPagesAction(request) } };
   const message = errorBannerAction('Please look at your address again.');
   return {
-    action: { ...message, reactions: [...createStreetErrorUpdates(request), stopSpinner('deliver-here')] },
+    action: { ...message, reactions: [...createStreetErrorAndRuleUpdates(request), stopSpinner('deliver-here')] },
   };
 }
 
 function saveDeliveryDay(request: ShopRequest): ShopResponse {
-  storeDeliveryDetails(request, { date: decodeDeliveryDay(request.fields.selectedDay ?? '') });
+  storeDeliveryDetails(request, { date: deliveryDayToIsoDate(request.fields.selectedDay ?? '') });
   return { action: { partialUpdates: [replaceSameNode(deliveryTimeForm(request))] } };
 }
 
 function orderCart(request: ShopRequest): ShopResponse {
-  const result = placeOrder(request);
+  const result = placeOrderOnce(request);
   if ('error' in result) return explainRefusedOrder(result.error, request);
   schedulePush(result.order, request);
   // Doesn't update the nodes of the checkout: the cart is empty now, so the totals would briefly show $0 before the
@@ -167,7 +174,7 @@ function orderCart(request: ShopRequest): ShopResponse {
 function explainRefusedOrder(error: string, request: ShopRequest): ShopResponse {
   // Another open page may have overwritten the stored delivery details in the meantime. So the details in the order are
   // stored again, and the updated checkout shows what the shopper has entered.
-  storeDeliveryDetails(request, parseDeliveryDetails(request.fields));
+  storeDeliveryDetails(request, pickDeliveryDetailsAndDecodeDay(request.fields));
   // Only this response updates the totals and the order button. If responses to other requests updated them, too, the
   // price on the button could change just when the shopper taps the button.
   const checkoutNodes = [cartTotals(request), orderButton(request)];
@@ -175,7 +182,7 @@ function explainRefusedOrder(error: string, request: ShopRequest): ShopResponse 
     action: {
       ...errorBannerAction(error),
       partialUpdates: [...updatedCartNodes(request), ...checkoutNodes.map(replaceSameNode)],
-      ...updateAllPagesAction(request, createStreetErrorUpdates(request)),
+      ...updateAllPagesAction(request, createStreetErrorAndRuleUpdates(request)),
     },
   };
 }

@@ -11,7 +11,7 @@ import {
 import { formatMoney } from './catalogue';
 import { courierRouteMap, describeDeliveryProgress, hasArrived } from './delivery';
 import { deliveryTimeForm, paymentOptions } from './deliveryOptions';
-import { asSoonAsPossible, formatDay } from './deliveryTimes';
+import { asSoonAsPossible, formatDayOrToday } from './deliveryTimes';
 import { costRow, courierCodeCard, describeOrderLine, invoiceCard, totalRow } from './invoice';
 import {
   between,
@@ -28,12 +28,16 @@ import {
   verticalSpace,
 } from './nodes';
 import { orderServices } from './orderHelp';
-import { findOrder, findRecentOrder, type Order, parseDeliveryDetails, paymentLabels } from './orders';
-import { bottomBar, emptyPageNotice, listCard, listItem, section, topBar, withSpinner } from './parts';
+import { findOrder, findRecentOrder, type Order, paymentLabels, pickDeliveryDetailsAndDecodeDay } from './orders';
+import { bottomBar, emptyListNoticeWithShopButton, listCard, listItem, section, topBar, withSpinner } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
 export function emptyCartNotice(nodeId?: string): PageNode {
-  return emptyPageNotice('Your cart is empty', 'Add something cold, something salty or something fresh.', nodeId);
+  return emptyListNoticeWithShopButton(
+    'Your cart is empty',
+    'Add something cold, something salty or something fresh.',
+    nodeId,
+  );
 }
 
 /** The checkout page: address, delivery time, payment method and totals. */
@@ -206,7 +210,9 @@ function deliveryTimeRow(order: Order, language: string): PageNode {
   const { date, time } = order;
   // When the order has arrived, "As soon as possible" would be confusing below the date.
   const isTimeOutdated = time === asSoonAsPossible && hasArrived(order);
-  const texts = date ? { text: formatDay(date, language), subText: isTimeOutdated ? undefined : time } : { text: time };
+  const texts = date
+    ? { text: formatDayOrToday(date, language), subText: isTimeOutdated ? undefined : time }
+    : { text: time };
   return listItem({ ...texts, leadingIcon: { iconName: 'calendar', semanticLabel: 'Delivery day' } });
 }
 
@@ -220,7 +226,7 @@ export function errorBannerAction(message: string): ShopResponse['action'] {
  * again. If they have changed it in between, a dialog says that the shop keeps the first version.
  */
 export function openOrderAction(order: Order, { fields }: ShopRequest): ShopResponse['action'] {
-  const requested: Partial<Order> = { ...parseDeliveryDetails(fields), total: Number(fields.total) };
+  const requested: Partial<Order> = { ...pickDeliveryDetailsAndDecodeDay(fields), total: Number(fields.total) };
   const hasChanged = Object.entries(requested).some(([key, value]) => order[key as keyof Order] !== value);
   const message = 'We had this order already, as it stands here. To change it, call 555 0100.';
   return {

@@ -6,6 +6,6 @@ const { SHOP_CLOCK } = process.env;
 const offsetMs = SHOP_CLOCK ? Date.parse(SHOP_CLOCK) - Date.now() : 0;
 
 /** The current time, or the simulated time if `SHOP_CLOCK` is set. */
-export function currentTime(): Date {
+export function currentOrSimulatedTime(): Date {
   return new Date(Date.now() + offsetMs);
 }

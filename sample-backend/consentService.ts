@@ -4,7 +4,7 @@ import { text } from 'node:stream/consumers';
 import { database } from './database';
 import { translate } from './languages/translate';
 import { sendJson } from './sendJson';
-import { loadConsentSigningKey } from './settingsByFlag';
+import { loadOrCreateConsentSigningKey } from './settingsByFlag';
 
 /**
  * Simulates the endpoints of a consent service, which stores what each shopper allows. The app calls the service
@@ -22,7 +22,7 @@ const endpoints: Readonly<Record<string, (request: IncomingMessage, body: string
 };
 const token = 'sample-consent-access';
 
-export async function handleConsentRequest(
+export async function handleConsentServiceRequest(
   path: string,
   request: IncomingMessage,
   response: ServerResponse,
@@ -53,7 +53,7 @@ function readVerifiedClaims(authorization: string): { readonly sub?: string } | 
   const isValid = verify(
     'sha256',
     Buffer.from(`${header}.${claims}`),
-    createPublicKey(loadConsentSigningKey()),
+    createPublicKey(loadOrCreateConsentSigningKey()),
     Buffer.from(signature, 'base64url'),
   );
   return isValid ? JSON.parse(Buffer.from(claims, 'base64url').toString()) : undefined;

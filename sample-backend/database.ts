@@ -35,7 +35,7 @@ database.exec(`
 `);
 
 /** Returns a private key in PEM format. The first call creates the key. */
-export function loadPrivateKey(name: string): string {
+export function loadOrCreatePrivateKey(name: string): string {
   return loadText(name, () => {
     const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
     return privateKey.export({ type: 'pkcs8', format: 'pem' }).toString();

@@ -1,4 +1,4 @@
-import { currentTime } from './clock';
+import { currentOrSimulatedTime } from './clock';
 import { fitMapToPositions, routeFromShopTo } from './map/town';
 import { node, type PageNode } from './nodes';
 import type { Order } from './orders';
@@ -48,7 +48,7 @@ export function courierRouteMap(order: Order): PageNode {
 
 /** Minutes until the courier arrives, or 0 if the order has been delivered. */
 export function minutesUntilArrival(order: Order): number {
-  return Math.max(0, Math.ceil((Date.parse(arrivalPeriod(order).start) - currentTime().getTime()) / 60_000));
+  return Math.max(0, Math.ceil((Date.parse(arrivalPeriod(order).start) - currentOrSimulatedTime().getTime()) / 60_000));
 }
 
 export function hasArrived(order: Order): boolean {

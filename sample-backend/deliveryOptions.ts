@@ -3,11 +3,11 @@ import { saveFieldAction } from './addressForm';
 import {
   availableDeliveryDays,
   availableDeliveryTimes,
-  deliveryDayLabels,
-  encodeDeliveryDay,
-  formatDay,
+  deliveryDayLabelsByStateValue,
+  formatDayOrToday,
   isoDateToUtcMidnight,
   numberingSystem,
+  toTimestampOrTodayKeyword,
 } from './deliveryTimes';
 import {
   bindToEntry,
@@ -29,7 +29,7 @@ import type { ShopRequest } from './shopRequest';
 /** The form for the delivery day and time. */
 export function deliveryTimeForm(request: ShopRequest): PageNode {
   const { date, time } = loadDeliveryDetails(request);
-  const label = formatDay(date, request.language);
+  const label = formatDayOrToday(date, request.language);
   const dayTray = node(
     'tray',
     {
@@ -43,7 +43,7 @@ export function deliveryTimeForm(request: ShopRequest): PageNode {
   return column([dayTray, verticalSpace(16), timeOptions(request, date)], {
     nodeId: 'delivery-time',
     // Contains the selected day and time, so that the screen changes at once, even if the response is slow.
-    context: declareState('day', { date: encodeDeliveryDay(date), label, time }),
+    context: declareState('day', { date: toTimestampOrTodayKeyword(date), label, time }),
   });
 }
 
@@ -61,7 +61,7 @@ function timeOptions(request: ShopRequest, date: string): PageNode {
 function chosenDayRow({ language }: ShopRequest, label: string): PageNode {
   // The app can't format dates. So the document contains one rule for each day that the shopper can select, with the
   // label to show for this day.
-  const showLabelRules = [...deliveryDayLabels(language)].map(([stateValue, dayLabel]) => ({
+  const showLabelRules = [...deliveryDayLabelsByStateValue(language)].map(([stateValue, dayLabel]) => ({
     targetId: 'day',
     path: 'date',
     operation: 'eq',

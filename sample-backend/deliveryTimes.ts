@@ -1,4 +1,4 @@
-import { currentTime } from './clock';
+import { currentOrSimulatedTime } from './clock';
 
 /** The delivery time for orders that are delivered immediately. It is only available today, while the shop is open. */
 export const asSoonAsPossible = 'As soon as possible';
@@ -20,7 +20,7 @@ export function msUntilOpeningOrClosing(): number {
   const isAfterClosing = currentTimeOfDay() >= closingTime;
   const day = dateInDays(isAfterClosing ? 1 : 0);
   const time = isShopOpen() ? closingTime : openingTime;
-  return Date.parse(`${day}T${time}`) - currentTime().getTime();
+  return Date.parse(`${day}T${time}`) - currentOrSimulatedTime().getTime();
 }
 
 /** The available delivery times of a day. For today, times in the past are left out. */
@@ -46,7 +46,7 @@ export function availableDeliveryDays(): readonly string[] {
  * Returns the value that represents a delivery day in the page's state. For the current day, this is "today" instead of
  * a date. If the page stays open past midnight, "today" then means the new day.
  */
-export function encodeDeliveryDay(date: string): string {
+export function toTimestampOrTodayKeyword(date: string): string {
   return date === dateInDays(0) ? 'today' : isoDateToUtcMidnight(date);
 }
 
@@ -54,9 +54,9 @@ export function encodeDeliveryDay(date: string): string {
  * The labels of all values that the delivery day can have in the page's state. The current day may be listed twice,
  * because the state can contain it as "today" or as a timestamp.
  */
-export function deliveryDayLabels(language: string): ReadonlyMap<string, string> {
+export function deliveryDayLabelsByStateValue(language: string): ReadonlyMap<string, string> {
   const labels = availableDeliveryDays().map(
-    (date) => [isoDateToUtcMidnight(date), formatDay(date, language)] as const,
+    (date) => [isoDateToUtcMidnight(date), formatDayOrToday(date, language)] as const,
   );
   return new Map([['today', 'Today'], ...labels]);
 }
@@ -66,16 +66,16 @@ export function isoDateToUtcMidnight(date: string): string {
   return `${date}T00:00:00.000Z`;
 }
 
-/** Returns the date, such as "2026-12-31", for a value that `encodeDeliveryDay` has created. */
-export function decodeDeliveryDay(value: string): string {
-  return value === 'today' ? dateInDays(0) : value.slice(0, 10);
+/** Returns the date, such as "2026-12-31", for a value that `toTimestampOrTodayKeyword` has created. */
+export function deliveryDayToIsoDate(todayOrTimestamp: string): string {
+  return todayOrTimestamp === 'today' ? dateInDays(0) : todayOrTimestamp.slice(0, 10);
 }
 
 /** Dates use the digits 0 to 9 in every language, like the shop's prices and times. */
 export const numberingSystem = 'latn';
 
 /** Returns "Today", or the date in the shopper's language: "Saturday, January 2". */
-export function formatDay(date: string, language: string): string {
+export function formatDayOrToday(date: string, language: string): string {
   if (date === dateInDays(0)) return 'Today';
   const day = new Date(date).toLocaleDateString(language, {
     weekday: 'long',
@@ -89,11 +89,11 @@ export function formatDay(date: string, language: string): string {
 }
 
 function dateInDays(days: number): string {
-  const today = currentTime();
+  const today = currentOrSimulatedTime();
   return new Date(Date.UTC(today.getFullYear(), today.getMonth(), today.getDate() + days)).toISOString().slice(0, 10);
 }
 
 /** The current time in the format "18:04". */
 function currentTimeOfDay(): string {
-  return currentTime().toTimeString().slice(0, 5);
+  return currentOrSimulatedTime().toTimeString().slice(0, 5);
 }

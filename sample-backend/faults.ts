@@ -42,7 +42,7 @@ export function setFaults({ fields }: Pick<ShopRequest, 'fields'>): string {
   return JSON.stringify({ faults });
 }
 
-export function findFault(path: string): string | undefined {
+export function findFaultToSimulate(path: string): string | undefined {
   if (path === '/api/faults') return undefined;
   return Object.entries(faults).find(([part]) => path.includes(`/${part}`))?.[1];
 }

@@ -13,11 +13,11 @@ test('the app decrypts the settings that the flag service has encrypted', async 
   const start = () =>
     new SettingsSections({ settings, device: testDevice({ 'persistent:country': 'US' }), report: vi.fn() });
   const sections = start();
-  expect(await sections.load('privacy_config')).toMatchObject({
+  expect(await sections.readAfterDueRefresh('privacy_config')).toMatchObject({
     client_secret: 'sample-consent-secret',
   });
-  const { device_certificate } = await sections.load('security');
+  const { device_certificate } = await sections.readAfterDueRefresh('security');
   expect(device_certificate).toMatch(/^-----BEGIN PRIVATE KEY-----\n/);
-  expect(await start().load('security')).toMatchObject({ device_certificate });
+  expect(await start().readAfterDueRefresh('security')).toMatchObject({ device_certificate });
   vi.unstubAllGlobals();
 });

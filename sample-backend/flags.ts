@@ -1,4 +1,4 @@
-import { createSettingsByFlag } from './settingsByFlag';
+import { createRemoteSettingsByFlagName } from './settingsByFlag';
 import type { ShopRequest } from './shopRequest';
 
 /**
@@ -8,7 +8,7 @@ import type { ShopRequest } from './shopRequest';
 export function findFlagSettings({ fields, baseUrl }: ShopRequest): string | undefined {
   if (fields.sdkKey !== import.meta.env.VITE_FLAG_KEY) return undefined;
   const requestedFlags = fields.keys?.split(',') ?? [];
-  const sections = Object.entries(createSettingsByFlag(new URL(baseUrl).host)).filter(([flag]) =>
+  const sections = Object.entries(createRemoteSettingsByFlagName(new URL(baseUrl).host)).filter(([flag]) =>
     requestedFlags.includes(flag),
   );
   return JSON.stringify(

@@ -11,8 +11,8 @@ const fontFiles: Readonly<Record<string, string>> = {
   '/api/fonts/heading': '@fontsource/barlow/files/barlow-latin-600-normal.woff2',
 };
 
-export async function sendFont(path: string, response: ServerResponse): Promise<void> {
-  const file = fontFiles[path];
+export async function sendFontFile(urlPath: string, response: ServerResponse): Promise<void> {
+  const file = fontFiles[urlPath];
   if (!file) return void response.writeHead(404).end();
   const font = await readFile(createRequire(import.meta.url).resolve(file));
   response.writeHead(200, { 'content-type': 'font/woff2', 'cache-control': 'public, max-age=86400' }).end(font);

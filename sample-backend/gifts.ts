@@ -1,6 +1,6 @@
 import { findGiftsInCart, loadCart, storeCount } from './cart';
 import { findGift, type Gift, gifts, pointsPerMonth, pointsSpentOn } from './catalogue';
-import { currentTime } from './clock';
+import { currentOrSimulatedTime } from './clock';
 import {
   column,
   expanded,
@@ -81,7 +81,7 @@ function giftRow(request: ShopRequest, { id, name, points }: Gift): PageNode {
 /** A bar chart of the points that the shopper has collected in the last months. */
 function pointsChart({ language }: ShopRequest): PageNode {
   const { format } = new Intl.DateTimeFormat(language, { month: 'short', timeZone: 'UTC' });
-  const today = currentTime();
+  const today = currentOrSimulatedTime();
   const groups = pointsPerMonth.map((points, index) => {
     const month = today.getMonth() - (pointsPerMonth.length - 1 - index);
     const xAxisLabel = format(Date.UTC(today.getFullYear(), month));
@@ -97,7 +97,7 @@ function pointsChart({ language }: ShopRequest): PageNode {
  * POST /api/gifts: sets how many pieces of a gift are in the cart. A change for which the points aren't enough is
  * refused, together with all later changes in the same request.
  */
-export function setGiftCounts(request: ShopRequest): ShopResponse {
+export function setGiftCountsIfPointsSuffice(request: ShopRequest): ShopResponse {
   for (const { identifier = '', quantity } of splitQueuedChanges(request)) {
     const count = Number(quantity);
     const isValid = findGift(identifier) !== undefined && Number.isInteger(count) && count >= 0;

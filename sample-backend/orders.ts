@@ -8,9 +8,9 @@ import {
   minOrderCents,
 } from './cart';
 import { formatMoney, pointsPerMonth, pointsSpentOn, unitPriceFor } from './catalogue';
-import { currentTime } from './clock';
+import { currentOrSimulatedTime } from './clock';
 import { database } from './database';
-import { availableDeliveryDays, availableDeliveryTimes, decodeDeliveryDay } from './deliveryTimes';
+import { availableDeliveryDays, availableDeliveryTimes, deliveryDayToIsoDate } from './deliveryTimes';
 import { findKnownStreetIn } from './map/town';
 import type { ShopRequest } from './shopRequest';
 
@@ -65,7 +65,7 @@ export const streetWithoutNumberPattern = '^[^0-9]*$';
 export const shortPhoneNumberPattern = '^([^0-9]*[0-9]){0,5}[^0-9]*$';
 
 /** Whether an address has a house number and a street that exists in the town, so that the courier can find it. */
-export function isValidAddress(address: string): boolean {
+export function containsKnownStreetAndHouseNumber(address: string): boolean {
   return findKnownStreetIn(address) !== undefined && !new RegExp(streetWithoutNumberPattern).test(address);
 }
 
@@ -112,12 +112,15 @@ export function storeDeliveryDetails(owner: CheckoutOwner, changes: Partial<Deli
 }
 
 /** Returns the delivery details that a request contains. With `onlyField`, returns only the field with this name. */
-export function parseDeliveryDetails(fields: ShopRequest['fields'], onlyField?: string): Partial<DeliveryDetails> {
+export function pickDeliveryDetailsAndDecodeDay(
+  fields: ShopRequest['fields'],
+  onlyField?: string,
+): Partial<DeliveryDetails> {
   const keys = onlyField === undefined ? deliveryKeys : deliveryKeys.filter((key) => key === onlyField);
   const details = keys.flatMap((key) => {
     const value = fields[key]?.trim();
     if (value === undefined) return [];
-    return [[key, key === 'date' ? decodeDeliveryDay(value) : value]];
+    return [[key, key === 'date' ? deliveryDayToIsoDate(value) : value]];
   });
   return Object.fromEntries(details);
 }
@@ -129,7 +132,7 @@ type NewOrder = Omit<Order, 'number'> & DeliveryDetails;
 type OrderResult = { readonly order: Order } | { readonly error: string };
 
 /** Places an order for the cart. If the same order has arrived before, returns the first one. */
-export function placeOrder(request: OrderRequest): OrderResult {
+export function placeOrderOnce(request: OrderRequest): OrderResult {
   const earlierOrder = findEarlierOrder(request);
   if (earlierOrder) return { order: earlierOrder };
   const order = createOrderFromCart(request);
@@ -160,8 +163,8 @@ function createOrderFromCart(request: OrderRequest): NewOrder {
     lines: [...products, ...findGiftsInCart(cart)],
     total: calculateProductsTotalCents(cart) + deliveryFeeCents,
     ...defaultDetails,
-    ...parseDeliveryDetails(request.fields),
-    placed: currentTime().getTime(),
+    ...pickDeliveryDetailsAndDecodeDay(request.fields),
+    placed: currentOrSimulatedTime().getTime(),
   };
 }
 
@@ -181,7 +184,7 @@ function findCartError({ lines, total }: NewOrder, request: OrderRequest): strin
 
 function findDeliveryDetailsError({ name, street, phone, date, time, payment }: NewOrder): string | undefined {
   // The app sends an order even if the form has errors, so the backend has to check all fields again.
-  if (!name || !isValidAddress(street)) return 'Please look at your address again.';
+  if (!name || !containsKnownStreetAndHouseNumber(street)) return 'Please look at your address again.';
   if (new RegExp(shortPhoneNumberPattern).test(phone)) return 'Please look at your phone number again.';
   const isTimeAvailable = availableDeliveryDays().includes(date) && availableDeliveryTimes(date).includes(time);
   if (!isTimeAvailable) return 'We can’t come at that time any more. Please choose again.';
@@ -221,7 +224,7 @@ export function loadOrders({ ownerId }: Owner): readonly Order[] {
  */
 export function findRecentOrder(owner: Owner): Order | undefined {
   const [latest] = loadOrders(owner);
-  return latest?.placed && currentTime().getTime() - latest.placed < 60 * 60_000 ? latest : undefined;
+  return latest?.placed && currentOrSimulatedTime().getTime() - latest.placed < 60 * 60_000 ? latest : undefined;
 }
 
 export function findOrder(request: Pick<ShopRequest, 'ownerId' | 'fields'>): Order | undefined {

@@ -5,14 +5,14 @@ import { orderCostRows } from './invoice';
 import { column, node, note, openPageAction, type PageDocument, type PageNode, verticalSpace } from './nodes';
 import { loadOrders, type Order } from './orders';
 import { pageWithTabBar } from './pageWithTabBar';
-import { emptyPageNotice, expandableCard } from './parts';
+import { emptyListNoticeWithShopButton, expandableCard } from './parts';
 import type { ShopRequest } from './shopRequest';
 
 /** The page with all orders of the shopper. */
 export function ordersPage(request: ShopRequest): PageDocument {
   const orders = loadOrders(request);
   const emptyNotice = request.visitor
-    ? emptyPageNotice('No orders yet', 'What you order will stand here.')
+    ? emptyListNoticeWithShopButton('No orders yet', 'What you order will stand here.')
     : signInInvitation(request, '/orders');
   const content = orders.length > 0 ? orders.map((order, index) => orderCard(request, order, index)) : [emptyNotice];
   return pageWithTabBar(request, '/orders', {

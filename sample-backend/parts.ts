@@ -1,6 +1,6 @@
 import { calculateProductsTotalCents, loadCart, maxCountPerProduct } from './cart';
 import { formatMoney, type Product } from './catalogue';
-import { asSoonAsPossible, formatDay, isShopOpen, msUntilOpeningOrClosing } from './deliveryTimes';
+import { asSoonAsPossible, formatDayOrToday, isShopOpen, msUntilOpeningOrClosing } from './deliveryTimes';
 import {
   between,
   bindToEntry,
@@ -209,7 +209,9 @@ export function deliveryCard(request: ShopRequest): PageNode {
     listItem({
       ...bindSharedText('delivery', addressLabel(request)),
       subText:
-        time === asSoonAsPossible ? 'Arrives in about 25 minutes' : `${formatDay(date, request.language)} · ${time}`,
+        time === asSoonAsPossible
+          ? 'Arrives in about 25 minutes'
+          : `${formatDayOrToday(date, request.language)} · ${time}`,
       leadingIcon: { iconName: 'map_pin', semanticLabel: 'Delivery address' },
       trailingIcon: { iconName: 'chevron_right' },
       onPressed: openPageAction('/street'),
@@ -226,7 +228,7 @@ export function bindSharedText(id: 'delivery' | 'hours', label: string) {
 }
 
 /** A notice on an empty page, with a button that leads to the shop. */
-export function emptyPageNotice(headerText: string, text: string, nodeId?: string): PageNode {
+export function emptyListNoticeWithShopButton(headerText: string, text: string, nodeId?: string): PageNode {
   return node('pageEmptyState', {
     nodeId,
     headerText,

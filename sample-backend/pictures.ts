@@ -47,14 +47,14 @@ const contentTypes: Readonly<Record<string, string>> = {
 };
 
 export function svgPictureUrl(baseUrl: string, name: string): string {
-  return mediaUrl(baseUrl, `${name}.svg`);
+  return mediaUrlWithoutLocale(baseUrl, `${name}.svg`);
 }
 
 /** The URL of a file in the folder `pictures`. It contains no language, because pictures and videos are never translated. */
-export function mediaUrl(baseUrl: string, fileName: string): string {
-  return `${removeLocale(baseUrl)}/api/pictures/${fileName}`;
+export function mediaUrlWithoutLocale(baseUrl: string, fileName: string): string {
+  return `${removeLanguageAndCountryAtEnd(baseUrl)}/api/pictures/${fileName}`;
 }
 
-export function removeLocale(url: string): string {
+export function removeLanguageAndCountryAtEnd(url: string): string {
   return url.replace(/\/[a-z]{2}-[A-Z]{2}$/, '');
 }

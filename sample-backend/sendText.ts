@@ -2,7 +2,7 @@ import type { OutgoingHttpHeaders, ServerResponse } from 'node:http';
 import { gzipSync } from 'node:zlib';
 
 /** Sends a text, compressed if the client accepts that. Compression makes texts about three times smaller. */
-export function sendText(
+export function sendCompressedIfAccepted(
   response: ServerResponse,
   status: number,
   headers: OutgoingHttpHeaders,

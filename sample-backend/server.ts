@@ -5,7 +5,7 @@ import { extname, join, normalize } from 'node:path';
 
 import type { ViteDevServer } from 'vite';
 import * as backend from './backend';
-import { sendText } from './sendText';
+import { sendCompressedIfAccepted } from './sendText';
 
 interface Options {
   readonly port: number;
@@ -91,7 +91,7 @@ async function sendAppFile(folder: string, path: string, response: ServerRespons
   const content = await readFile(file);
   const headers = headersForFile(folder, file);
   const isText = /text|json|svg/.test(headers['content-type']);
-  if (isText) sendText(response, 200, headers, content);
+  if (isText) sendCompressedIfAccepted(response, 200, headers, content);
   else response.writeHead(200, headers).end(content);
 }
 

@@ -1,5 +1,5 @@
 import { createCipheriv } from 'node:crypto';
-import { loadPrivateKey } from './database';
+import { loadOrCreatePrivateKey } from './database';
 import { signInSettings } from './identity/client';
 import { outsideServiceKeys } from './outsideServices';
 import { pushKey } from './push';
@@ -8,7 +8,7 @@ import { pushKey } from './push';
  * The settings that the feature flag service sends to the app, by the name of the flag. Values whose key starts with
  * "encrypted_" can only be read by the app.
  */
-export function createSettingsByFlag(host: string): Readonly<Record<string, object>> {
+export function createRemoteSettingsByFlagName(host: string): Readonly<Record<string, object>> {
   return {
     analytics: {
       ...serviceEndpoint('analytics'),
@@ -52,11 +52,11 @@ export function createSettingsByFlag(host: string): Readonly<Record<string, obje
       preference_center_id: 'shop',
       client_id: 'sample-consent',
       encrypted_client_secret: encryptForApp('sample-consent-secret'),
-      encrypted_private_key: encryptForApp(loadConsentSigningKey()),
+      encrypted_private_key: encryptForApp(loadOrCreateConsentSigningKey()),
     },
     security: {
       enable: true,
-      encrypted_device_certificate: encryptForApp(loadPrivateKey('device key')),
+      encrypted_device_certificate: encryptForApp(loadOrCreatePrivateKey('device key')),
       expiration_time_in_seconds: 3600,
       key_identification: 'sample-shop',
       min_version: '1.0.0',
@@ -70,8 +70,8 @@ function serviceEndpoint(service: keyof typeof outsideServiceKeys): { readonly e
 }
 
 /** The private key with which the app signs its requests to the consent service. */
-export function loadConsentSigningKey(): string {
-  return loadPrivateKey('consent key');
+export function loadOrCreateConsentSigningKey(): string {
+  return loadOrCreatePrivateKey('consent key');
 }
 
 /**

@@ -3,8 +3,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { handleCartRequest } from './cartPage';
 import { formatMoney } from './catalogue';
 import { orderButton } from './checkout';
-import { formatDay } from './deliveryTimes';
-import { setGiftCounts } from './gifts';
+import { formatDayOrToday } from './deliveryTimes';
+import { setGiftCountsIfPointsSuffice } from './gifts';
 import { moveDataToAccount } from './identity/visitor';
 import { translate } from './languages/translate';
 import { searchProducts } from './search';
@@ -147,7 +147,8 @@ const setCountInCart = (identifier: string, quantity: string) =>
   handleCartRequest(createRequest('change', { identifier, quantity }));
 
 const chooseGift = (identifier: string, quantity: string) =>
-  setGiftCounts(createRequest('', { agregated: JSON.stringify([{ identifier, quantity }]) })).responseCode ?? 200;
+  setGiftCountsIfPointsSuffice(createRequest('', { agregated: JSON.stringify([{ identifier, quantity }]) }))
+    .responseCode ?? 200;
 
 const pageJson = (name: string, fields = {}) => JSON.stringify(answerPageRequest(createRequest(name, fields)));
 
@@ -308,7 +309,7 @@ test.each([
 });
 
 test('the chosen delivery day applies to the current order, but not to the next one', () => {
-  const line = new RegExp(`"text":({"value":)?"${formatDay('2027-01-05', 'en-US')}"`);
+  const line = new RegExp(`"text":({"value":)?"${formatDayOrToday('2027-01-05', 'en-US')}"`);
   setCountInCart('cola', '3');
   const answer = handleCartRequest(createRequest('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
   saveFieldsOneByOne({ name: 'Ana' });

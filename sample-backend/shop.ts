@@ -45,7 +45,7 @@ import {
   twoColumnGrid,
   wholeWords,
 } from './parts';
-import { mediaUrl, removeLocale, svgPictureUrl } from './pictures';
+import { mediaUrlWithoutLocale, removeLanguageAndCountryAtEnd, svgPictureUrl } from './pictures';
 import { privacyPage } from './privacyPage';
 import { allProductsPage, categoryPage } from './productLists';
 import { searchPage } from './search';
@@ -229,13 +229,13 @@ function shareButton({ baseUrl }: ShopRequest, { id, name }: Product): PageNode 
   return topBarButton('share_2', 'Share', {
     type: 'get',
     url: 'action:share_text',
-    parameters: { text: `${name}: ${removeLocale(baseUrl)}/product?id=${id}` },
+    parameters: { text: `${name}: ${removeLanguageAndCountryAtEnd(baseUrl)}/product?id=${id}` },
   });
 }
 
 function videoCard({ baseUrl }: ShopRequest, name: string): PageNode {
-  const video = mediaUrl(baseUrl, `${name}.webm`);
-  const cover = mediaUrl(baseUrl, `${name}.webp`);
+  const video = mediaUrlWithoutLocale(baseUrl, `${name}.webm`);
+  const cover = mediaUrlWithoutLocale(baseUrl, `${name}.webp`);
   return node('card', {
     bottomPadding: 0,
     styleOverrides: { padding: 0 },

@@ -13,7 +13,7 @@ const workerFile = 'service-worker.js';
  * The plugin also puts the hash of this list into the service worker. So the service worker's file changes with each
  * build, and browsers notice the update.
  */
-export function serviceWorkerFileHashesPlugin(): Plugin {
+export function fileHashesAndWorkerVersionPlugin(): Plugin {
   return {
     name: 'built-files',
     apply: 'build',

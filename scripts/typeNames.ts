@@ -6,7 +6,7 @@ import { type Plugin, parseSync } from 'vite';
  * returns the keys of the object that this file exports, such as "barChart". So the app knows these names without
  * loading the code of the components.
  */
-export function objectKeysImportPlugin(): Plugin {
+export function importObjectAsKeyListPlugin(): Plugin {
   return {
     name: 'type-names',
     enforce: 'pre',

@@ -1,8 +1,8 @@
 import { createPrivateKey, createPublicKey, randomBytes } from 'node:crypto';
-import { loadPrivateKey, loadText } from '../database';
+import { loadOrCreatePrivateKey, loadText } from '../database';
 
 /** The key with which the authorization server signs tokens. */
-export const signingKey = createPrivateKey(loadPrivateKey('token key'));
+export const signingKey = createPrivateKey(loadOrCreatePrivateKey('token key'));
 
 /** The key with which the backend verifies the signatures of tokens. */
 export const publicKey = createPublicKey(signingKey);

@@ -18,7 +18,7 @@ export function translateHtml(html: string, language: string): string {
 }
 
 function translateValue(value: unknown, translator: Translator): unknown {
-  if (typeof value === 'string') return translator.translate(value);
+  if (typeof value === 'string') return translator.localizeTextAmountOrArrow(value);
   if (Array.isArray(value)) return value.map((item) => translateValue(item, translator));
   if (typeof value !== 'object' || value === null) return value;
   const object = value as DocumentObject;
@@ -85,9 +85,9 @@ class Translator {
     });
   }
 
-  translate(english: string): string {
+  localizeTextAmountOrArrow(english: string): string {
     if (english === 'chevron_right' && this.isRightToLeft) return 'chevron_left';
-    return this.dictionary.get(english) ?? this.translateTemplate(english) ?? this.translateAmount(english);
+    return this.dictionary.get(english) ?? this.translateTemplate(english) ?? this.formatIfDollarAmount(english);
   }
 
   /** Translates texts such as "12 minutes", which match the template "{} minutes". */
@@ -95,14 +95,14 @@ class Translator {
     for (const [pattern, translation] of this.patterns) {
       const match = pattern.exec(english);
       if (!match) continue;
-      const values = match.slice(1).map((value) => this.isolateLatin(this.translate(value)));
+      const values = match.slice(1).map((value) => this.isolateIfLatin(this.localizeTextAmountOrArrow(value)));
       return translation.replaceAll('{}', () => values.shift() ?? '');
     }
     return undefined;
   }
 
   /** Formats amounts such as "$1,187.01" for the language, and returns all other texts as they are. */
-  private translateAmount(english: string): string {
+  private formatIfDollarAmount(english: string): string {
     return english.replace(/^\$([\d,]+\.\d\d)$/, (dollars, amount) => {
       // In Arabic, invisible direction marks keep the dollar sign in front of its number.
       return this.isRightToLeft ? `\u200e${dollars}\u200e` : this.money.format(amount.replaceAll(',', ''));
@@ -113,8 +113,8 @@ class Translator {
    * Isolates a text in Latin letters, such as "7 Mill Lane", within an Arabic sentence. Without the isolation, the
    * browser would move the house number to the other end.
    */
-  private isolateLatin(part: string): string {
-    return this.isRightToLeft && /\p{Script=Latin}/u.test(part) ? `\u2068${part}\u2069` : part;
+  private isolateIfLatin(insertedText: string): string {
+    return this.isRightToLeft && /\p{Script=Latin}/u.test(insertedText) ? `\u2068${insertedText}\u2069` : insertedText;
   }
 }
 

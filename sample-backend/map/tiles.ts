@@ -19,7 +19,7 @@ const tileSize = 256;
 const maxZoom = 22;
 
 /** GET /api/map/light/15/13653/12012.svg: a map tile in a color scheme, by zoom level, column and row. */
-export function sendMapTile(path: string, response: ServerResponse): void {
+export function drawAndSendMapTile(path: string, response: ServerResponse): void {
   const [, colorScheme = '', ...numbers] = /(light|dark)\/(\d+)\/(\d+)\/(\d+)\.svg$/.exec(path) ?? [];
   const [zoom = 0, column = 0, row = 0] = numbers.map(Number);
   if (!isColorScheme(colorScheme) || zoom > maxZoom) return void response.writeHead(404).end();

@@ -6,7 +6,7 @@ import type { Plugin } from 'vite';
 import { pavoIcons } from '../../src/design/pavoIcons.ts';
 
 /** A Vite plugin: `import paths from './pavoIcons.ts?lines'` returns the SVG paths of the app's own icons, by name. */
-export function pavoIconPathsImportPlugin(): Plugin {
+export function importPavoIconSvgPathsPlugin(): Plugin {
   return {
     name: 'pavo-icon-paths',
     enforce: 'pre',
@@ -21,7 +21,7 @@ export function pavoIconPathsImportPlugin(): Plugin {
  * "/icons/FeatherIcons/activity.svg". Some documents name an icon by its code point in the family's font, so each icon
  * also has a URL such as "/icons/FeatherIcons/u-e900.svg".
  */
-export function iconsPlugin(): Plugin {
+export function serveAndCopyIconsPlugin(): Plugin {
   return {
     name: 'icons',
     configureServer(server) {

@@ -178,7 +178,7 @@ async function act(screen: Screen, backend: Backend, random: Random): Promise<vo
     else screen.go('/cart');
   } else {
     backend.isOnline = !backend.isOnline;
-    if (backend.isOnline) screen.pages.refresh();
+    if (backend.isOnline) screen.pages.resendFailedCallsAndReloadOutdatedPages();
   }
   await advanceTime(random.of([0, 50, 300, 1200, 5000]));
 }
@@ -191,7 +191,7 @@ async function waitUntilQuiet(screen: Screen, backend: Backend): Promise<void> {
   backend.losesSome = false;
   // The app retries as long as a change has no response. Requests that were sent before this moment may still get lost.
   for (let tries = 0; tries < 2; tries++) {
-    screen.pages.refresh();
+    screen.pages.resendFailedCallsAndReloadOutdatedPages();
     await advanceTime(60_000);
   }
   backend.losesSome = true;
@@ -306,12 +306,12 @@ test('an amount that was set without a network reaches the shop before an order 
   screen.go('/cart');
   await advanceTime(1500);
   // The shopper has already read that there is no network, and doesn't read it again.
-  const say = vi.spyOn(screen.messages, 'show');
-  screen.pages.refresh();
+  const say = vi.spyOn(screen.messages, 'showOrPostpone');
+  screen.pages.resendFailedCallsAndReloadOutdatedPages();
   await advanceTime(1500);
   expect(say).not.toHaveBeenCalled();
   isOnline = true;
-  screen.pages.refresh();
+  screen.pages.resendFailedCallsAndReloadOutdatedPages();
   await advanceTime(1500);
   const order = screen.all('[data-testid="order_button"]')[0];
   expect(order?.textContent).toBe('Order 3');
@@ -354,7 +354,8 @@ test.each<
     });
     const screen = await openTestShop(async ({ url, parameters }) => {
       if (!isOnline) return unansweredResult;
-      if (url === 'show') return { ...emptyResult, partialUpdates: [{ targetNodeId: 'cola', widget: row() }] };
+      if (url === 'showOrPostpone')
+        return { ...emptyResult, partialUpdates: [{ targetNodeId: 'cola', widget: row() }] };
       if (url !== 'set')
         return {
           ...emptyResult,
@@ -378,7 +379,7 @@ test.each<
     for (const isBack of [false, true, true]) {
       isOnline = isBack;
       if (isBack) screen.pages.handleAppEvent('onAppResumed');
-      else screen.pages.refresh();
+      else screen.pages.resendFailedCallsAndReloadOutdatedPages();
       await advanceTime(1500);
     }
     expect([screen.all<HTMLInputElement>('input')[0]?.value, cola]).toEqual([String(last), last]);

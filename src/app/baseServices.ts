@@ -7,7 +7,7 @@ import { readBuildSettings } from '../platform/buildSettings';
 import { createDeviceServices } from '../platform/device';
 import { fetchWithoutFailureDuringUnload } from '../platform/fetchWithoutFailureDuringUnload';
 import type { KeyValueStore } from '../platform/keyValueStore';
-import { journeyAnswerKey, readStoredLocale, storeLocale } from '../platform/settings';
+import { journeyAnswerKey, readLocaleIfStored, storeLocale } from '../platform/settings';
 import { delay } from '../platform/timeLimits';
 import { isLocalhost } from '../records/url';
 import { refreshRoutes } from '../services/actions/resources';
@@ -56,7 +56,7 @@ export function createBaseServices(logError: (error: unknown) => void): BaseServ
   const templates: StoredTemplate[] = [];
   const navigation = new Navigation();
   const build = readBuildSettings();
-  const { language, country } = readStoredLocale(device.store);
+  const { language, country } = readLocaleIfStored(device.store);
   if (!language || !country) storeLocale(device.store, build.defaultLocale);
 
   const sections = new SettingsSections({ settings: build, device, report });
@@ -82,7 +82,7 @@ export function createBaseServices(logError: (error: unknown) => void): BaseServ
       mediaSource: navigation.mediaSource,
     }),
     settings,
-    extraHeaders: async () => ({ ...(await serviceHeaders()), ...(await session.createTokenHeaders()) }),
+    extraHeaders: async () => ({ ...(await serviceHeaders()), ...(await session.createTokenHeadersAfterDueRenewal()) }),
     renewSession: (refused) => session.renewTokens(refused),
     track,
     addTemplates: (added) => storeTemplates(templates, added),
@@ -101,7 +101,7 @@ export function createBaseServices(logError: (error: unknown) => void): BaseServ
   const loadStoredData = async (path: string) => {
     await Promise.all([
       device.documents.routes.get(path),
-      sections.restore().then(serviceHeaders),
+      sections.startDueRefreshAndWaitForRestore().then(serviceHeaders),
       session.readStoredTokens(),
     ]).catch(report);
     // Lets the browser send the request for the first page before the next script runs.
@@ -140,7 +140,7 @@ async function warnDeveloperAboutMistakes(
   const advice = await import('../developer/advice').catch(() => undefined);
   // The check throws if the response isn't a JSON document. The app has already reported that error, so it is ignored
   // here.
-  await advice?.warnAboutNewMistakes(exchange, await documents.routes.getAll(), hasPageBelow).catch(() => {});
+  await advice?.warnAboutMistakes(exchange, await documents.routes.getAll(), hasPageBelow).catch(() => {});
 }
 
 /**

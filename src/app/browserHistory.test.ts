@@ -105,7 +105,7 @@ function createConnectedBrowser(...paths: readonly string[]) {
 }
 
 function open(navigation: Navigation, path: string) {
-  navigation.openPage({ path, address: `${path}?x=1`, parameters: { x: '1' } });
+  navigation.openPageUnlessJustOpened({ path, address: `${path}?x=1`, parameters: { x: '1' } });
 }
 
 test('going back skips the entries of a web page in a frame', () => {
@@ -125,8 +125,8 @@ test.each<[what: string, next: (navigation: Navigation) => void]>([
     'closes after the next one has opened',
     (navigation) => {
       const payment = navigation.current?.id ?? '';
-      navigation.openPage(thanks);
-      navigation.close(payment);
+      navigation.openPageUnlessJustOpened(thanks);
+      navigation.closeOverlayOrPageUnlessLast(payment);
     },
   ],
 ])('the entries of a web page in a frame disappear when its page %s', (_, next) => {
@@ -218,7 +218,7 @@ test('historyUpdate resolves when the browser has gone back', async () => {
 
 test('a reload opens the same pages with the same themes', () => {
   const { browser, navigation } = createConnectedBrowser('/home');
-  navigation.openPage({ path: '/pay', address: '/pay', parameters: { id: '7' } });
+  navigation.openPageUnlessJustOpened({ path: '/pay', address: '/pay', parameters: { id: '7' } });
   const theme = { name: 'night', mode: undefined };
   // The page's response names the theme.
   navigation.updatePage(navigation.current?.id ?? '', { theme });
@@ -247,7 +247,7 @@ test.each([
     const history = new BrowserHistory(navigation, browser);
     history.restorePages();
     history.startSyncing();
-    navigation.openPage(thanks);
+    navigation.openPageUnlessJustOpened(thanks);
     navigation.closeMiddlePages();
     vi.advanceTimersByTime(100);
     expect(addresses().slice(-2)).toEqual(['/home?x=1', '/thanks']);

@@ -73,9 +73,9 @@ export class BrowserHistory {
 
   /** Opens the pages that were open before a reload. Returns false if there were none. */
   restorePages(): boolean {
-    const pages = this.findOrCreateEntries(this.readStoredPages());
+    const pages = this.findOrRecreateExceptClosedOverlays(this.readStoredPages());
     // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
-    if (pages.length > 0) this.navigation.restoreEntries([...pages, ...this.navigation.stack]);
+    if (pages.length > 0) this.navigation.restoreEntriesUnlessGuarded([...pages, ...this.navigation.stack]);
     return pages.length > 0;
   }
 
@@ -85,7 +85,7 @@ export class BrowserHistory {
    */
   startSyncing(): void {
     this.browser.history.scrollRestoration = 'manual';
-    this.reuseEarlierEntries();
+    this.reuseHistoryIdIfEntriesRemain();
     this.browser.addEventListener('popstate', () => {
       // The browser sends the same event when the app has gone back and when the shopper has pressed a browser button.
       if (this.backNavigation) this.endBackNavigation(this.backNavigation);
@@ -99,9 +99,9 @@ export class BrowserHistory {
   /**
    * After a reload, reuses the earlier history entries if the browser still has all of them, back to the first page.
    */
-  private reuseEarlierEntries(): void {
+  private reuseHistoryIdIfEntriesRemain(): void {
     const stepsToFirstPage = this.readStoredPages().length - 1;
-    const firstEntry = this.findEarlierEntry(stepsToFirstPage);
+    const firstEntry = this.findEntryIfInSameDocument(stepsToFirstPage);
     if (firstEntry && this.historyIdOfCurrentEntry) this.historyId = this.historyIdOfCurrentEntry;
   }
 
@@ -114,17 +114,18 @@ export class BrowserHistory {
     // If there are no stored pages, this version of the app can't read the history entry. Keep the open pages;
     // `updateHistory` then overwrites the entry with them.
     if (storedPages.length === 0) return;
-    if (this.currentEntryBelongsToThisHistory) this.navigation.restoreEntries(this.findOrCreateEntries(storedPages));
-    else this.closeTopPage();
+    if (this.currentEntryBelongsToThisHistory)
+      this.navigation.restoreEntriesUnlessGuarded(this.findOrRecreateExceptClosedOverlays(storedPages));
+    else this.closeTopPageOrLeaveApp();
   }
 
   /**
    * Handles a step back to a history entry that was created before a reload. Browsers can mix up such entries, so the
    * list of pages in the entry may be wrong. The list is ignored, and only the top page is closed.
    */
-  private closeTopPage(): void {
+  private closeTopPageOrLeaveApp(): void {
     const remainingPages = this.pagesClosableByBackButton.slice(0, -1);
-    if (remainingPages.length > 0) this.navigation.restoreEntries(remainingPages);
+    if (remainingPages.length > 0) this.navigation.restoreEntriesUnlessGuarded(remainingPages);
     // The shopper wants to leave the app, but the browser has only gone back to another history entry of the app. So
     // the app goes back once more.
     else this.browser.history.back();
@@ -179,20 +180,20 @@ export class BrowserHistory {
     return new Promise((onEnd) => {
       const backNavigation = { hasEnded: false, onEnd };
       this.backNavigation = backNavigation;
-      if (navigation) void this.traverseBack(navigation, stepsBack, backNavigation);
+      if (navigation) void this.goBackOrBeginNewHistory(navigation, stepsBack, backNavigation);
       else void this.goBackOneStep(backNavigation);
     });
   }
 
   /** Goes back to an earlier entry. If the browser has dropped that entry, a new history begins at the current one. */
-  private async traverseBack(
+  private async goBackOrBeginNewHistory(
     navigation: NonNullable<Window['navigation']>,
     stepsBack: number,
     backNavigation: BackNavigation,
   ): Promise<void> {
     // Doesn't use `history.go`, which also counts the history entries of frames. If there is no earlier entry, `key` is
     // empty, `traverseTo` fails, and the `catch` block starts a new history.
-    const { key = '' } = this.findEarlierEntry(stepsBack) ?? {};
+    const { key = '' } = this.findEntryIfInSameDocument(stepsBack) ?? {};
     try {
       const { committed, finished } = navigation.traverseTo(key);
       await Promise.all([committed, finished]);
@@ -224,7 +225,7 @@ export class BrowserHistory {
    * Returns the history entry `stepsBack` steps before the current one, if it belongs to the loaded document. Going to
    * any other entry would reload the app or leave it.
    */
-  private findEarlierEntry(stepsBack: number): NavigationHistoryEntry | undefined {
+  private findEntryIfInSameDocument(stepsBack: number): NavigationHistoryEntry | undefined {
     const { navigation } = this.browser;
     const currentIndex = navigation?.currentEntry?.index ?? 0;
     const entry = navigation?.entries()[currentIndex - stepsBack];
@@ -263,7 +264,7 @@ export class BrowserHistory {
    * Returns the pages and dialogs to show. Those that are still open are reused, and closed pages are created again.
    * Closed dialogs are left out.
    */
-  private findOrCreateEntries(storedPages: readonly StoredPage[]): readonly PageOrOverlay[] {
+  private findOrRecreateExceptClosedOverlays(storedPages: readonly StoredPage[]): readonly PageOrOverlay[] {
     return storedPages.flatMap(({ id, path, ...rest }): PageOrOverlay[] => {
       const open = this.navigation.stack.find((entry) => entry.id === id);
       if (open) return [open];

@@ -126,7 +126,7 @@ test.each(seeds)('seed %i', async (seed) => {
     for (let step = random.integerUpTo(12); step >= 0; step--) steps.push(await act(screen, random));
     backend.isReliable = true;
     await advanceTime(30_000);
-    screen.pages.refresh();
+    screen.pages.resendFailedCallsAndReloadOutdatedPages();
     await advanceTime(30_000);
     screen.all('[data-testid="again_button"]')[0]?.click();
     await advanceTime(30_000);

@@ -8,9 +8,9 @@ import { Listeners } from '../engine/state/listeners';
 import { Messages } from '../services/messages/messages';
 import { Notices } from '../services/messages/Notices';
 import { Navigation } from '../services/navigation/navigation';
-import { correctMisplacedTaps, rememberCachedControls } from './correctMisplacedTaps';
+import { redirectTapsAfterLayoutShift, rememberCachedControls } from './correctMisplacedTaps';
 
-correctMisplacedTaps();
+redirectTapsAfterLayoutShift();
 
 /**
  * Taps the button at a time in milliseconds. `meanwhile` runs while the finger is on the screen. Returns the label of
@@ -173,9 +173,9 @@ test('a tap just after a message has appeared or disappeared presses the button 
   };
   const pressed = (...times: readonly number[]) => times.map((time) => tapAt(start + time));
   const message = 'It is sold out';
-  at(0, () => messages.show({ type: 'banner', message }));
+  at(0, () => messages.showOrPostpone({ type: 'banner', message }));
   expect(pressed(100, 1000)).toEqual(['Order', message]);
-  at(2000, () => messages.show({ type: 'banner', message }));
+  at(2000, () => messages.showOrPostpone({ type: 'banner', message }));
   at(4000, () => messages.removeAllNotices());
   expect(pressed(4100, 5000)).toEqual(['Close', 'Order']);
   clock.mockRestore();

@@ -44,7 +44,7 @@ let replacedPage: ReplacedPage | undefined;
  * doesn't press the "Add" button that replaces it. After a dialog or tray has closed, taps are ignored for a moment,
  * and then reach the page behind it.
  */
-export function correctMisplacedTaps(): void {
+export function redirectTapsAfterLayoutShift(): void {
   document.addEventListener('pointerdown', rememberAim, { capture: true });
   // The browser sends this event when the finger scrolls instead of tapping.
   document.addEventListener('pointercancel', () => {

@@ -12,29 +12,29 @@ import { CauseChain } from '../engine/state/causeChain';
 import { ContextDataStore } from '../engine/state/contextDataStore';
 import { Listeners } from '../engine/state/listeners';
 import { StateEngine } from '../engine/state/stateEngine';
-import { ChunkLoadError, loadWithRetries } from '../platform/loadChunk';
+import { ChunkLoadError, retryWhileCodeFailsToLoad } from '../platform/loadChunk';
 import { RetryTimer } from '../platform/retryTimer';
-import { readSessionIdentity, readStoredLocale } from '../platform/settings';
+import { readLocaleIfStored, readValuesIdentifyingShopperAndStore } from '../platform/settings';
 import { isLocalhost } from '../records/url';
 import { applyCallResult } from '../services/actions/applyCallResult';
 import { ActionDispatcher } from '../services/actions/dispatcher';
-import { hasNothingToShow, withErrorPage } from '../services/actions/loadPage';
+import { hasNothingToShow, withErrorOrOfflinePage } from '../services/actions/loadPage';
 import type { AppServices } from '../services/appServices';
 import { leadsToAppPage, openLink } from '../services/links/links';
 import { Messages } from '../services/messages/messages';
 import type { OpenPage } from '../services/navigation/navigation';
-import { measureWaitForCall } from '../services/outside/interactionName';
+import { startCallTimers } from '../services/outside/interactionName';
 import { createOutsideServicesLoader } from '../services/outside/lazyOutsideServices';
 import { findPlaceholder } from '../services/pages/placeholder';
 import { takeStoredForm } from '../services/session/storedForm';
 import { AppLifecycle } from '../services/start/appLifecycle';
 import { readStoredStartPage } from '../services/start/storedFirstPage';
 import type { BaseServices } from './baseServices';
-import { getLoadErrorText } from './errorPage';
-import { listenToAppEvents } from './listenToAppEvents';
+import { getOfflineOrLoadingFailureText } from './errorPage';
+import { listenToSystemEvents } from './listenToAppEvents';
 import { OpenPages } from './openPages';
 import { readScrollPosition } from './storedScrollPosition';
-import { syncWithOtherTabs } from './syncWithOtherTabs';
+import { followSessionAndLocaleOfOtherTabs } from './syncWithOtherTabs';
 
 export interface App extends AppServices {
   readonly pages: OpenPages;
@@ -62,7 +62,7 @@ export function createApp(baseServices: BaseServices): App {
 
   const runOnPage = (action: ActionItem, layer?: Layer) => {
     const call = { ...createActionCallFromItem(action, states), layer };
-    if (pages.topPage) void pages.topPage.runCall(call);
+    if (pages.topPage) void pages.topPage.runCallInQueue(call);
     else void runWithoutPage(call);
   };
   const runWithoutPage = async (call: ActionCall) => {
@@ -76,7 +76,7 @@ export function createApp(baseServices: BaseServices): App {
   };
   const messages = new Messages({
     navigation,
-    run: (action) => runOnPage(action, navigation.topOverlay),
+    run: (action) => runOnPage(action, navigation.overlayClosedByNextBackPress),
   });
   const app: AppServices = {
     ...connectionServices,
@@ -95,7 +95,12 @@ export function createApp(baseServices: BaseServices): App {
 
   const dispatcher = new ActionDispatcher(app, tools && createDeveloperActions(tools), tools?.events.record);
   const explainObstacle = isLocalhost(location) ? explainInConsole : undefined;
-  const queue = new CallQueue(dispatcher.dispatch, report, () => readSessionIdentity(store), explainObstacle);
+  const queue = new CallQueue(
+    dispatcher.dispatch,
+    report,
+    () => readValuesIdentifyingShopperAndStore(store),
+    explainObstacle,
+  );
   const pages = new OpenPages(navigation, (page) =>
     createPageController(page, {
       app,
@@ -107,10 +112,10 @@ export function createApp(baseServices: BaseServices): App {
       scheduleRetry: () => retryTimer.scheduleRetry(),
     }),
   );
-  const retryTimer = new RetryTimer(() => pages.refresh());
-  syncWithOtherTabs(app, queue);
+  const retryTimer = new RetryTimer(() => pages.resendFailedCallsAndReloadOutdatedPages());
+  followSessionAndLocaleOfOtherTabs(app, queue);
   listenToInputAndErrors(baseServices);
-  listenToAppEvents(app, pages, queue);
+  listenToSystemEvents(app, pages, queue);
   if (tools) {
     import('../developer/overlay').then(
       ({ showDeveloperOverlay }) => showDeveloperOverlay({ ...app, ...tools, pages }),
@@ -124,7 +129,7 @@ function listenToInputAndErrors({ navigation, incidents }: BaseServices): void {
   for (const type of ['touchend', 'click', 'keydown'])
     addEventListener(type, CauseChain.startAtUserInput, { capture: true });
   document.addEventListener('keydown', ({ key, defaultPrevented }) => {
-    if (key === 'Escape' && !defaultPrevented) navigation.dismissOverlay();
+    if (key === 'Escape' && !defaultPrevented) navigation.closeOverlayIfAllowed();
   });
   // For some errors of the browser itself, the event has only a message.
   addEventListener('error', ({ error, message }) => incidents.recordError(error ?? message));
@@ -164,7 +169,7 @@ function createPageController(
       report(new Error(`galvor:renderer: ${formatProblem(problem)}`, { cause: problem.error }));
       const { error } = problem;
       if (error instanceof ChunkLoadError)
-        messages.show({ type: 'banner', message: getLoadErrorText(error.retry !== undefined) });
+        messages.showOrPostpone({ type: 'banner', message: getOfflineOrLoadingFailureText(error.retry !== undefined) });
     },
     applyResultBeyondPage(result, call) {
       // The timer doesn't retry a page that the backend has refused. Such a page is requested again when the shopper
@@ -174,19 +179,19 @@ function createPageController(
       return applyCallResult({ result, call, page: id }, app);
     },
     // Reading the page from the cache marks it as recently used.
-    onCachedPageShownAgain: (cacheKey) => void device.fileCache.read(cacheKey).catch(report),
+    onCachedPageShownAgain: (cacheKey) => void device.fileCache.readUnlessExpired(cacheKey).catch(report),
     showAlert(alert, scope) {
       // If this page has been closed, the alert appears on the top page.
       const alertScope = (navigation.findPage(id) ? undefined : findTopPage()?.scope) ?? scope;
-      loadWithRetries(() => import('../services/messages/alertSheet'))
+      retryWhileCodeFailsToLoad(() => import('../services/messages/alertSheet'))
         .then(({ openAlertSheet }) => openAlertSheet(alert, alertScope))
         .catch(report);
     },
     loadPlaceholder: (call) => findPlaceholder(call, path, app),
-    createErrorPage: (response) => withErrorPage(app, path, response).render ?? {},
+    createErrorPage: (response) => withErrorOrOfflinePage(app, path, response).render ?? {},
     measure(call) {
-      const { country = '', language = '' } = readStoredLocale(store);
-      return measureWaitForCall(call, { country, language }, incidents.startTimer);
+      const { country = '', language = '' } = readLocaleIfStored(store);
+      return startCallTimers(call, { country, language }, incidents.startTimer);
     },
   });
 }

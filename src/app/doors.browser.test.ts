@@ -41,7 +41,7 @@ type App = Awaited<ReturnType<typeof startApp>>;
  * that was started before.
  */
 const call = ({ pages, engine }: App, action: string) =>
-  pages.topPage?.runCall(createActionCallFromItem({ action, type: 'post', parameters: {} }, engine.states));
+  pages.topPage?.runCallInQueue(createActionCallFromItem({ action, type: 'post', parameters: {} }, engine.states));
 
 test.each([
   '/product?id=cola',

@@ -1,4 +1,4 @@
-import { reloadApp } from '../platform/connectivity';
+import { reloadAppOnceItCanLoad } from '../platform/connectivity';
 import { appText } from '../platform/texts/appText';
 
 /**
@@ -9,10 +9,10 @@ export function createErrorPage(): HTMLElement {
   const page = document.createElement('main');
   page.className = 'failed-start';
   const text = document.createElement('p');
-  text.textContent = getLoadErrorText(false);
+  text.textContent = getOfflineOrLoadingFailureText(false);
   const button = document.createElement('button');
   button.textContent = appText('offlineRetryButton');
-  button.onclick = reloadApp;
+  button.onclick = reloadAppOnceItCanLoad;
   page.append(text, button);
   return page;
 }
@@ -21,7 +21,7 @@ export function createErrorPage(): HTMLElement {
  * Returns a text which explains that a part of the app is missing. `isRetrying` is true if the app is trying again to
  * download that part.
  */
-export function getLoadErrorText(isRetrying: boolean): string {
+export function getOfflineOrLoadingFailureText(isRetrying: boolean): string {
   if (!navigator.onLine) return appText('offlineMessageTitle');
   return appText(isRetrying ? 'offlineMessageDescription' : 'refusedMessage');
 }

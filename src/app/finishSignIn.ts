@@ -3,8 +3,12 @@ import type { ActionItem } from '../engine/actions/response';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
 import { applyCallResult } from '../services/actions/applyCallResult';
 import type { AppServices } from '../services/appServices';
-import { finishJourney, type JourneyWithPendingResult, resumeJourney } from '../services/session/journeyReturn';
-import { skipDeliveryAddressChecks } from '../services/start/onboarding';
+import {
+  finishJourney,
+  type JourneyWithPendingResult,
+  startExchangeAfterReturnFromSignIn,
+} from '../services/session/journeyReturn';
+import { skipDeliveryAddressChecksBriefly } from '../services/start/onboarding';
 
 /**
  * Finishes the sign-in of a shopper who returns from the sign-in server, and then opens the pages, so that they load
@@ -14,7 +18,7 @@ import { skipDeliveryAddressChecks } from '../services/start/onboarding';
 export async function finishSignIn(app: AppServices, openPages: () => Promise<void>): Promise<void> {
   // The sign-in may want to run actions on the page, but no page is open yet.
   const postponedActions: ActionItem[] = [];
-  const signIn = resumeJourney({
+  const signIn = startExchangeAfterReturnFromSignIn({
     ...app,
     runOnPage: (action) => postponedActions.push(action),
   });
@@ -24,7 +28,7 @@ export async function finishSignIn(app: AppServices, openPages: () => Promise<vo
   const isFinishedInTime = (await withTimeout(signIn.result, timeLimits.signIn)) !== undefined;
   // Normally, the app waits for the delivery address before it chooses the first page. The shopper has already waited
   // long enough, so choose the page without the address.
-  if (!isFinishedInTime) skipDeliveryAddressChecks(app);
+  if (!isFinishedInTime) skipDeliveryAddressChecksBriefly(app);
   await openPages();
   const runPostponedActions = () => {
     for (const action of postponedActions) app.runOnPage(action);

@@ -3,21 +3,21 @@ import { randomId } from '../platform/randomId';
 import { journeyAnswerKey } from '../platform/settings';
 import { loadStoredTemplates } from '../services/actions/resources';
 import { bannerPausedKey } from '../services/consent/permissions';
-import { resolveOrPostponeLink } from '../services/links/links';
-import { type AppAddress, parseUntrustedLink } from '../services/navigation/appAddress';
+import { getOpenablePageOrPostponeLink } from '../services/links/links';
+import { type AppAddress, parseLinkAndDropAppParameters } from '../services/navigation/appAddress';
 import type { OpenPage } from '../services/navigation/navigation';
 import { returnPath } from '../services/session/dependencies';
 import { loadFirstPath } from '../services/start/loadFirstPath';
 import { readStoredFirstTheme } from '../services/start/storedFirstPage';
 import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
-import { restoreUnconfirmedState } from './unconfirmedChanges';
+import { resendStoredChangesAndShowStoredMessages } from './unconfirmedChanges';
 
 /**
  * Opens the app's pages. If the shopper comes back from the sign-in server, finishes the sign-in first. `resources`
  * resolves when the routes and texts have loaded. It is undefined if nobody is loading them yet.
  */
-export async function openFirstPage(app: App, resources?: Promise<unknown>): Promise<void> {
+export async function finishAnySignInAndOpenPages(app: App, resources?: Promise<unknown>): Promise<void> {
   const { store } = app.device;
   allowConsentBanner(store);
   if (location.pathname === returnPath) await storeSignInResponse(app);
@@ -40,7 +40,9 @@ function allowConsentBanner(store: KeyValueStore): void {
 async function restoreOrOpenPages(app: App, resources: Promise<unknown> | undefined): Promise<void> {
   loadStoredTemplates(app).catch(app.report);
   const firstPath = await loadFirstPath(app, resources);
-  restoreUnconfirmedState(app, app.queues, () => app.pages.topPage?.reload('quietly'));
+  resendStoredChangesAndShowStoredMessages(app, app.queues, () =>
+    app.pages.topPage?.reloadNowOrWhenShopperReturns('quietly'),
+  );
   const history = new BrowserHistory(app.navigation, window);
   if (!history.restorePages()) await openPagesOfUrl(firstPath, app);
   history.startSyncing();
@@ -60,7 +62,7 @@ async function openPagesOfUrl(firstPath: string, app: App): Promise<void> {
     openPagesBelowOverlays([firstPage], app);
     return;
   }
-  const linkedPage = await resolveOrPostponeLink(href, app);
+  const linkedPage = await getOpenablePageOrPostponeLink(href, app);
   // The query of the URL is meant for the linked page, so the first page gets none.
   const firstPage = parseFirstPath(firstPath);
   openPagesBelowOverlays(linkedPage ? [firstPage, linkedPage] : [firstPage], app);
@@ -71,7 +73,7 @@ function openPagesBelowOverlays(addresses: readonly AppAddress[], { navigation, 
   const theme = readStoredFirstTheme(device.store);
   const pages = addresses.map((address) => createOpenPage(address, theme));
   // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
-  navigation.restoreEntries([...pages, ...navigation.stack]);
+  navigation.restoreEntriesUnlessGuarded([...pages, ...navigation.stack]);
 }
 
 /**
@@ -80,7 +82,7 @@ function openPagesBelowOverlays(addresses: readonly AppAddress[], { navigation, 
  */
 function parseFirstPath(firstPath: string, query = ''): AppAddress {
   return firstPath.startsWith('/')
-    ? parseUntrustedLink(firstPath + query)
+    ? parseLinkAndDropAppParameters(firstPath + query)
     : { path: firstPath, address: '/', query: {} };
 }
 

@@ -1,38 +1,38 @@
 import type { CallQueue } from '../engine/actions/callQueue';
-import { onIncomingLink } from '../platform/incomingLinks';
-import { loadWithRetries } from '../platform/loadChunk';
-import { onPushEvent } from '../platform/pushMessages';
+import { onLinkWhileAppIsOpen } from '../platform/incomingLinks';
+import { retryWhileCodeFailsToLoad } from '../platform/loadChunk';
+import { onPushMessageFromServiceWorker } from '../platform/pushMessages';
 import { runWhenVisible } from '../platform/runWhenVisible';
 import { journeyAnswerKey } from '../platform/settings';
 import type { AppServices } from '../services/appServices';
-import { isConsentKey } from '../services/consent/permissions';
+import { isOneOfConsentStorageKeys } from '../services/consent/permissions';
 import { sendUnsentContactChoices } from '../services/consent/sendUnsentContactChoices';
 import { openLink } from '../services/links/links';
 import { applyConsent } from '../services/start/afterFirstPage';
-import { trackAppLeft, trackAppOpened } from '../services/start/lifecycleEvents';
-import { correctFirstPage } from '../services/start/startRoute';
+import { reportAppOpenedOnNewVisit, trackAppLeft } from '../services/start/lifecycleEvents';
+import { replaceOnlyPageIfWrong } from '../services/start/startRoute';
 import { createNewVersionReloader } from './appUpdates';
 import type { OpenPages } from './openPages';
-import { storeScrollPosition } from './storedScrollPosition';
+import { storeScrollPositionOfTopPage } from './storedScrollPosition';
 import { storeUnconfirmedState } from './unconfirmedChanges';
 
 /**
  * Handles events that concern the whole app: the app goes to the background or comes back, the network returns, the
  * shopper's consent changes, or a link or push message arrives.
  */
-export function listenToAppEvents(app: AppServices, pages: OpenPages, queue: CallQueue): void {
+export function listenToSystemEvents(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { messages, report } = app;
   listenToVisibility(app, pages, queue);
   finishSignInAfterGoingForward(app);
   listenToConsentChanges(app);
   addEventListener('online', () => {
-    messages.hideOfflineNotices();
-    pages.refresh();
+    messages.hideOfflineNoticesUnlessUnread();
+    pages.resendFailedCallsAndReloadOutdatedPages();
     sendUnsentContactChoices(app).catch(report);
   });
-  onIncomingLink((link) => void openLink(link, app).catch(report));
-  onPushEvent((event) => {
-    loadWithRetries(() => import('../services/messages/pushMessages'))
+  onLinkWhileAppIsOpen((link) => void openLink(link, app).catch(report));
+  onPushMessageFromServiceWorker((event) => {
+    retryWhileCodeFailsToLoad(() => import('../services/messages/pushMessages'))
       .then(({ handlePushMessage }) => handlePushMessage(event, app))
       .catch(report);
   });
@@ -52,11 +52,11 @@ function listenToVisibility(app: AppServices, pages: OpenPages, queue: CallQueue
 /** Saves the app's state when the app goes to the background, because the phone may close it there without notice. */
 function pauseApp(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { current: topPage } = app.navigation;
-  if (topPage) storeScrollPosition(topPage.id);
-  // Queue the typed texts before `setAppInBackground` sends the queue, so that they replace older texts of the same
+  if (topPage) storeScrollPositionOfTopPage(topPage.id);
+  // Queue the typed texts before `setAppInBackgroundAndSendReady` sends the queue, so that they replace older texts of the same
   // fields. All changes are sent at the same time, so an older text could otherwise arrive last.
   pages.handleAppEvent('onAppPaused');
-  queue.setAppInBackground(true);
+  queue.setAppInBackgroundAndSendReady(true);
   // If the shopper comes back, the queue still has all unconfirmed changes, so the stored copy is deleted.
   const deleteStoredState = storeUnconfirmedState(app, queue);
   runWhenVisible(deleteStoredState);
@@ -74,10 +74,10 @@ function resumeApp(
   queue: CallQueue,
   reloadOrLookForNewVersion: () => Promise<void>,
 ): void {
-  queue.setAppInBackground(false);
+  queue.setAppInBackgroundAndSendReady(false);
   // Without a network, the check for a new version fails. It is repeated when the shopper comes back the next time.
   reloadOrLookForNewVersion().catch(() => {});
-  trackAppOpened(app);
+  reportAppOpenedOnNewVisit(app);
   sendUnsentContactChoices(app).catch(app.report);
   resumePages(app, pages).catch(app.report);
 }
@@ -111,11 +111,11 @@ function listenToConsentChanges(app: AppServices): void {
   consentChanges.add(() => void applyConsent(app).catch(report));
   // The browser sends this event when another tab has changed a setting.
   window.addEventListener('storage', ({ key }) => {
-    if (isConsentKey(key)) consentChanges.notify();
+    if (isOneOfConsentStorageKeys(key)) consentChanges.notify();
   });
 }
 
 /** Tells the open pages that the shopper is back, unless the only page is replaced. */
 async function resumePages(app: AppServices, pages: OpenPages): Promise<void> {
-  if (!(await correctFirstPage(app))) pages.handleAppEvent('onAppResumed');
+  if (!(await replaceOnlyPageIfWrong(app))) pages.handleAppEvent('onAppResumed');
 }

@@ -1,4 +1,4 @@
-import { hasStartRoutes } from '../network/specialRoutes';
+import { hasStoredAllStartRoutes } from '../network/specialRoutes';
 import { journeyAnswerKey } from '../platform/settings';
 import { switchToStoredLanguage } from '../platform/texts/appText';
 import { ReadError } from '../records/errors';
@@ -48,12 +48,12 @@ async function startApp(): Promise<void> {
   const resources = loadMissingResources(baseServices);
 
   const app = (await appCode).createApp(baseServices);
-  const { openFirstPage } = await firstPageCode;
+  const { finishAnySignInAndOpenPages } = await firstPageCode;
   // The pages open and request their content while `screenCode`, which draws them, is still loading.
-  const [screen] = await Promise.all([screenCode, openFirstPage(app, resources)]);
-  screen.addLoadedComponents(app);
+  const [screen] = await Promise.all([screenCode, finishAnySignInAndOpenPages(app, resources)]);
+  screen.registerFirstPageComponents(app);
   screen.listenToScreenEvents();
-  await screen.renderApp(app, handleFatalError);
+  await screen.renderWhenFirstPageIsReady(app, handleFatalError);
   removeSplash();
   await startBackgroundServices(app);
 }
@@ -86,7 +86,7 @@ function loadOtherScriptsAfter(storedDataLoaded: Promise<unknown>) {
 function loadMissingResources(baseServices: BaseServices): Promise<unknown> | undefined {
   const { store } = baseServices.device;
   const isBackFromSignIn = location.pathname === returnPath || store.read(journeyAnswerKey) !== undefined;
-  return isBackFromSignIn || hasStartRoutes(store) ? undefined : loadResources(baseServices);
+  return isBackFromSignIn || hasStoredAllStartRoutes(store) ? undefined : loadResources(baseServices);
 }
 
 /**

@@ -43,7 +43,7 @@ test.each([
   const overlay = () => element.querySelector('[data-overlay] :is(dialog, main)')?.getBoundingClientRect();
   // Waits until the overlay has slid in.
   await expect.poll(() => overlay()?.bottom).toBeLessThanOrEqual(568);
-  messages.show({ type: 'banner', message: 'Some things in your cart come a day later. '.repeat(9) });
+  messages.showOrPostpone({ type: 'banner', message: 'Some things in your cart come a day later. '.repeat(9) });
   const message = () => element.querySelector('[data-testid=notice]')?.getBoundingClientRect();
   await expect.poll(message).toBeDefined();
   expect((message() as DOMRect).bottom <= (overlay() as DOMRect).top).toBe(place === 'above it');
@@ -65,9 +65,9 @@ test.skipIf(!CSS.supports('bottom: anchor(--bar top)'))(
         .querySelector(`section:not([inert]) [data-testid=${name}], [data-message] [data-testid=${name}]`)
         ?.getBoundingClientRect()[side] ?? 0;
     for (const height of [40, 150]) {
-      if (height > 40) navigation.openPage({ path: '/cart', address: '/cart', parameters: {} });
+      if (height > 40) navigation.openPageUnlessJustOpened({ path: '/cart', address: '/cart', parameters: {} });
       await expect.poll(() => edge('bar', 'bottom') - edge('bar', 'top')).toBe(height);
-      messages.show({ type: 'banner', message: 'Saved', durationInSeconds: 999 });
+      messages.showOrPostpone({ type: 'banner', message: 'Saved', durationInSeconds: 999 });
       await expect.poll(() => edge('bar', 'top') - edge('notice', 'bottom')).toBe(16);
     }
     messages.removeAllNotices();

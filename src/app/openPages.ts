@@ -35,7 +35,7 @@ export class OpenPages {
     private readonly navigation: Navigation,
     private readonly create: (page: OpenPage) => PageController,
   ) {
-    navigation.subscribe(() => this.handleNavigation());
+    navigation.subscribe(() => this.closePauseAndResumePagesAfterNavigation());
   }
 
   get topPage(): PageController | undefined {
@@ -49,20 +49,20 @@ export class OpenPages {
 
   /** Runs the actions that the open pages define for the moment when the app goes to the background or comes back. */
   handleAppEvent(event: 'onAppPaused' | 'onAppResumed'): void {
-    for (const controller of this.controllers.values()) controller.handleAppEvent(event);
+    for (const controller of this.controllers.values()) controller.sendChangesAndRunLifecycleActions(event);
   }
 
   /**
    * Sends lost changes again, and reloads pages that are outdated or couldn't be loaded. Call this when the network may
    * be back. Pages below the top one reload when they are shown again.
    */
-  refresh(): void {
+  resendFailedCallsAndReloadOutdatedPages(): void {
     this.topPage?.scope.outbox.sendPendingChanges();
     for (const { id } of this.openPagesOfAllTabs) {
       const controller = this.controllers.get(id);
       if (!controller) continue;
-      controller.refetcher.retryFailedRequests();
-      if (!controller.isUpToDate) controller.reload('quietly');
+      controller.refetcher.repeatFailedSearchesAndParts();
+      if (!controller.isUpToDate) controller.reloadNowOrWhenShopperReturns('quietly');
     }
   }
 
@@ -74,7 +74,7 @@ export class OpenPages {
   /** Call this when the animation of a page that opens or closes has ended. */
   readonly endTransition = (): void => {
     this.transition = undefined;
-    this.updateDrawnPages();
+    this.drawOpenAndClosingPages();
   };
 
   /**
@@ -93,25 +93,25 @@ export class OpenPages {
    * Called when the shopper or the app has opened or closed pages. Closed pages send their changes and end, the covered
    * page pauses, and the new top page loads or resumes.
    */
-  private handleNavigation(): void {
+  private closePauseAndResumePagesAfterNavigation(): void {
     const previousPages = this.pages;
     this.pages = this.navigation.pagesInStack;
     const [previousTop, top] = [previousPages.at(-1), this.pages.at(-1)];
     const isGoingBack = top !== undefined && includesPage(previousPages, top);
-    const closedControllers = this.removeClosedControllers();
+    const closedControllers = this.removeAndReturnClosedControllers();
     this.markInvalidPagesForReload();
 
     // Closed and covered pages send their changes before the new top page is requested, so that its response contains
     // these changes. If the shopper changes an amount and goes back, the page below already shows the new total.
-    for (const controller of closedControllers.values()) controller.leave();
-    if (top && previousTop?.id !== top.id) this.switchTopPage(previousTop, top, isGoingBack);
-    this.updateDrawnPages();
+    for (const controller of closedControllers.values()) controller.leaveSendingChangesAndKeepingInput();
+    if (top && previousTop?.id !== top.id) this.switchTopPageWithTransition(previousTop, top, isGoingBack);
+    this.drawOpenAndClosingPages();
 
     // The actions of closed pages run last, so that the new top page doesn't wait for them.
     const pageLeftByGoingBack = isGoingBack ? previousTop : undefined;
     for (const [id, controller] of closedControllers) {
       if (id === pageLeftByGoingBack?.id) controller.runActionsFor('onPagePopped');
-      controller.close();
+      controller.sendChangesAndClose();
     }
   }
 
@@ -125,17 +125,17 @@ export class OpenPages {
   }
 
   /** Pauses the page that was on top, loads or resumes the new top page, and starts the animation between them. */
-  private switchTopPage(previousTop: OpenPage | undefined, top: OpenPage, isGoingBack: boolean): void {
+  private switchTopPageWithTransition(previousTop: OpenPage | undefined, top: OpenPage, isGoingBack: boolean): void {
     if (previousTop) {
       this.transition = { from: previousTop, to: top, isGoingBack };
       // If the previous page was closed, it has no controller here any more.
-      this.controllers.get(previousTop.id)?.pause();
+      this.controllers.get(previousTop.id)?.pauseAndSendChanges();
     }
-    this.showPage(top, !isGoingBack);
+    this.resumeOrStartPage(top, !isGoingBack);
   }
 
   /** Removes the controllers of the pages that are no longer open, and returns them by the ids of their pages. */
-  private removeClosedControllers(): ReadonlyMap<string, PageController> {
+  private removeAndReturnClosedControllers(): ReadonlyMap<string, PageController> {
     const openPages = this.openPagesOfAllTabs;
     const closed = [...this.controllers].filter(([id]) => !openPages.some((page) => page.id === id));
     for (const [id] of closed) this.controllers.delete(id);
@@ -146,11 +146,11 @@ export class OpenPages {
    * Loads the page if it is on top for the first time, and otherwise resumes it. `reloadsIfResumed` is true if the
    * shopper has switched to the page from another tab, and false if the shopper has gone back to it.
    */
-  private showPage(page: OpenPage, reloadsIfResumed: boolean): void {
+  private resumeOrStartPage(page: OpenPage, reloadsIfResumed: boolean): void {
     const existing = this.controllers.get(page.id);
     if (existing) {
       if (reloadsIfResumed) existing.markForLaterReload('quietly');
-      existing.resume();
+      existing.resumeAndReloadIfNeeded();
       return;
     }
     const controller = this.create(page);
@@ -159,7 +159,7 @@ export class OpenPages {
   }
 
   /** Draws all open pages. A page that has just been closed is also drawn, until its animation has ended. */
-  private updateDrawnPages(): void {
+  private drawOpenAndClosingPages(): void {
     const openPages = this.openPagesOfAllTabs;
     const leftPage = this.transition?.from;
     // A closed page comes last, and so is drawn on top, because it slides out in front of the open pages.
@@ -170,7 +170,9 @@ export class OpenPages {
       const controller = this.controllers.get(page.id) ?? this.findControllerOfDrawnPage(page);
       // A page gets its controller when it is on top for the first time. Before that, the page isn't drawn.
       if (!controller) return [];
-      return [{ page, controller, overlays: this.findOverlaysOfPage(page), state: this.drawnStateOf(page) }];
+      return [
+        { page, controller, overlays: this.findOverlaysOfPage(page), state: this.getVisibilityDuringTransition(page) },
+      ];
     });
     this.listeners.notify();
   }
@@ -179,7 +181,7 @@ export class OpenPages {
     return this.currentDrawnPages.find(({ page }) => page.id === id)?.controller;
   }
 
-  private drawnStateOf(page: OpenPage): DrawnPage['state'] {
+  private getVisibilityDuringTransition(page: OpenPage): DrawnPage['state'] {
     const { transition } = this;
     const isTop = page === this.pages.at(-1);
     if (!transition) return isTop ? 'shown' : 'hidden';

@@ -15,7 +15,7 @@ test('without a network, each press shows a message, and that of an order stays 
     '/gift': () => respond(),
   });
   // On a slow machine, messages would otherwise count as read before the test has looked at them.
-  vi.spyOn(messages, 'markAsRead').mockReturnValue();
+  vi.spyOn(messages, 'markReadAndShowNextIfAny').mockReturnValue();
   const tap = (control: string) => element.querySelector<HTMLElement>(`main ${control}`)?.click();
   const shownMessage = () => messages.current()?.message;
   const sent = (name: string) => requests.filter(({ url }) => url.endsWith(name)).length;
@@ -39,7 +39,7 @@ test('without a network, each press shows a message, and that of an order stays 
 
 test('the message about a missing network disappears when the network is back', async () => {
   const { messages, close } = await startApp('/home');
-  messages.show({ type: 'banner', message: appText('offlineMessageTitle') });
+  messages.showOrPostpone({ type: 'banner', message: appText('offlineMessageTitle') });
   dispatchEvent(new Event('online'));
   expect(messages.current()).toBeUndefined();
   await close();

@@ -91,7 +91,7 @@ test('a new page opens in the current theme, and drops it when its response name
   const backgrounds = new Set<string>();
   const watch = new MutationObserver(() => backgrounds.add(backgroundOfTopPage()));
   watch.observe(app.element, { childList: true, subtree: true, attributes: true });
-  app.navigation.openPage({ path: '/product', address: '/product', parameters: {} });
+  app.navigation.openPageUnlessJustOpened({ path: '/product', address: '/product', parameters: {} });
   await expect.poll(() => app.element.querySelectorAll('section').length).toBe(2);
   await expect.poll(() => app.element.querySelector('[data-state="entering"]')).toBeNull();
   expect([...backgrounds]).toEqual([backgroundOfTopPage()]);

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { themeMode } from '../design/enumerations';
 import { getBuiltInTheme, isBuiltInTheme, type Theme } from '../design/theme';
-import { loadWithRetries } from '../platform/loadChunk';
+import { retryWhileCodeFailsToLoad } from '../platform/loadChunk';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
 import type { JsonMap } from '../records/codecs';
 import { deepEqual } from '../records/values';
@@ -53,7 +53,7 @@ function useStoredTheme(name: string | undefined, app: AppServices, firstTheme: 
  * Loads the theme of the top page, so that the page doesn't appear in another theme first. Returns undefined if the
  * page uses a built-in theme, or if the phone doesn't have the theme yet.
  */
-export async function loadThemeOfTopPage(app: AppServices): Promise<Theme | undefined> {
+export async function loadStoredThemeOfTopPage(app: AppServices): Promise<Theme | undefined> {
   const { name = '' } = app.navigation.current?.theme ?? {};
   if (name === '' || isBuiltInTheme(name)) return undefined;
   // An error is ignored here, because the page itself loads the theme again and reports the error.
@@ -79,7 +79,7 @@ async function loadTheme(name: string, app: AppServices): Promise<Theme | undefi
 async function loadStoredTheme(name: string, { device }: AppServices): Promise<Theme | undefined> {
   const document = await device.documents.themes.get(name);
   if (!document) return undefined;
-  const { ThemeDocument } = await loadWithRetries(() => import('../design/themeDocument'));
+  const { ThemeDocument } = await retryWhileCodeFailsToLoad(() => import('../design/themeDocument'));
   const last = parsedThemes.get(name);
   if (last && deepEqual(last.document, document)) return last.theme;
   const theme = ThemeDocument.read(document);

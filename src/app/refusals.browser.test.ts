@@ -9,7 +9,7 @@ test.each<[answer: string, order: () => Response]>([
   const { pages, engine, messages, close } = await startApp('/', { '/cart': order });
   await expect.poll(() => pages.topPage?.content.latestPage).toBeDefined();
   const action = `${location.origin}/api/cart`;
-  void pages.topPage?.runCall(createActionCallFromItem({ action, type: 'post', parameters: {} }, engine.states));
+  void pages.topPage?.runCallInQueue(createActionCallFromItem({ action, type: 'post', parameters: {} }, engine.states));
   await expect.poll(() => messages.current()?.status).toBe('error');
   await close();
 });
@@ -24,7 +24,7 @@ test('an order isn’t sent when the amount before it is refused, and the shoppe
     '/home': () => Response.json({ render: [{ type: 'page', body }] }),
     '/amount': () => Response.json({ action: { message: 'No more oil' } }, { status: 409 }),
   });
-  const show = vi.spyOn(messages, 'show');
+  const show = vi.spyOn(messages, 'showOrPostpone');
   for (const key of ['oil_quantifier_plus', 'pay_button']) {
     const button = () => document.querySelector<HTMLElement>(`[data-testid="${key}"]`);
     await expect.poll(button).not.toBe(null);

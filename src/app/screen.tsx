@@ -4,15 +4,15 @@ import { components } from '../components/firstPage';
 import '../design/fonts.css';
 import type { PageContent } from '../engine/pages/PageContent';
 import type { Content } from '../engine/pages/pageScaffold';
-import { observeKeyboard } from '../platform/browserWindow';
+import { reportKeyboardNowAndOnResize } from '../platform/browserWindow';
 import { keepPositionOnRotation } from '../platform/keepPositionOnRotation';
 import { withTimeout } from '../platform/timeLimits';
 import { waitForChange } from '../services/navigation/navigation';
 import { AppView } from './AppView';
-import { correctMisplacedTaps } from './correctMisplacedTaps';
+import { redirectTapsAfterLayoutShift } from './correctMisplacedTaps';
 import type { App } from './createApp';
 import type { OpenPages } from './openPages';
-import { loadThemeOfTopPage } from './pageTheme';
+import { loadStoredThemeOfTopPage } from './pageTheme';
 
 /**
  * How long the app shows the logo while it waits for the first page. After that, it shows the cached copy from the last
@@ -29,14 +29,14 @@ const fonts = ['1em WorkSans', '600 1em Barlow'];
  * Adds the components whose code is already loaded, so that the first page can use them at once. All other components
  * load when a page needs them.
  */
-export function addLoadedComponents(app: App): void {
+export function registerFirstPageComponents(app: App): void {
   app.components.add(components);
 }
 
 /** Starts the listeners that react to taps, to the keyboard and to a rotation of the phone. */
 export function listenToScreenEvents(): void {
-  correctMisplacedTaps();
-  observeKeyboard((isOpen) => document.documentElement.toggleAttribute('data-typing', isOpen));
+  redirectTapsAfterLayoutShift();
+  reportKeyboardNowAndOnResize((isOpen) => document.documentElement.toggleAttribute('data-typing', isOpen));
   keepPositionOnRotation();
 }
 
@@ -44,19 +44,20 @@ export function listenToScreenEvents(): void {
  * Draws the app as soon as its first page, the cached copy of this page or a placeholder can be drawn. Resolves when
  * the logo, which covers the app during the start, can be removed.
  */
-export async function renderApp(app: App, onError: (error: unknown) => void): Promise<void> {
+export async function renderWhenFirstPageIsReady(app: App, onError: (error: unknown) => void): Promise<void> {
   const stopPreloading = preloadThemeOfTopPage(app);
   const content = await waitForFirstContent(app.pages);
   stopPreloading();
   // The fonts are loaded only now, because loading them earlier would have delayed the request for the page.
   for (const font of fonts) document.fonts.load(font).catch(() => {});
   // The theme is usually loaded by now. Without it, the page would appear in the wrong colors first.
-  const theme = await loadThemeOfTopPage(app);
+  const theme = await loadStoredThemeOfTopPage(app);
   await renderAndWait(createAppRoot(onError), <AppView app={app} firstTheme={theme} />);
   // The new page often arrives soon after its cached copy. So the logo covers the copy until `cachedPageDelayMs` has
   // passed since the start.
   const remainingMs = cachedPageDelayMs - performance.now();
-  if (content?.isShowingCachedCopy && remainingMs > 0) await withTimeout(content.waitForNewPage(), remainingMs);
+  if (content?.isShowingCachedCopy && remainingMs > 0)
+    await withTimeout(content.waitUntilCachedCopyReplaced(), remainingMs);
 }
 
 function createAppRoot(onUncaughtError: (error: unknown) => void): Root {
@@ -72,7 +73,7 @@ function createAppRoot(onUncaughtError: (error: unknown) => void): Root {
  * another page comes to the top. Returns a function that stops watching the navigation.
  */
 function preloadThemeOfTopPage(app: App): () => void {
-  const preload = () => void loadThemeOfTopPage(app);
+  const preload = () => void loadStoredThemeOfTopPage(app);
   preload();
   return app.navigation.subscribe(preload);
 }
@@ -94,7 +95,7 @@ async function waitForFirstContent(pages: OpenPages): Promise<PageContent | unde
  */
 async function waitForNewPageOrIdle(content: PageContent): Promise<void> {
   const idle = new Promise((resolve) => requestIdleCallback(resolve, { timeout: idleTimeoutMs }));
-  await Promise.race([content.waitForNewPage(), idle]);
+  await Promise.race([content.waitUntilCachedCopyReplaced(), idle]);
 }
 
 /** Waits until `canDraw` returns true for the content of the page on top. */

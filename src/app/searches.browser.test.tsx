@@ -211,7 +211,7 @@ test.each(seeds)('seed %i', async (seed) => {
     await advanceTime(10_000);
     shop.isReliable = true;
     for (let tries = 0; tries < 3; tries++) {
-      screen.pages.refresh();
+      screen.pages.resendFailedCallsAndReloadOutdatedPages();
       await advanceTime(10_000);
     }
     await vi.advanceTimersByTimeAsync(30_000);

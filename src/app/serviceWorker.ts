@@ -3,7 +3,7 @@ import { renewalUrlSuffix } from '../services/session/dependencies';
 import { hasFileExtension, isGalleryOrSignIn } from './serviceWorkerPages';
 import { getPicture } from './serviceWorkerPictures';
 import { openAppFromNotification, showPushMessage } from './serviceWorkerPush';
-import { answerTokenRenewal } from './serviceWorkerRenewals';
+import { answerTokenRenewalAndKeepResponse } from './serviceWorkerRenewals';
 
 /*
  * The service worker:
@@ -75,7 +75,7 @@ self.addEventListener('activate', (event) => {
 
 self.addEventListener('fetch', (event) => {
   const { request } = event;
-  if (request.url.endsWith(renewalUrlSuffix)) return answerTokenRenewal(event);
+  if (request.url.endsWith(renewalUrlSuffix)) return answerTokenRenewalAndKeepResponse(event);
   if (request.method !== 'GET' || isGalleryOrSignIn(request.url)) return;
   // Web pages in a frame are not pages of the app. Their destination is "iframe".
   const isPage = request.destination === 'document';

@@ -27,7 +27,7 @@ const nextPageTimeMs = 200_000;
  * Sends a request for new tokens only once, because a refresh token may work only once. If the page is closed or
  * reloaded before the response arrives, the next page gets this response.
  */
-export function answerTokenRenewal(event: FetchEvent): void {
+export function answerTokenRenewalAndKeepResponse(event: FetchEvent): void {
   const renewal = event.request.text().then((body) => {
     return { body, response: pendingResponses.get(body) ?? requestRenewal(event.request, body) };
   });

@@ -202,7 +202,7 @@ test.each(seeds)('seed %i', async (seed) => {
     for (let step = random.integerUpTo(12); step >= 0; step--) taps += await act(screen, random);
     backend.isReliable = true;
     await advanceTime(30_000);
-    screen.pages.refresh();
+    screen.pages.resendFailedCallsAndReloadOutdatedPages();
     await advanceTime(30_000);
     // Sends the typed text.
     screen.all('[data-testid="save_button"]')[0]?.click();

@@ -1,4 +1,4 @@
-import { findPageScroller } from '../engine/pages/findPageScroller';
+import { findPageScrollerInside } from '../engine/pages/findPageScroller';
 import { tabKeyValueStore } from '../platform/keyValueStore';
 
 const scrollPositionKey = 'place';
@@ -7,9 +7,10 @@ const scrollPositionKey = 'place';
  * Stores how far the page on top is scrolled, in pixels. When a phone runs out of memory, the browser closes pages in
  * the background, and loads them again when the shopper comes back. Only the position of one page is stored.
  */
-export function storeScrollPosition(pageId: string): void {
+export function storeScrollPositionOfTopPage(pageId: string): void {
   const body = document.querySelector('[data-state=shown] main');
-  if (body) tabKeyValueStore().write(scrollPositionKey, `${pageId} ${Math.round(findPageScroller(body).scrollTop)}`);
+  if (body)
+    tabKeyValueStore().write(scrollPositionKey, `${pageId} ${Math.round(findPageScrollerInside(body).scrollTop)}`);
 }
 
 /** Returns the stored scroll position in pixels, or undefined if the position of another page is stored. */

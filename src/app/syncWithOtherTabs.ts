@@ -1,11 +1,11 @@
 import type { CallQueue } from '../engine/actions/callQueue';
 import { isLocaleKey, sessionKey } from '../platform/settings';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
-import { openUrl } from '../services/actions/openPage';
+import { openPageOrSite } from '../services/actions/openPage';
 import type { AppServices } from '../services/appServices';
 
 /** Applies a sign-in, a sign-out or a new language from another tab to this tab. */
-export function syncWithOtherTabs(app: AppServices, pendingCalls: CallQueue): void {
+export function followSessionAndLocaleOfOtherTabs(app: AppServices, pendingCalls: CallQueue): void {
   window.addEventListener('storage', ({ key, oldValue, newValue }) => {
     // After a sign-out in another tab, this tab must no longer show the shopper's pages.
     if (key === sessionKey && newValue === null) endSession(app, pendingCalls).catch(() => location.replace('/'));
@@ -25,6 +25,6 @@ async function endSession(app: AppServices, pendingCalls: CallQueue): Promise<vo
   await app.messages.postponeDuring(async () => {
     await withTimeout(Promise.all(pendingCalls.unconfirmedChanges.map(({ done }) => done)), timeLimits.request);
     const { goTo } = await signOutThisTab(app);
-    await openUrl({ url: goTo }, app);
+    await openPageOrSite({ url: goTo }, app);
   });
 }

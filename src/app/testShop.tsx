@@ -14,7 +14,7 @@ import { PageHost } from '../engine/pages/PageHost';
 import { CauseChain } from '../engine/state/causeChain';
 import { createNetwork, type Network } from '../network/network';
 import { appInfo } from '../platform/appInfo';
-import { readSessionIdentity } from '../platform/settings';
+import { readValuesIdentifyingShopperAndStore } from '../platform/settings';
 import { delay, timeLimits } from '../platform/timeLimits';
 import { applyCallResult } from '../services/actions/applyCallResult';
 import { testApp } from '../services/testing';
@@ -113,7 +113,9 @@ export async function openTestShop(request: Network['request']) {
 
 async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Network['request']) {
   app.network.request.mockImplementation(request);
-  const queue = new CallQueue(app.dispatcher.dispatch, app.report, () => readSessionIdentity(app.device.store));
+  const queue = new CallQueue(app.dispatcher.dispatch, app.report, () =>
+    readValuesIdentifyingShopperAndStore(app.device.store),
+  );
   const endedCalls: string[] = [];
   const pages = new OpenPages(
     app.navigation,
@@ -134,7 +136,7 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
       }),
   );
   app.runOnPage.mockImplementation(
-    (action) => void pages.topPage?.runCall(createActionCallFromItem(action, app.engine.states)),
+    (action) => void pages.topPage?.runCallInQueue(createActionCallFromItem(action, app.engine.states)),
   );
   const element = document.body.appendChild(document.createElement('div'));
   for (const type of ['click', 'input']) element.addEventListener(type, CauseChain.startAtUserInput, { capture: true });
@@ -149,7 +151,7 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
     ),
   );
   const go = (path: string, parameters: TestRequest['parameters'] = {}) => {
-    app.navigation.openPage({ path, address: path, parameters });
+    app.navigation.openPageUnlessJustOpened({ path, address: path, parameters });
     pages.endTransition();
   };
   go('/home');

@@ -4,7 +4,7 @@ import { isClosedByBackButton } from '../services/navigation/navigation';
 import { AppView } from './AppView';
 import { createBaseServices } from './baseServices';
 import { createApp } from './createApp';
-import { openFirstPage } from './firstPage';
+import { finishAnySignInAndOpenPages } from './firstPage';
 
 /** The requests that the app sends at every start, whichever page it opens. */
 export const startRequests = ['/daz-uvuzudiz/config/core', '/flags'];
@@ -58,7 +58,7 @@ export async function startApp(link: string, responses: Readonly<Record<string, 
   const baseServices = createBaseServices(reported);
   const app = createApp(baseServices);
   root.render(<AppView app={app} />);
-  await openFirstPage(app);
+  await finishAnySignInAndOpenPages(app);
   return {
     ...app,
     element,

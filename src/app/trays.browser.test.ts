@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { tap } from '../../tests/finger';
-import { correctMisplacedTaps } from './correctMisplacedTaps';
+import { redirectTapsAfterLayoutShift } from './correctMisplacedTaps';
 import { startApp } from './testing';
 
 const text = (words: string) => ({ type: 'text', parameters: { text: words } });
@@ -101,7 +101,7 @@ test('a choice closes its tray, also when the tray has been opened again', async
 });
 
 test('repeated taps while a tray slides away soon press the button behind it', async () => {
-  correctMisplacedTaps();
+  redirectTapsAfterLayoutShift();
   const tray = { type: 'tray', parameters: { trayType: 'pulldown', child: text('Sort'), content: text('By name') } };
   const space = { type: 'sizedBox', parameters: { height: 100 } };
   const { element, navigation, requests, close } = await startApp('/', {

@@ -3,11 +3,11 @@ import { createActionCallFromItem } from '../engine/actions/actionCall';
 import { CallQueue, type Execute } from '../engine/actions/callQueue';
 import { emptyResult, failedResult } from '../engine/actions/response';
 import type { Origin } from '../engine/actions/roles';
-import { readSessionIdentity, shopperKey } from '../platform/settings';
+import { readValuesIdentifyingShopperAndStore, shopperKey } from '../platform/settings';
 import { withLock } from '../platform/withLock';
 import { Messages } from '../services/messages/messages';
 import { testApp } from '../services/testing';
-import { restoreUnconfirmedState, storeUnconfirmedState } from './unconfirmedChanges';
+import { resendStoredChangesAndShowStoredMessages, storeUnconfirmedState } from './unconfirmedChanges';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -29,7 +29,8 @@ async function leave(prepare = (_: App) => {}) {
   const { store } = app.device;
   prepare(app);
   store.write(shopperKey, 'ana');
-  const start = (execute: Execute) => new CallQueue(execute, app.report, () => readSessionIdentity(store));
+  const start = (execute: Execute) =>
+    new CallQueue(execute, app.report, () => readValuesIdentifyingShopperAndStore(store));
   const before = start(() => new Promise(() => {}));
   const page = {
     applyAnswer: async () => {},
@@ -42,7 +43,7 @@ async function leave(prepare = (_: App) => {}) {
       ...createActionCallFromItem({ action, type: 'post', parameters: { to: action } }, app.engine.states, origin),
       ...more,
     };
-    before.sendWhenReady(before.add(call, page));
+    before.sendWhenReady(before.addAndCancelOrRetryEarlierCalls(call, page));
   };
   set('/amount', 'amount');
   set('/order', 'press');
@@ -72,8 +73,8 @@ async function leave(prepare = (_: App) => {}) {
     sentChanges,
     readMessages,
     comeBack,
-    showMessage: messages.show.bind(messages),
-    restart: () => restoreUnconfirmedState(app, queue, () => {}),
+    showMessage: messages.showOrPostpone.bind(messages),
+    restart: () => resendStoredChangesAndShowStoredMessages(app, queue, () => {}),
   };
 }
 

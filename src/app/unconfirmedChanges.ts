@@ -6,7 +6,7 @@ import type { Device } from '../platform/device';
 import { isRecent } from '../platform/isRecent';
 import { randomId } from '../platform/randomId';
 import { runWhenVisible } from '../platform/runWhenVisible';
-import { readSessionIdentity } from '../platform/settings';
+import { readValuesIdentifyingShopperAndStore } from '../platform/settings';
 import { applyCallResult, createUnansweredOrderMessage } from '../services/actions/applyCallResult';
 import type { AppServices } from '../services/appServices';
 import type { MessageContent } from '../services/messages/messages';
@@ -109,7 +109,11 @@ function findMessagesForNextStart(messages: AppServices['messages'], queue: Call
  * Skips the data of tabs that are still open. `reloadPage` reloads the open page, which doesn't contain the changes
  * yet.
  */
-export function restoreUnconfirmedState(app: AppServices, queue: CallQueue, reloadPage: () => void): void {
+export function resendStoredChangesAndShowStoredMessages(
+  app: AppServices,
+  queue: CallQueue,
+  reloadPage: () => void,
+): void {
   const { store, withLock } = app.device;
   const keys = store.keys().filter((key) => key.startsWith(storageKeyPrefix));
   for (const key of keys) withLock(key, () => restoreState(key, app, queue, reloadPage)).catch(app.report);
@@ -156,7 +160,7 @@ async function showMissedMessages(
   // One of the messages may say that it is unclear whether an order reached the shop. The shopper will check the page
   // for the order, so the page must be up to date.
   if (missedMessages.length > 0) reloadPage();
-  for (const message of missedMessages) messages.show(message);
+  for (const message of missedMessages) messages.showOrPostpone(message);
 }
 
 /**
@@ -184,5 +188,5 @@ async function resendChange(
 }
 
 function serializeIdentity(store: Device['store']): string {
-  return JSON.stringify(readSessionIdentity(store));
+  return JSON.stringify(readValuesIdentifyingShopperAndStore(store));
 }

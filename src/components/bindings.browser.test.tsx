@@ -24,7 +24,8 @@ test.each(cases)(
   '%s: after an invalid value in the page’s state, the next valid one is drawn again',
   (_, node, value) => {
     const { element, states, problems, remove } = drawNodes([node]);
-    const setStateValue = (stateValue: unknown) => flushSync(() => states.findState('own')?.set('held', stateValue));
+    const setStateValue = (stateValue: unknown) =>
+      flushSync(() => states.findOrCreateDeclaredState('own')?.set('held', stateValue));
     const describeContent = () => [element.textContent, element.querySelectorAll('*').length];
     const first = describeContent();
     for (const invalid of [null, 'odd', [], { odd: [true] }]) {

@@ -1,5 +1,5 @@
-import { findColorToken } from '../design/colors';
-import { findNearestFontSize, pixelsToSpaceToken, type SpaceToken } from '../design/tokens';
+import { findColorTokenByAnyName } from '../design/colors';
+import { findNearestFontSize, findSpaceTokenNearPixels, type SpaceToken } from '../design/tokens';
 import { type Bindable, ReactiveValue } from '../engine/nodes/reactiveValue';
 import { integer, text, toNumber } from '../records/codecs';
 import { type RecordOf, record } from '../records/record';
@@ -16,8 +16,8 @@ export const LegacyIconProperties = record('LegacyIconProperties', {
  * Converts values from older documents to current ones. Returns undefined for a value without a current counterpart.
  */
 export const convertOlder = {
-  color: findColorToken,
-  space: (pixels: number | string): SpaceToken | undefined => pixelsToSpaceToken(toNumber(pixels) ?? Number.NaN),
+  color: findColorTokenByAnyName,
+  space: (pixels: number | string): SpaceToken | undefined => findSpaceTokenNearPixels(toNumber(pixels) ?? Number.NaN),
   fontSize: findNearestFontSize,
   /** `iconFontPackage` is ignored. */
   icon: ({ iconCode, iconName, iconFontFamily }: RecordOf<typeof LegacyIconProperties>) =>

@@ -7,7 +7,7 @@ import { type Listener, Listeners } from '../engine/state/listeners';
 import {
   createOptimisticValue,
   findLatestUnrefusedValue,
-  isRepeatedValue,
+  isDeclaredOrEarlierUserValue,
   type OptimisticValue,
 } from '../engine/state/optimisticValue';
 import { Edit, RoundTrip, type ValueHolder } from '../engine/state/timeline';
@@ -99,7 +99,7 @@ export class Input<T> implements PageInput {
 
   /** Returns the current value, after checking whether the document or the page's state has replaced it. */
   readonly current = (): T => {
-    this.applyPageChanges();
+    this.updateFromNewDocumentOrState();
     return this.optimisticValue.value;
   };
 
@@ -107,7 +107,7 @@ export class Input<T> implements PageInput {
    * Updates the value if there is a new document, or if the page's state has a new value for this input. Orders that
    * the shopper placed while they saw an outdated value are blocked.
    */
-  private applyPageChanges(): void {
+  private updateFromNewDocumentOrState(): void {
     const { readGivenValue, document } = this.options;
     const givenValue = readGivenValue();
     const isNewDocument = document && document !== this.appliedDocument;
@@ -116,15 +116,15 @@ export class Input<T> implements PageInput {
     this.appliedDocument = document ?? this.appliedDocument;
     this.lastGivenValue = givenValue;
     if (isNewDocument) this.applyDocument(document, givenValue);
-    else if (isNewValue) this.applyStateValue(givenValue);
+    else if (isNewValue) this.replaceValueAndBlockMistakenOrders(givenValue);
   }
 
-  private applyStateValue(value: T): void {
-    this.declaredValue = value;
+  private replaceValueAndBlockMistakenOrders(stateValue: T): void {
+    this.declaredValue = stateValue;
     // If the shopper's own tap has changed the value, they expect the new value, so no order is blocked. Example:
     // "Send" clears the text field of a chat.
-    if (!this.options.isStateChangedByUser?.()) this.blockOutdatedOrders(value);
-    this.replaceValue(value);
+    if (!this.options.isStateChangedByUser?.()) this.blockOutdatedOrders(stateValue);
+    this.replaceValue(stateValue);
     // If the page's state replaces a value that the shopper has entered, the new value counts as entered by the
     // shopper, too. Example: the button "Clear" empties a field.
     if (this.edit) this.page.inputValues.rememberUserInput(this.sent());
@@ -135,7 +135,7 @@ export class Input<T> implements PageInput {
     const { edit, page } = this;
     // A value that the shopper has set before doesn't count as new. Example: the shopper sends an order with the
     // comment "Ring" and then changes the comment to "Ring twice". The response to the order still contains "Ring".
-    const isNewValue = !isRepeatedValue(this.declaredValueWithRollBackValues, value);
+    const isNewValue = !isDeclaredOrEarlierUserValue(this.declaredValueWithRollBackValues, value);
     this.wasEverInDocument ||= this.options.hasValueInDocument?.() ?? true;
     if (edit?.hasStartedSearch && !deepEqual(value, this.declaredValue)) this.hasSearchValueInDocuments = true;
     if (this.mayDocumentReplaceValue(document, isNewValue)) {
@@ -158,7 +158,7 @@ export class Input<T> implements PageInput {
    */
   private blockEarlierOrders(newValue: T): void {
     const { edit, page } = this;
-    if (edit && this.mayCauseWrongOrder(newValue)) page.timeline.addOutdatedPeriod(this.shownAt, edit.createdAt);
+    if (edit && this.mayShopperOrderUnawareOf(newValue)) page.timeline.addOutdatedPeriod(this.shownAt, edit.createdAt);
   }
 
   private replaceValue(value: T): void {
@@ -179,7 +179,7 @@ export class Input<T> implements PageInput {
     const isOlderThanEdit = !page.timeline.documentReflects(document, edit);
     if (isOlderThanEdit || !this.wasEverInDocument) return false;
     if (isNewValue) return true;
-    const source = page.timeline.findSource(document);
+    const source = page.timeline.sourceOrCurrentlyDrawnSource(document);
     return source instanceof RoundTrip && this.mayResponseUndoEdit(edit, source);
   }
 
@@ -212,7 +212,7 @@ export class Input<T> implements PageInput {
    */
   private blockOutdatedOrders(newValue: T): void {
     const isChanged = !deepEqual(newValue, this.optimisticValue.value);
-    if (!isChanged || !this.mayCauseWrongOrder(newValue)) return;
+    if (!isChanged || !this.mayShopperOrderUnawareOf(newValue)) return;
     const { timeline } = this.page;
     if (this.hasOwnParameterName) {
       // Every order contains the value of this control. So new orders are blocked, too, until the shopper has had time
@@ -227,7 +227,7 @@ export class Input<T> implements PageInput {
   }
 
   /** Whether the shopper could place a wrong order, because they haven't noticed this new value of the page yet. */
-  private mayCauseWrongOrder(newValue: T): boolean {
+  private mayShopperOrderUnawareOf(newValue: T): boolean {
     // The value of a search or filter doesn't change what the shopper orders, so a new value can't cause a wrong order.
     const isForSearch = this.hasRefusedSearch || this.edit?.hasStartedSearch;
     if (isForSearch) return false;
@@ -245,14 +245,14 @@ export class Input<T> implements PageInput {
     const { inputValues, timeline } = this.page;
     inputValues.linkInputIfNewer(
       this,
-      (other) => other?.isShown === false && timeline.mayDocumentOverwrite(document, other.edit, isNewValue),
+      (other) => other?.isShown === false && timeline.mayDocumentReplaceCurrentValue(document, other.edit, isNewValue),
     );
   }
 
   /**
    * Called when the backend has refused the edit. Refused text stays in the field, so that the shopper can correct it.
    */
-  rollBack(): void {
+  rollBackRefusedEditUnlessText(): void {
     if (!this.options.isText) {
       // `restoreEarlierValue` discards the refused edit. Remember whether that edit had started a search, because the
       // value of a search never blocks orders.
@@ -317,7 +317,7 @@ export class Input<T> implements PageInput {
   set(value: T, edit = new Edit()): void {
     // Apply the page's latest value before the edit: if the backend refuses the edit, the control returns to that
     // value.
-    this.applyPageChanges();
+    this.updateFromNewDocumentOrState();
     this.replaceEdit(edit);
     this.optimisticValue = createOptimisticValue(this.optimisticValue, value, edit);
     this.page.inputValues.linkInput(this);
@@ -361,7 +361,7 @@ export class Input<T> implements PageInput {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;
     const { source } = this.optimisticValue;
     if (source instanceof Edit) this.page.states.restoreRemovedEntriesSetBy(source);
-    this.page.inputValues.linkVisibleInput(this);
+    this.page.inputValues.linkIfEditedOrAsSubstitute(this);
     return () => {
       if (--this.mountedCount === 0) this.shownAt = Number.POSITIVE_INFINITY;
     };
@@ -372,6 +372,6 @@ export class Input<T> implements PageInput {
  * Returns the object through which an edit can roll back the input. The function is outside the class, because a
  * function created in the class would refer to `this`, and keep the input in memory.
  */
-function createWeakHolder(input: WeakRef<Pick<Input<unknown>, 'rollBack'>>): ValueHolder {
-  return { rollBack: () => input.deref()?.rollBack() };
+function createWeakHolder(input: WeakRef<Pick<Input<unknown>, 'rollBackRefusedEditUnlessText'>>): ValueHolder {
+  return { rollBack: () => input.deref()?.rollBackRefusedEditUnlessText() };
 }

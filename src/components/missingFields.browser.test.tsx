@@ -29,13 +29,13 @@ const press = async (name: string) => {
   find(name)?.click();
 };
 
-/** Opens a page. `load` provides the code of one of its component types. */
+/** Opens a page. `loadIfNotLoaded` provides the code of one of its component types. */
 async function open(type: string, load: () => Promise<DrawnComponent>, body: readonly object[]) {
   const components = createRegistry().add({ inputText: fields.inputText });
-  await Promise.all(['button', 'tray'].map((other) => components.load(other)?.loaded));
+  await Promise.all(['button', 'tray'].map((other) => components.loadIfNotLoaded(other)?.loaded));
   components.addLazy([type], async () => ({ [type]: await load() }));
   // The page doesn't wait for this code any longer, and shows a placeholder instead.
-  Object.assign(components.load(type) ?? {}, { pageDelay: undefined });
+  Object.assign(components.loadIfNotLoaded(type) ?? {}, { pageDelay: undefined });
   opened = openOnScreen({ components });
   await opened.host.answer('action:load_page', { render: { body } });
   return opened.host;

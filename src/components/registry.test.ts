@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type ComponentWithRecord, readComponent } from '../engine/nodes/componentRegistry';
+import { type ComponentWithRecord, chooseComponentAndReadNode } from '../engine/nodes/componentRegistry';
 import { NodeDefinition } from '../engine/nodes/node';
 import type { ReactiveValue } from '../engine/nodes/reactiveValue';
 import type { JsonMap } from '../records/codecs';
@@ -219,7 +219,7 @@ test('a property that is invalid or bound to the page’s state changes no other
   const changes: string[] = [];
   for (const type of types) {
     const node: JsonMap = { ...olderProperties, ...requiredValues, ...requiredValuesByType[type] };
-    await registry.load(type)?.loaded;
+    await registry.loadIfNotLoaded(type)?.loaded;
     if (!registry.findLoaded(type)?.older) continue;
     const complete = await attempt(type, node, registry);
     if (!complete) changes.push(`${type} can't be read`);
@@ -343,8 +343,8 @@ async function build(
   parameters: JsonMap,
   registry = createRegistry(),
 ): Promise<ComponentWithRecord<unknown>> {
-  await registry.load(type)?.loaded;
-  return readComponent(
+  await registry.loadIfNotLoaded(type)?.loaded;
+  return chooseComponentAndReadNode(
     registry,
     NodeDefinition.read({ type, parameters }),
     [],

@@ -41,7 +41,7 @@ interface Options {
 
 /** All component types. Their code is loaded before the first test, because tests don't wait for it as pages do. */
 export const components = createRegistry();
-await Promise.allSettled(components.types.map((type) => components.load(type)?.loaded));
+await Promise.allSettled(components.types.map((type) => components.loadIfNotLoaded(type)?.loaded));
 
 /** Draws nodes of a page document for a browser test. Actions don't run, but are recorded in `runs`. */
 export function drawNodes(nodes: readonly unknown[], options?: Options): Drawn {
@@ -130,7 +130,7 @@ export function openOnScreen(options: Partial<Pick<PageOptions, 'components' | '
     closeTrays,
     run: (action: object) => host.page.scope.run(ActionDefinition.read(action), {}),
     close() {
-      host.page.close();
+      host.page.sendChangesAndClose();
       root.unmount();
       element.remove();
     },

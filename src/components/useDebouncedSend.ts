@@ -18,7 +18,7 @@ interface DebouncedSend {
  * something else. The value is also sent if the component has disappeared in the meantime, for example because its tray
  * was closed.
  */
-export function useDebouncedSend(send: () => void): DebouncedSend {
+export function useDelayedSendThroughOutbox(send: () => void): DebouncedSend {
   const { outbox } = useNodeScope();
   const [change] = useState(() => new DebouncedChange(outbox));
   const latestSend = useRef(send);

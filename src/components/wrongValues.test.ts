@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Examples } from '../../sample-backend/nodes';
-import { readComponent } from '../engine/nodes/componentRegistry';
+import { chooseComponentAndReadNode } from '../engine/nodes/componentRegistry';
 import { NodeDefinition } from '../engine/nodes/node';
 import { isMap, type JsonMap } from '../records/codecs';
 import type { ReadError } from '../records/errors';
@@ -10,7 +10,7 @@ import { createRegistry } from './registry';
 const files = import.meta.glob<Examples>('./*/examples/*.ts', { eager: true, import: 'examples' });
 
 const registry = createRegistry();
-await Promise.all(registry.types.map((type) => registry.load(type)?.loaded));
+await Promise.all(registry.types.map((type) => registry.loadIfNotLoaded(type)?.loaded));
 
 /** Properties that accept any value, or are only read when they are drawn, such as the steps of a tracker. */
 const acceptedAnywhere =
@@ -60,7 +60,7 @@ function read(type: string, parameters: JsonMap): { readonly record: JsonMap; re
   const reported = new Set<string>();
   const report = (error: unknown) => void reported.add((error as ReadError).path || String(error));
   try {
-    const { record } = readComponent(registry, NodeDefinition.read({ type, parameters }), [], report);
+    const { record } = chooseComponentAndReadNode(registry, NodeDefinition.read({ type, parameters }), [], report);
     return { record: record as unknown as JsonMap, reported: [...reported] };
   } catch (error) {
     report(error);

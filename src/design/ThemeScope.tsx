@@ -2,7 +2,7 @@ import { createContext, type HTMLAttributes, type ReactNode, useContext, useMemo
 import { copyWith, type Fields, type RecordOf, type RecordType, recordTypeOf } from '../records/record';
 import { deepEqual } from '../records/values';
 import { cssClass } from './cssClass';
-import { builtInTheme, getBuiltInStyle, type Theme } from './theme';
+import { builtInTheme, getStyleOfBuiltInTheme, type Theme } from './theme';
 import { themeClass } from './themeClass';
 import type { ThemeStyles } from './themeStyles';
 import { chooseMode, type PTokens, type ThemeMode } from './tokenSet';
@@ -72,7 +72,7 @@ export function useStyle<F extends Fields, O extends object>(
 ): WithOverrides<RecordOf<RecordType<F>>, O>;
 export function useStyle(type: RecordType<Fields>, overrides?: object): unknown {
   const styles = useContext(StylesContext);
-  const style = styles ? (styles.get(type.name) ?? type.defaults) : getBuiltInStyle(type);
+  const style = styles ? (styles.get(type.name) ?? type.defaults) : getStyleOfBuiltInTheme(type);
   return overrides ? copyWith(style, overrides) : style;
 }
 
@@ -103,7 +103,7 @@ export function readCssTokenValue(element: Element, token: Token): string {
 }
 
 const AppThemeContext = createContext(builtInTheme);
-/** Undefined in the built-in theme, whose styles come from `getBuiltInStyle`. */
+/** Undefined in the built-in theme, whose styles come from `getStyleOfBuiltInTheme`. */
 const StylesContext = createContext<ReadonlyMap<string | undefined, unknown> | undefined>(undefined);
 const OverlayClassContext = createContext('');
 const ThemeModeContext = createContext<ThemeMode>('light');

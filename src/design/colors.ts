@@ -1,4 +1,4 @@
-import { type ColorToken, camelCaseToKebabCase } from './tokens';
+import { type ColorToken, camelCaseTokenToKebabCase } from './tokens';
 import { tokenValues } from './tokenValues';
 import { argb, argbToCssColor } from './values';
 
@@ -6,11 +6,11 @@ import { argb, argbToCssColor } from './values';
  * Finds a colour token by any name that a document may use for it: "qx-color-neutral-10", "qxColorNeutral10", or an
  * older name such as "primary".
  */
-export function findColorToken(name: unknown): ColorToken | undefined {
-  if (typeof name !== 'string') return undefined;
-  const token = camelCaseToKebabCase(name) ?? name;
+export function findColorTokenByAnyName(currentOrOlderName: unknown): ColorToken | undefined {
+  if (typeof currentOrOlderName !== 'string') return undefined;
+  const token = camelCaseTokenToKebabCase(currentOrOlderName) ?? currentOrOlderName;
   if (Object.hasOwn(tokenValues.color, token)) return token as ColorToken;
-  return Object.hasOwn(olderColorNames, name) ? olderColorNames[name] : undefined;
+  return Object.hasOwn(olderColorNames, currentOrOlderName) ? olderColorNames[currentOrOlderName] : undefined;
 }
 
 /** Converts a colour value in a document, such as "#047af1" or "80047af1" (alpha first), to CSS. */

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { findBundledAssetUrl } from './findBundledAssetUrl';
+import { buildUrlIfBundledAssetPath } from './findBundledAssetUrl';
 
 test.each([
   ['assets/maps/pinpoint_without_icon.png', 'trelliq_zuvo'],
@@ -8,7 +8,7 @@ test.each([
   ['assets/brands/|locale|/brand_logo/zuvo_standard.svg', undefined],
   ['assets/skeleton-image-bg.svg', 'trelliq_core'],
 ])('%s of package %s is bundled', (path, packageName) => {
-  expect(existsSync(`assets${findBundledAssetUrl(path, packageName)}`)).toBe(true);
+  expect(existsSync(`assets${buildUrlIfBundledAssetPath(path, packageName)}`)).toBe(true);
 });
 
 test.each([
@@ -22,5 +22,5 @@ test.each([
   ['javascript:alert(1)', undefined],
   ['', undefined],
 ])('%s of package %s is refused', (path, packageName) => {
-  expect(findBundledAssetUrl(path, packageName)).toBeUndefined();
+  expect(buildUrlIfBundledAssetPath(path, packageName)).toBeUndefined();
 });

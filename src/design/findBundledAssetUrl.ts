@@ -2,7 +2,7 @@
  * Returns the URL of a picture that is part of the app. Documents and themes give a `path` that begins with "assets/",
  * and the name of the package that contains the picture. Returns undefined for any other path.
  */
-export function findBundledAssetUrl(path: string, packageName?: string): string | undefined {
+export function buildUrlIfBundledAssetPath(path: string, packageName?: string): string | undefined {
   const file = `${packageName || appPackage}/${path.replace('|locale|', logoLanguage).replace(/^assets\//, '')}`;
   const bundled = path.startsWith('assets/') && /^\w+(\/\w[\w.-]*)+$/.test(file);
   return bundled ? import.meta.env.BASE_URL + file : undefined;

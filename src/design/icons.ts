@@ -20,7 +20,7 @@ interface Icon {
  * Returns the icon with this name, or undefined if there is none. Only the names in the app's own icon set are checked.
  * The other sets are too large to list, so an unknown name leads to a missing file (see `detectMissingIcon`).
  */
-export function createIconFromName(name: string, family: IconFontFamily = 'PavoIcons'): Icon | undefined {
+export function createIconIfNameIsValid(name: string, family: IconFontFamily = 'PavoIcons'): Icon | undefined {
   if (family === 'PavoIcons') return findPavoIcon(name);
   return /^[a-z0-9_]+$/.test(name) ? createIconFromFile(family, name) : undefined;
 }

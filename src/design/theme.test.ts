@@ -6,7 +6,7 @@ import { FileUploaderStyle } from './styles/inputs';
 import { MapsStyle } from './styles/maps';
 import { LoadingSpinnerStyle, PageEmptyStatesStyle } from './styles/pages';
 import { BrandStyle, NoImagePlaceHolderStyle } from './styles/pictures';
-import { getBuiltInStyle, getBuiltInTheme, isBuiltInTheme } from './theme';
+import { getBuiltInTheme, getStyleOfBuiltInTheme, isBuiltInTheme } from './theme';
 import { ThemeDocument } from './themeDocument';
 import { ThemeStyles } from './themeStyles';
 import { chooseMode } from './tokenSet';
@@ -77,5 +77,5 @@ test.each([
   NoImagePlaceHolderStyle,
   SplashscreenStyle,
 ])('the built-in theme has the pictures for $name', (type) => {
-  expect(Object.values(getBuiltInStyle<Fields>(type))).toContain('trelliq_zuvo');
+  expect(Object.values(getStyleOfBuiltInTheme<Fields>(type))).toContain('trelliq_zuvo');
 });

@@ -6,7 +6,7 @@ import { PTokens, type ThemeMode } from './tokenSet';
 
 /** The theme of the whole app: the built-in one, or one from a theme document. */
 export interface Theme extends Omit<ThemeDocument, 'styles'> {
-  /** The styles of components. Undefined in the built-in theme, whose styles come from `getBuiltInStyle`. */
+  /** The styles of components. Undefined in the built-in theme, whose styles come from `getStyleOfBuiltInTheme`. */
   readonly styles?: ThemeDocument['styles'] | undefined;
 }
 
@@ -33,7 +33,7 @@ export function getBuiltInTheme(name?: string | undefined, mode?: ThemeMode | un
 }
 
 /** Returns the style of a component in the built-in theme. */
-export function getBuiltInStyle<F extends Fields>(type: RecordType<F>): RecordOf<RecordType<F>> {
+export function getStyleOfBuiltInTheme<F extends Fields>(type: RecordType<F>): RecordOf<RecordType<F>> {
   const changes = builtInStyleChanges[type.name];
   if (!changes) return type.defaults;
   const style = builtInStyles.get(type.name) ?? type.read(changes);

@@ -5,7 +5,7 @@ import {
   mapOf,
   oneOf,
   type Report,
-  readNested,
+  readNestedAndReportOrThrow,
   real,
   text,
   withFieldFactory,
@@ -14,7 +14,7 @@ import { wrongTypeError } from '../records/errors';
 import { nested, type RecordOf, record } from '../records/record';
 import { formatWithoutQuotes } from '../records/values';
 import { themeMode } from './enumerations';
-import { camelCaseToKebabCase, tokenToCamelCase } from './tokens';
+import { camelCaseTokenToKebabCase, tokenToCamelCase } from './tokens';
 import { type TokenFamily, type TokenOf, tokenValues } from './tokenValues';
 import { argb, nestedWithDefaults, Shadow } from './values';
 
@@ -75,9 +75,9 @@ function tokenMapCodec<F extends TokenFamily, T>(
     read(document, report) {
       if (!isMap(document)) throw wrongTypeError('an object', document);
       const entries = Object.entries(document).flatMap(([member, value]) => {
-        const token = camelCaseToKebabCase(member);
+        const token = camelCaseTokenToKebabCase(member);
         if (value === null || !token || !Object.hasOwn(tokenValues[family], token)) return [];
-        const read = readNested(item, value, member, report);
+        const read = readNestedAndReportOrThrow(item, value, member, report);
         return read === undefined ? [] : [[token, read]];
       });
       return Object.fromEntries(entries);

@@ -29,7 +29,7 @@ export function tokenToCamelCase(token: string): string {
 }
 
 /** Converts "qxSpace4" to "qx-space-4". Returns undefined for a name with a hyphen. */
-export function camelCaseToKebabCase(name: string): string | undefined {
+export function camelCaseTokenToKebabCase(name: string): string | undefined {
   if (name.includes('-')) return undefined;
   return name.replace(/[A-Z]|(?<=[a-z])\d+/g, (part) => `-${part.toLowerCase()}`);
 }
@@ -47,7 +47,7 @@ export function findNearestFontSize(pixels: number): FontSizeToken {
 }
 
 /** Converts a distance in pixels, from an older document, to a token. Returns undefined if no token is near enough. */
-export function pixelsToSpaceToken(pixels: number): SpaceToken | undefined {
+export function findSpaceTokenNearPixels(pixels: number): SpaceToken | undefined {
   return spaceTokenRanges.find(([from, to]) => from <= pixels && pixels <= to)?.[2];
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Codec } from '../records/codecs';
-import { findColorToken, parseArgbToCss } from './colors';
-import { camelCaseToKebabCase, findNearestFontSize, pixelsToSpaceToken, tokenToCamelCase } from './tokens';
+import { findColorTokenByAnyName, parseArgbToCss } from './colors';
+import { camelCaseTokenToKebabCase, findNearestFontSize, findSpaceTokenNearPixels, tokenToCamelCase } from './tokens';
 import { tokenValues } from './tokenValues';
 import { argb, dimensions, durationMs, offset, scrollMode } from './values';
 
@@ -38,9 +38,9 @@ test.each<[Codec<unknown>, unknown]>([
 
 test('the name of each token can be converted to camel case and back', () => {
   const tokens = Object.values(tokenValues).flatMap((family) => Object.keys(family));
-  expect(tokens.map(tokenToCamelCase).map(camelCaseToKebabCase)).toEqual(tokens);
+  expect(tokens.map(tokenToCamelCase).map(camelCaseTokenToKebabCase)).toEqual(tokens);
   expect(tokenToCamelCase('qx-color-interface-datavis-mono-cold-100')).toBe('qxColorInterfaceDatavisMonoCold100');
-  expect(camelCaseToKebabCase('qx-space4')).toBeUndefined();
+  expect(camelCaseTokenToKebabCase('qx-space4')).toBeUndefined();
 });
 
 test.each([
@@ -52,7 +52,7 @@ test.each([
   ['constructor', undefined],
   [null, undefined],
 ])('the colour name %j means %j', (name, token) => {
-  expect(findColorToken(name)).toBe(token);
+  expect(findColorTokenByAnyName(name)).toBe(token);
 });
 
 test('a colour in a document is converted to CSS, with the alpha value last', () => {
@@ -67,7 +67,7 @@ test.each([
   [86, undefined],
   [999, 'qx-space-28'],
 ])('a space of %d pixels in an older document is %s', (pixels, token) => {
-  expect(pixelsToSpaceToken(pixels)).toBe(token);
+  expect(findSpaceTokenNearPixels(pixels)).toBe(token);
 });
 
 test.each([

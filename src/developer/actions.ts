@@ -1,7 +1,7 @@
 import { parameter } from '../engine/actions/parameters';
 import { required } from '../records/codecs';
 import { type AppAction, appAction } from '../services/actions/appAction';
-import { signOut } from '../services/session/signOut';
+import { signOutAndRestart } from '../services/session/signOut';
 import type { DeveloperTools } from './developerTools';
 
 /** How long to wait for the developer pages to close. */
@@ -31,12 +31,12 @@ export const createDeveloperActions = ({
     async ({ newUrl, header }, app) => {
       const address = newUrl.trim();
       if (!/^https?:\/\/\w/.test(address)) {
-        app.messages.show({ type: 'banner', style: 'error', message: `"${address}" is no web address.` });
+        app.messages.showOrPostpone({ type: 'banner', style: 'error', message: `"${address}" is no web address.` });
         return;
       }
       chosenBackend.configurationUrl = address;
       chosenBackend.serviceId = header;
-      return signOut(app);
+      return signOutAndRestart(app);
     },
   ),
 
@@ -45,7 +45,7 @@ export const createDeveloperActions = ({
     const problem = findJsonError(page_content);
     if (problem) {
       // The editor stays open, so that the typed text isn't lost.
-      app.messages.show({ type: 'banner', style: 'error', message: problem });
+      app.messages.showOrPostpone({ type: 'banner', style: 'error', message: problem });
       return;
     }
     app.navigation.closeOverlays();

@@ -1,13 +1,13 @@
 import { PaddingDefinition } from '../components/layout/padding';
 import { createRegistry } from '../components/registry';
-import { createIconFromName } from '../design/icons';
+import { createIconIfNameIsValid } from '../design/icons';
 import { ThemeDocument } from '../design/themeDocument';
 import { ActionResponse } from '../engine/actions/response';
 import { isAppActionUrl } from '../engine/actions/roles';
 import type { ComponentType } from '../engine/nodes/componentRegistry';
 import { type OlderForm, readWithOlderForm } from '../engine/nodes/readWithOlderForm';
 import { containsValue } from '../engine/nodes/templates';
-import { canShowPage, PageScaffold, readPage } from '../engine/pages/pageScaffold';
+import { hasAnyKnownNodeOrEmptyBody, PageScaffold, readPage } from '../engine/pages/pageScaffold';
 import { assignments } from '../engine/state/operators';
 import { AppConfiguration } from '../network/configuration';
 import type { Exchange } from '../network/dependencies';
@@ -18,11 +18,11 @@ import { ReadError } from '../records/errors';
 import { type Fields, type RecordType, recordTypeOf } from '../records/record';
 import { deepEqual, parseJsonOrThrow } from '../records/values';
 import { findActionMistakes } from './adviceOnActions';
-import { describeInvalidBoolean, type StateEntries } from './adviceOnBooleans';
+import { describeInvalidBooleanReadAsFalse, type StateEntries } from './adviceOnBooleans';
 import {
   describeDuplicateFormIds,
   describeNode,
-  findDuplicateValues,
+  findDuplicateValuesWithNodeNames,
   findNodesOnPage,
   groupNodesShownTogether,
 } from './adviceOnNames';
@@ -108,27 +108,27 @@ export class ResponseChecker {
     const updates = mapsInList(otherActions.partialUpdates);
     // The parts of a response can refer to each other in any order. So all nodes, states and routes are remembered
     // before the checks begin.
-    this.rememberContent(response);
+    this.rememberNodesAndStates(response);
     this.rememberRoutes([...knownRoutes, ...mapsInList(isMap(save) && save.routes)]);
     if (render) this.rememberSharedStateIds(reactions);
     const actionsForThisPage = {
       ...otherActions,
-      reactions: this.pickRelevantChanges(reactions, Boolean(render)),
-      partialUpdates: this.pickRelevantUpdates(updates),
+      reactions: this.omitChangesProbablyForOtherPages(reactions, Boolean(render)),
+      partialUpdates: this.pickUpdatesForPageOrAll(updates),
     };
     const responseWithoutParts = { ...response, action: otherActions, render: null };
     const mistakes = [
       ...this.checkProperties(ActionResponse, responseWithoutParts, 'the response'),
       ...(isMap(save) ? this.checkConfiguration(save) : []),
-      ...this.checkDocuments(render),
+      ...this.findPageMistakes(render),
       ...(hasPageBelow ? mapsInList(render).flatMap(findHiddenBackButton) : []),
       ...(await this.checkRecursively({ action: actionsForThisPage, save, render })),
     ];
-    this.forgetIdsOfReplacedNodes(updates);
+    this.forgetNodeIdsRemovedByUpdates(updates);
     return [...new Set(mistakes)];
   }
 
-  private rememberContent(response: JsonMap): void {
+  private rememberNodesAndStates(response: JsonMap): void {
     for (const nodeId of findNodeIds(response)) this.nodeIds.add(nodeId);
     for (const object of objectsIn(response)) {
       this.rememberState(object);
@@ -152,7 +152,7 @@ export class ResponseChecker {
     ]);
     return [
       ...this.checkProperties(AppConfiguration, configuration, '"save"'),
-      ...requiredRouteKeys.flatMap((key) => this.describeMissingRoute(configuration[key])),
+      ...requiredRouteKeys.flatMap((key) => this.explainIfRouteIsUnknown(configuration[key])),
       ...themeMistakes,
     ];
   }
@@ -161,7 +161,7 @@ export class ResponseChecker {
    * Drops changes to a state that no page has had yet, if a later page will probably bring that state, such as the
    * cart. We assume so if the state was ever changed by a response that also contained a page.
    */
-  private pickRelevantChanges(changes: readonly JsonMap[], isSentWithPage: boolean): readonly JsonMap[] {
+  private omitChangesProbablyForOtherPages(changes: readonly JsonMap[], isSentWithPage: boolean): readonly JsonMap[] {
     return changes.filter(({ targetId, path }) => {
       const state = this.findRememberedState({ id: targetId });
       if (!state) return !this.sharedStateIds.has(numberToText(targetId));
@@ -175,7 +175,7 @@ export class ResponseChecker {
    * Returns the updates for nodes on this page. The rest are dropped, because a response can also update other pages.
    * If no update is for this page, returns all of them, so that they are reported as mistakes.
    */
-  private pickRelevantUpdates(updates: readonly JsonMap[]): readonly JsonMap[] {
+  private pickUpdatesForPageOrAll(updates: readonly JsonMap[]): readonly JsonMap[] {
     const hasNode = (update: JsonMap) => this.nodeIds.has(targetNodeIdOf(update));
     if (!updates.some(hasNode)) return updates;
     return updates.filter((update) => hasNode(update) || !targetNodeIdOf(update));
@@ -190,7 +190,7 @@ export class ResponseChecker {
     this.states.set(stateId, entries);
   }
 
-  private checkDocuments(render: unknown): readonly string[] {
+  private findPageMistakes(render: unknown): readonly string[] {
     const documents = mapsInList(render);
     const pages = documents.filter(({ type }) => type === 'page');
     // The app only draws the first document, so it doesn't matter whether the others are empty.
@@ -211,7 +211,7 @@ export class ResponseChecker {
 
   /** Explains why a page has nothing to show. The app itself only reports that the page is empty. */
   private explainEmptyPage(document: JsonMap): readonly string[] {
-    if (canShowPage(document, this.components)) return [];
+    if (hasAnyKnownNodeOrEmptyBody(document, this.components)) return [];
     const readErrors: unknown[] = [];
     const page = readPage(document, (error) => readErrors.push(error));
     const unknown = page.body.flatMap(({ type }) => (type ? [`There is no component of the type "${type}".`] : []));
@@ -223,12 +223,12 @@ export class ResponseChecker {
   }
 
   /** Checks the page that an "openContainer" node opens. The parameters of the node are the properties of that page. */
-  private checkOpenedPage(node: unknown, place: string): readonly string[] {
+  private checkPageOpenedByContainer(node: unknown, place: string): readonly string[] {
     return isMap(node) && isMap(node.parameters) ? this.checkProperties(PageScaffold, node.parameters, place) : [];
   }
 
   /** Forgets the id of a replaced node, unless the new node has the same id. */
-  private forgetIdsOfReplacedNodes(updates: readonly JsonMap[]): void {
+  private forgetNodeIdsRemovedByUpdates(updates: readonly JsonMap[]): void {
     for (const update of updates) {
       const id = targetNodeIdOf(update);
       if (containsValue([], update.widget, String(id))) continue;
@@ -240,14 +240,14 @@ export class ResponseChecker {
 
   private updateDuplicateNodeIds(nodes: readonly JsonMap[]): void {
     for (const { parameters } of nodes) this.duplicateNodeIds.delete(numberToText((parameters as JsonMap).nodeId));
-    for (const [id, names] of findDuplicateValues(nodes, 'nodeId')) this.duplicateNodeIds.set(id, names);
+    for (const [id, names] of findDuplicateValuesWithNodeNames(nodes, 'nodeId')) this.duplicateNodeIds.set(id, names);
   }
 
   private async checkRecursively(
     object: JsonMap,
     place: Place = { isHeightLimited: false, isInNode: false },
   ): Promise<readonly string[]> {
-    const mistakes = await this.checkObject(object, place);
+    const mistakes = await this.checkObjectItself(object, place);
     const isHeightLimited = place.isHeightLimited || heightLimitingKeys.some((key) => isGiven(object[key]));
     const isNode = this.isNodeOfKnownType(object);
     const mistakesInParts = Object.entries(object).map(async ([key, part]) => {
@@ -261,9 +261,9 @@ export class ResponseChecker {
   }
 
   /** Checks a node, an action, a reaction or an update, but not the objects inside it. */
-  private async checkObject(object: JsonMap, { isHeightLimited, isInNode }: Place): Promise<readonly string[]> {
+  private async checkObjectItself(object: JsonMap, { isHeightLimited, isInNode }: Place): Promise<readonly string[]> {
     return [
-      ...(this.isNodeOfKnownType(object) ? await this.checkNode(object) : []),
+      ...(this.isNodeOfKnownType(object) ? await this.checkNodeWithoutChildren(object) : []),
       ...(isHeightLimited ? [] : findBoxWithoutHeight(object)),
       ...(await findActionMistakes(object)),
       // In the parameters of a node, such as a "webView", the "url" is not a route.
@@ -285,10 +285,10 @@ export class ResponseChecker {
   }
 
   /** Checks a node and its parameters, but not the nodes inside it. Each message begins with the name of the node. */
-  private async checkNode(node: JsonMap): Promise<readonly string[]> {
+  private async checkNodeWithoutChildren(node: JsonMap): Promise<readonly string[]> {
     const type = String(node.type);
     const parameters = isMap(node.parameters) ? node.parameters : {};
-    await this.components.load(type)?.loaded;
+    await this.components.loadIfNotLoaded(type)?.loaded;
     const component = this.components.findLoaded(type);
     if (!component) return [];
     const name = describeNode(node);
@@ -302,8 +302,8 @@ export class ResponseChecker {
       ...mistakes.map((mistake) => `${name}: ${mistake}`),
       // No prefix is added here: the following checks already start their messages with `name` and the nested object
       // that has the mistake, such as `styleOverrides`.
-      ...(await this.checkDrawnComponent(component, parameters, name)),
-      ...this.checkOpenedPage(parameters.openChild, `${name}, the page`),
+      ...(await this.checkParametersOfActuallyDrawnComponent(component, parameters, name)),
+      ...this.checkPageOpenedByContainer(parameters.openChild, `${name}, the page`),
     ];
   }
 
@@ -311,7 +311,7 @@ export class ResponseChecker {
    * Checks the parameters of a component that may be drawn as another one. For example, an "inputText" with several
    * lines is drawn as an "inputTextArea", which has other properties.
    */
-  private async checkDrawnComponent(
+  private async checkParametersOfActuallyDrawnComponent(
     component: ComponentType,
     parameters: JsonMap,
     name: string,
@@ -319,7 +319,7 @@ export class ResponseChecker {
     const chooseOther = (given: JsonMap) => component.chooseOtherComponent?.(given, () => {});
     const other = chooseOther(parameters);
     if (!other) return this.checkParameters(component, parameters, name);
-    await this.components.load(other.type)?.loaded;
+    await this.components.loadIfNotLoaded(other.type)?.loaded;
     const drawnComponent = this.components.findLoaded(other.type);
     if (!drawnComponent) return [];
     // Skip parameters that only decide whether `component` or `other` is drawn, such as the number of lines.
@@ -364,18 +364,20 @@ export class ResponseChecker {
       if (!record.fields[key]) return [];
       const mistake = findPropertyMistake(record, key, value, values[key], state);
       if (mistake !== undefined) return [`${place}: ${mistake}`];
-      return this.checkNestedValue(values[key], value, `${place}, ${key}`);
+      return this.checkNestedRecordOrList(values[key], value, `${place}, ${key}`);
     });
   }
 
-  private checkNestedValue(parsed: unknown, value: unknown, place: string): readonly string[] {
+  private checkNestedRecordOrList(parsed: unknown, rawValue: unknown, place: string): readonly string[] {
     // If the lists differ in length, some items couldn't be read. The indexes of the other items then don't match.
-    if (Array.isArray(parsed) && Array.isArray(value) && parsed.length === value.length)
-      return parsed.flatMap((item, index) => this.checkNestedRecord(item, value[index], `${place} ${index}`));
-    return this.checkNestedRecord(parsed, value, place);
+    if (Array.isArray(parsed) && Array.isArray(rawValue) && parsed.length === rawValue.length)
+      return parsed.flatMap((item, index) =>
+        this.checkAndRememberNestedRecord(item, rawValue[index], `${place} ${index}`),
+      );
+    return this.checkAndRememberNestedRecord(parsed, rawValue, place);
   }
 
-  private checkNestedRecord(parsed: unknown, value: unknown, place: string): readonly string[] {
+  private checkAndRememberNestedRecord(parsed: unknown, value: unknown, place: string): readonly string[] {
     const record = recordTypeOf(parsed);
     if (!record || !isMap(value) || record.name === 'NodeDefinition') return [];
     this.nestedRecords.add(value);
@@ -412,10 +414,10 @@ export class ResponseChecker {
   private describeMissingRoutes(action: JsonMap): readonly string[] {
     const { type = 'navigation', url } = action;
     const openedPages = [type === 'navigation' ? url : undefined, ...keysWithRoutes.map((key) => action[key])];
-    return openedPages.flatMap((page) => this.describeMissingRoute(page));
+    return openedPages.flatMap((page) => this.explainIfRouteIsUnknown(page));
   }
 
-  private describeMissingRoute(page: unknown): readonly string[] {
+  private explainIfRouteIsUnknown(page: unknown): readonly string[] {
     if (typeof page !== 'string') return [];
     const [path = ''] = page.split(/[?#]/);
     if (/^[\w-]+$/.test(path)) return [`There is no route "${path}". Routes begin with "/".`];
@@ -427,12 +429,12 @@ export class ResponseChecker {
   private checkReferences(object: JsonMap): readonly string[] {
     const { fromContext, widget } = object;
     if (typeof fromContext === 'string')
-      return fromContext.split(',').flatMap((id) => this.describeMissingState(id.trim()));
-    const updateMistakes = isMap(widget) ? this.checkUpdateTarget(widget, targetNodeIdOf(object)) : [];
+      return fromContext.split(',').flatMap((id) => this.explainIfNoPageHadState(id.trim()));
+    const updateMistakes = isMap(widget) ? this.checkExactlyOneUpdateTarget(widget, targetNodeIdOf(object)) : [];
     return updateMistakes.length > 0 ? updateMistakes : this.checkStateUse(object);
   }
 
-  private checkUpdateTarget(newNode: JsonMap, nodeId: unknown): readonly string[] {
+  private checkExactlyOneUpdateTarget(newNode: JsonMap, nodeId: unknown): readonly string[] {
     if (nodeId === undefined)
       return [`${describeNode(newNode)}: The update has no "targetNodeId". Add the "nodeId" of the node to replace.`];
     // An id that is not a text is skipped, because the app itself reports it.
@@ -442,7 +444,7 @@ export class ResponseChecker {
     return duplicates ? [`${duplicates} have the same "nodeId" "${nodeId}". Only the last one is replaced.`] : [];
   }
 
-  private describeMissingState(stateId: string): readonly string[] {
+  private explainIfNoPageHadState(stateId: string): readonly string[] {
     return this.states.has(stateId) ? [] : [`No page has had a state with the id "${stateId}".`];
   }
 
@@ -456,7 +458,7 @@ export class ResponseChecker {
     // Objects without a `targetId` don't use a state. If the path isn't a text, the app itself reports that.
     if (typeof stateId !== 'string' || typeof path !== 'string') return [];
     const entries = this.states.get(stateId);
-    if (!entries) return this.describeMissingState(stateId);
+    if (!entries) return this.explainIfNoPageHadState(stateId);
     const unknownEntry = listEntriesUsedIn(use).find((entry) => !entries.has(entry));
     if (unknownEntry !== undefined) return [`The state "${stateId}" has no entry "${unknownEntry}".`];
     if (isCalculation(use)) return findNonNumericOperands(use, entries);
@@ -551,7 +553,7 @@ function findPropertyMistake(
     return `"${key}" can't have a "reactivePath". Only its "value" counts.`;
   if (Array.isArray(value) && value.length > 1 && recordTypeOf(parsed))
     return `"${key}" takes a single node, but has ${value.length}. Only the first is drawn. Put all of them into a "column".`;
-  return describeInvalidBoolean(record, key, value, state);
+  return describeInvalidBooleanReadAsFalse(record, key, value, state);
 }
 
 /** Returns the id of the node that an update replaces. Responses call it "targetNodeId" or "nodeId". */
@@ -676,7 +678,7 @@ function findIneffectiveExpression(
 }
 
 function findMissingIcon({ iconName: name, iconFontFamily: family = 'PavoIcons' }: JsonMap): readonly string[] {
-  if (typeof name !== 'string' || name === '' || family !== 'PavoIcons' || createIconFromName(name)) return [];
+  if (typeof name !== 'string' || name === '' || family !== 'PavoIcons' || createIconIfNameIsValid(name)) return [];
   return [`There is no icon "${name}".`];
 }
 
@@ -685,7 +687,7 @@ const checker = new ResponseChecker();
 const lastWarnings = new Map<string, string>();
 
 /** Prints the mistakes in a response to the console, or the reason why it can't be read. */
-export async function warnAboutNewMistakes(
+export async function warnAboutMistakes(
   exchange: Exchange,
   knownRoutes: readonly JsonMap[],
   hasPageBelow: boolean,

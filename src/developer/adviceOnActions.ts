@@ -1,7 +1,7 @@
 import {
   CallParameters,
   CompanionParameters,
-  isParameterInterpretedByApp,
+  doesAppUseParameter,
   OpeningParameters,
   RequestParameters,
 } from '../engine/actions/callParameters';
@@ -9,7 +9,7 @@ import { isAppActionUrl } from '../engine/actions/roles';
 import { isMap, type JsonMap } from '../records/codecs';
 import type { Fields, RecordType } from '../records/record';
 import { findAction } from '../services/actions/actionHandlers';
-import { describeInvalidBoolean } from './adviceOnBooleans';
+import { describeInvalidBooleanReadAsFalse } from './adviceOnBooleans';
 
 /** The parameters that every action accepts. */
 const commonParameterRecords = [CallParameters, CompanionParameters, RequestParameters, OpeningParameters];
@@ -34,13 +34,15 @@ export async function findActionMistakes({ type, url, parameters = {} }: JsonMap
 }
 
 function findInvalidBooleans(url: string, parameters: JsonMap, record: RecordType<Fields>): readonly string[] {
-  const warnings = Object.entries(parameters).map(([key, value]) => describeInvalidBoolean(record, key, value));
+  const warnings = Object.entries(parameters).map(([key, value]) =>
+    describeInvalidBooleanReadAsFalse(record, key, value),
+  );
   return warnings.filter((warning) => warning !== undefined).map((warning) => `${url}: ${warning}`);
 }
 
 function checkParameterNames(url: string, parameters: JsonMap, { fields }: RecordType<Fields>): readonly string[] {
   const isKnown = (key: string) =>
-    '*' in fields || key in fields || key in CallParameters.fields || isParameterInterpretedByApp(key);
+    '*' in fields || key in fields || key in CallParameters.fields || doesAppUseParameter(key);
   const missing = Object.keys(fields).filter((key) => fields[key]?.required && !(key in parameters));
   const unknown = Object.keys(parameters).filter((key) => !isKnown(key));
   return [

@@ -18,7 +18,7 @@ export function initialValueOf(property: unknown, state?: StateEntries): unknown
  * Returns a warning about a text such as "1" or "True" where "true" is expected. The app reads such a text as false, so
  * a product that is marked as sold out in this way would stay on sale.
  */
-export function describeInvalidBoolean(
+export function describeInvalidBooleanReadAsFalse(
   record: RecordType<Fields>,
   key: string,
   property: unknown,

@@ -44,7 +44,7 @@ function findObjectsShownTogether(value: unknown): readonly JsonMap[] {
 
 /** Returns a warning for each name that several form fields share, because only one of these fields is sent. */
 export function describeDuplicateFormIds(nodes: readonly JsonMap[]): readonly string[] {
-  return findDuplicateValues(nodes.filter(isSentWithOthers), 'formId').map(
+  return findDuplicateValuesWithNodeNames(nodes.filter(isSentWithOthers), 'formId').map(
     ([name, nodes]) => `${nodes} have the same "formId" "${name}". Only one of them is sent.`,
   );
 }
@@ -53,7 +53,7 @@ export function describeDuplicateFormIds(nodes: readonly JsonMap[]): readonly st
  * Finds parameter values that occur in more than one node. Returns each such value with a description of the last two
  * nodes that have it.
  */
-export function findDuplicateValues(
+export function findDuplicateValuesWithNodeNames(
   nodes: readonly JsonMap[],
   parameterName: string,
 ): readonly (readonly [string, string])[] {

@@ -62,7 +62,10 @@ function environmentForm(configurationUrl: string): JsonMap {
 }
 
 /** Lists all requests, the latest first. */
-export function createRequestsPage(entries: readonly NetworkLogEntry[], configurationUrl: string): JsonMap {
+export function createRequestsPageWithEnvironmentForm(
+  entries: readonly NetworkLogEntry[],
+  configurationUrl: string,
+): JsonMap {
   return createPage('Requests', [environmentForm(configurationUrl), ...mapLatestFirst(entries, requestRow)]);
 }
 
@@ -145,7 +148,7 @@ function editorControls(content: string): JsonMap {
 }
 
 /** Shows the configuration that the app uses, section by section. */
-export function createSettingsPage(sections: JsonMap): JsonMap {
+export function createPageShowingConfigurationJson(sections: JsonMap): JsonMap {
   return createPage(
     'Configuration',
     Object.entries(sections).map(([name, section]) => tileToCopy(name, JSON.stringify(section, null, 2))),

@@ -6,7 +6,7 @@ import { cssClass } from '../design/cssClass';
 import { ThemeScope } from '../design/ThemeScope';
 import { getBuiltInTheme } from '../design/theme';
 import type { NodeScope } from '../engine/nodes/nodeScope';
-import { loadComponents } from '../engine/pages/loadComponents';
+import { loadVisibleThenUnseenComponents } from '../engine/pages/loadComponents';
 import { PageHost } from '../engine/pages/PageHost';
 import type { Listener } from '../engine/state/listeners';
 import type { JsonMap } from '../records/codecs';
@@ -15,7 +15,12 @@ import type { AppServices } from '../services/appServices';
 import { sectionNames } from '../services/configuration/sections';
 import { isClosedByBackButton, isPage } from '../services/navigation/navigation';
 import { subscribeToDeveloperMessages } from './developerMessages';
-import { createEventPage, createEventsPage, createRequestsPage, createSettingsPage } from './developerPages';
+import {
+  createEventPage,
+  createEventsPage,
+  createPageShowingConfigurationJson,
+  createRequestsPageWithEnvironmentForm,
+} from './developerPages';
 import type { DeveloperTools } from './developerTools';
 import css from './overlay.module.css';
 
@@ -83,18 +88,18 @@ type PageCreator = () => JsonMap | Promise<JsonMap>;
 function listPages({ events, requests, sections, configurationUrl }: OverlayDependencies): Record<string, PageCreator> {
   return {
     Events: () => createEventsPage(events.entries),
-    Requests: () => createRequestsPage(requests.entries, configurationUrl()),
+    Requests: () => createRequestsPageWithEnvironmentForm(requests.entries, configurationUrl()),
     async Config() {
       const sectionEntries = await Promise.all(
-        sectionNames.map(async (name) => [name, await sections.load(name)] as const),
+        sectionNames.map(async (name) => [name, await sections.readAfterDueRefresh(name)] as const),
       );
-      return createSettingsPage(maskSecrets(Object.fromEntries(sectionEntries)));
+      return createPageShowingConfigurationJson(maskSecrets(Object.fromEntries(sectionEntries)));
     },
   };
 }
 
 async function openDeveloperPage(document: JsonMap, scope: NodeScope): Promise<void> {
-  await loadComponents(scope, document);
+  await loadVisibleThenUnseenComponents(scope, document);
   scope.openPage(document, {
     id: 'developer page',
     view: (page) => (

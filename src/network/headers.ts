@@ -1,7 +1,7 @@
 import { randomId } from '../platform/randomId';
 import { getInstallationId } from '../platform/settings';
 import type { NetworkDependencies, OutgoingRequest } from './dependencies';
-import { mayReceiveSecrets } from './ownBackend';
+import { isSecureOwnBackend } from './ownBackend';
 
 /**
  * Creates the headers that tell the backend about the phone, the app, the shopper and the current page. The browser
@@ -17,7 +17,7 @@ export async function createRequestHeaders(
   }
   if (url.href === dependencies.settings().configurationUrl) removeHeaders(headers, personalHeaders);
   const hasSecrets = [...headers.keys()].some((name) => secretHeaders.test(name));
-  if (hasSecrets && !(await mayReceiveSecrets(url, dependencies))) removeHeaders(headers, secretHeaders);
+  if (hasSecrets && !(await isSecureOwnBackend(url, dependencies))) removeHeaders(headers, secretHeaders);
   return headers;
 }
 

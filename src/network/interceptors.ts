@@ -87,7 +87,7 @@ async function clearCacheIfRequested(interception: Interception): Promise<void> 
 }
 
 async function clearCache({ device, cacheValidSince = Date.now() }: Interception): Promise<void> {
-  await device.fileCache.deleteOlderThan(cacheValidSince);
+  await device.fileCache.deleteAndRefuseOlderThan(cacheValidSince);
 }
 
 function cacheResponse({ document, response, cacheKey, cacheValidSince, device, report }: Interception): void {

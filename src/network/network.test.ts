@@ -7,7 +7,7 @@ import type { JsonMap } from '../records/codecs';
 import type { NetworkDependencies, NetworkSettings } from './dependencies';
 import { type BackendCall, createNetwork } from './network';
 import { findRoute, offlinePath, Route } from './routes';
-import { type ClientName, sendWithRetries } from './send';
+import { type ClientName, sendWithRetriesUntilTimeout } from './send';
 
 type TestResponse = Response | Error | Promise<Response>;
 
@@ -401,7 +401,7 @@ test.each<
   '%s sends a %s with the response status %i %i times',
   async (client, method, status, sent, renewals, identifiesShopper) => {
     const { dependencies, requests, renewSession } = createPhone([() => new Response(null, { status })]);
-    const response = await sendWithRetries({ method, url: new URL(home) }, client, dependencies);
+    const response = await sendWithRetriesUntilTimeout({ method, url: new URL(home) }, client, dependencies);
     expect(response.status).toBe(status);
     expect(requests).toHaveLength(sent);
     expect(renewSession).toHaveBeenCalledTimes(renewals);
@@ -502,7 +502,7 @@ test('clears the cache once for each new version, even if later responses name t
   const states: unknown[] = [];
   for (const _ of versions) {
     await request(home);
-    states.push([onNewVersion.mock.calls.length, await fileCache.read('page')]);
+    states.push([onNewVersion.mock.calls.length, await fileCache.readUnlessExpired('page')]);
   }
   const [before, after] = [
     [0, 'old'],
@@ -678,7 +678,7 @@ test('returns the page and stores the settings even if the cache fails', async (
     throw new Error('The disk is full.');
   };
   const { request, store, report } = createPhone([() => json({ lifeTime: 60, action: { save } })], {
-    device: { ...testDevice(), fileCache: { ...memoryFileCache(), read: full, write: full } },
+    device: { ...testDevice(), fileCache: { ...memoryFileCache(), readUnlessExpired: full, write: full } },
   });
   expect((await request(home)).outcome).toBe('done');
   expect(store.read('private_route')).toBe('/home');

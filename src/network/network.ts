@@ -4,7 +4,7 @@ import {
   emptyResult,
   endedSessionResult,
   failedResult,
-  isUnanswered,
+  isUnansweredOrUnreadable,
   isUnreached,
   logoutResult,
   mayHaveSucceeded,
@@ -16,16 +16,16 @@ import {
 import { sessionKey } from '../platform/settings';
 import { appText } from '../platform/texts/appText';
 import { withTimeout } from '../platform/timeLimits';
-import { createNestedReport, integer, isMap, type JsonMap, map, readNested } from '../records/codecs';
+import { createNestedReport, integer, isMap, type JsonMap, map, readNestedAndReportOrThrow } from '../records/codecs';
 import { ReadError } from '../records/errors';
 import { formatWithoutQuotes, parseJsonOrThrow } from '../records/values';
 import type { NetworkDependencies, OutgoingRequest, Texts } from './dependencies';
 import { runResponseInterceptors } from './interceptors';
 import { normalizeNodes } from './normalizeNodes';
-import { isOwnBackend, mayReceiveSecrets, removeInstructionsForApp } from './ownBackend';
+import { isOwnBackend, isSecureOwnBackend, removeInstructionsForApp } from './ownBackend';
 import { fillInParameters, omitSecrets } from './parameters';
 import { findRoute } from './routes';
-import { type ServerResponse, sendWithRetries, startDownload } from './send';
+import { type ServerResponse, sendWithRetriesUntilTimeout, startDownloadWithStallTimeout } from './send';
 import { fillLocaleInUrl, fillUrlTemplate } from './urlTemplates';
 
 export interface BackendCall {
@@ -94,7 +94,7 @@ export function createNetwork(dependencies: NetworkDependencies): Network {
   return {
     request: (call) => requestWithoutErrors(call, dependencies, state),
     download: async (call) =>
-      startDownload(
+      startDownloadWithStallTimeout(
         { url: new URL(await resolveUrlAgainstPage(call, dependencies)), fromPath: call.fromPath },
         dependencies,
       ),
@@ -125,7 +125,7 @@ async function requestWithoutErrors(
     return wasSent && !(error instanceof ReadError) ? unreachedResult : unansweredResult;
   });
   // If a request that changes data gets no readable response, the backend may or may not have made the change.
-  const mayHaveChangedData = wasSent && methodHasBody(call.method) && isUnanswered(result);
+  const mayHaveChangedData = wasSent && methodHasBody(call.method) && isUnansweredOrUnreadable(result);
   const finalResult: ActionResult = mayHaveChangedData
     ? { ...result, outcome: isUnreached(result) ? 'lost' : 'garbled' }
     : result;
@@ -239,7 +239,7 @@ async function findCachedDocument(
 ): Promise<JsonMap | undefined> {
   if (method !== 'get' || skipCache) return undefined;
   try {
-    const text = await device.fileCache.read(cacheKey);
+    const text = await device.fileCache.readUnlessExpired(cacheKey);
     return text ? map.read(parseJsonOrThrow(text)) : undefined;
   } catch (error) {
     report(error);
@@ -303,7 +303,7 @@ function limitResultAfterSignOut(result: ActionResult, { method }: BackendCall):
 async function fetchDocument(call: BackendCall, dependencies: NetworkDependencies): Promise<JsonMap> {
   if (!dependencies.device.isOnline()) return createFailureDocument();
   const outgoing = await createOutgoingRequest(call, dependencies);
-  const response = await sendWithRetries(outgoing, 'internalClientWithRetry', dependencies);
+  const response = await sendWithRetriesUntilTimeout(outgoing, 'internalClientWithRetry', dependencies);
   // If nobody is signed in, the response itself is used. It may contain a page that explains how to sign in.
   if (response.isSessionLost && isSignedIn(dependencies)) return createFailureDocument(401);
   return readDocument(response, call, dependencies);
@@ -346,7 +346,8 @@ function parseDocument(
   { report }: NetworkDependencies,
 ): JsonMap {
   const document = text === '' ? {} : normalizeNodes(map.read(parseJsonOrThrow(text)));
-  const responseCode = readNested(integer, document.responseCode ?? status, 'responseCode', report) ?? status;
+  const responseCode =
+    readNestedAndReportOrThrow(integer, document.responseCode ?? status, 'responseCode', report) ?? status;
   // If a gateway reports a failure, the backend may still have made the change. The status is only reliable if the
   // document has one of the backend's own keys.
   const isFromBackend = backendKeys.some((key) => Object.hasOwn(document, key));
@@ -404,7 +405,7 @@ async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDep
     return { method: 'GET', url, fromPath, timeoutMs };
   }
   const url = await fillQuery(filledUrl, publicParameters, dependencies);
-  const form = createFormFields((await mayReceiveSecrets(url, dependencies)) ? parameters : publicParameters);
+  const form = createFormFields((await isSecureOwnBackend(url, dependencies)) ? parameters : publicParameters);
   return { method, url, form, fromPath, file, secretKeys, timeoutMs };
 }
 

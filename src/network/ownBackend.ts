@@ -1,4 +1,4 @@
-import { isParameterInterpretedByApp } from '../engine/actions/callParameters';
+import { doesAppUseParameter } from '../engine/actions/callParameters';
 import { isAppActionUrl } from '../engine/actions/roles';
 import { isMap, type JsonMap } from '../records/codecs';
 import { isLocalhost, parseUrl } from '../records/url';
@@ -23,7 +23,7 @@ export async function isOwnBackend({ host }: URL, dependencies: NetworkDependenc
  * Whether a request to this URL may contain the shopper's tokens and other secrets. The request must go to the shop's
  * own backend over an encrypted connection, or to the developer's own computer.
  */
-export async function mayReceiveSecrets(url: URL, dependencies: NetworkDependencies): Promise<boolean> {
+export async function isSecureOwnBackend(url: URL, dependencies: NetworkDependencies): Promise<boolean> {
   const isSafe = url.protocol === 'https:' || isLocalhost(url);
   return isSafe && (await isOwnBackend(url, dependencies));
 }
@@ -39,7 +39,7 @@ export function removeInstructionsForApp({ version, action, ...rest }: JsonMap):
 
 function removeControlValues(document: JsonMap): JsonMap {
   return JSON.parse(JSON.stringify(document), (key, value) => {
-    if (isParameterInterpretedByApp(key)) return undefined;
+    if (doesAppUseParameter(key)) return undefined;
     return typeof value === 'string' ? removeControlText(value) : value;
   });
 }
@@ -66,5 +66,5 @@ function removeControlText(text: string): string {
  * so a text such as "User: Ana" isn't one.
  */
 function isAppParameterName(text: string): boolean {
-  return isParameterInterpretedByApp(text) && !/\s/.test(text);
+  return doesAppUseParameter(text) && !/\s/.test(text);
 }

@@ -1,5 +1,5 @@
 import type { Position } from '../platform/phone/position';
-import { isProtectedSetting } from '../platform/settings';
+import { isSettingProtectedFromPages } from '../platform/settings';
 import { anyValue, isMap, type JsonMap, listOf, real } from '../records/codecs';
 import { formatWithoutQuotes, parseJsonOrThrow } from '../records/values';
 import type { NetworkDependencies, Texts } from './dependencies';
@@ -14,7 +14,7 @@ type Sources = Pick<NetworkDependencies, 'device' | 'report'>;
 export async function fillInParameters(parameters: Texts, sources: Sources, defaults: Texts = {}): Promise<Texts> {
   const filled = await fillParameterSet(parameters, sources, defaults);
   if (filled.agregated === undefined) return filled;
-  const filledSets = parseParameterSets(filled.agregated).map((set) => fillParameterSet(set, sources, defaults));
+  const filledSets = parseJsonParameterSets(filled.agregated).map((set) => fillParameterSet(set, sources, defaults));
   return { ...filled, agregated: JSON.stringify(await Promise.all(filledSets)) };
 }
 
@@ -37,12 +37,12 @@ export function omitSecrets({ parameters = {}, secretKeys = [] }: Parameters): T
     Object.fromEntries(Object.entries(values).filter(([key]) => key === 'agregated' || !secretKeys.includes(key)));
   const { agregated } = parameters;
   if (agregated === undefined) return omit(parameters);
-  return { ...omit(parameters), agregated: JSON.stringify(parseParameterSets(agregated).map(omit)) };
+  return { ...omit(parameters), agregated: JSON.stringify(parseJsonParameterSets(agregated).map(omit)) };
 }
 
 /** Parses the value of "agregated": a JSON array with several sets of parameters. */
-export function parseParameterSets(agregated: string): readonly Texts[] {
-  const sets = listOf(anyValue).read(parseJsonOrThrow(agregated));
+export function parseJsonParameterSets(json: string): readonly Texts[] {
+  const sets = listOf(anyValue).read(parseJsonOrThrow(json));
   return sets.map((set) => (isMap(set) ? convertValuesToTexts(set) : {}));
 }
 
@@ -74,7 +74,7 @@ function readSettings(parameters: Texts, { device }: Sources, defaults: Texts): 
     if (!prefix) continue;
     const name = key.replaceAll(prefix, '');
     // Pages must not be able to read the shopper's tokens.
-    const setting = isProtectedSetting(name) ? undefined : device.store.read(name);
+    const setting = isSettingProtectedFromPages(name) ? undefined : device.store.read(name);
     settings.set(name, setting || value || defaults[name] || '');
   }
   return Object.fromEntries(settings);

@@ -28,7 +28,7 @@ export type ClientName = keyof typeof clients;
  * session has had no effect, so it is sent again once the session is renewed. Only the shop's own backend can cause
  * such a renewal.
  */
-export async function sendWithRetries(
+export async function sendWithRetriesUntilTimeout(
   request: OutgoingRequest,
   client: ClientName,
   dependencies: NetworkDependencies,
@@ -154,7 +154,7 @@ function createDecoderForCharset({ headers }: Response): TextDecoder {
  * Downloads a file without retries, because the shopper can tap again. There is no time limit for the whole download,
  * but it fails when data stops arriving.
  */
-export async function startDownload(
+export async function startDownloadWithStallTimeout(
   request: Pick<OutgoingRequest, 'url' | 'fromPath'>,
   dependencies: NetworkDependencies,
 ): Promise<Response> {

@@ -49,7 +49,7 @@ export async function storeSpecialRoutes(
  * Whether the phone has stored the paths of all pages with which the app can start. Some may be missing if the phone's
  * storage was full.
  */
-export function hasStartRoutes(store: KeyValueStore): boolean {
+export function hasStoredAllStartRoutes(store: KeyValueStore): boolean {
   const { home, entrance, config, onboarding } = specialRouteKeys;
   return [home, entrance, config, onboarding].every(([setting]) => store.read(setting) !== undefined);
 }
@@ -80,7 +80,7 @@ export function readSpecialRoutes(store: KeyValueStore) {
  * Whether this is one of the two start pages: the one for signed-in shoppers, or the one for everybody else. Without a
  * configuration, there is no start page.
  */
-export function isStartPage(path: string, store: KeyValueStore): boolean {
+export function isHomeOrEntrancePage(path: string, store: KeyValueStore): boolean {
   const { home, entrance, offline } = readSpecialRoutes(store);
   return [home, entrance].includes(path) && path !== offline;
 }

@@ -1,6 +1,6 @@
-import { isParameterInterpretedByApp } from '../engine/actions/callParameters';
+import { doesAppUseParameter } from '../engine/actions/callParameters';
 import type { KeyValueStore } from '../platform/keyValueStore';
-import { readStoredLocale } from '../platform/settings';
+import { readLocaleIfStored } from '../platform/settings';
 import type { Texts } from './dependencies';
 
 interface FilledUrlWithUsedKeys {
@@ -34,7 +34,7 @@ export function fillUrlTemplate(template: string, values: Texts): FilledUrlWithU
  * "https://{countryCode}.shop.example/{language}".
  */
 export function fillLocaleInUrl(template: string, store: KeyValueStore): string {
-  const { country = 'countryCode', language = 'language' } = readStoredLocale(store);
+  const { country = 'countryCode', language = 'language' } = readLocaleIfStored(store);
   return fillUrlTemplate(template, { countryCode: country, language }).url;
 }
 
@@ -45,7 +45,7 @@ export function fillLocaleInUrl(template: string, store: KeyValueStore): string 
 export function removeParametersForApp(url: string): string {
   const [base = '', query = ''] = url.replace(/#.*/s, '').split(/\?(.*)/s);
   const parameters = [...new URLSearchParams(query)];
-  const harmless = parameters.filter(([key]) => !isParameterInterpretedByApp(key));
+  const harmless = parameters.filter(([key]) => !doesAppUseParameter(key));
   if (harmless.length === parameters.length) return url;
   return harmless.length > 0 ? `${base}?${new URLSearchParams(harmless)}` : base;
 }

@@ -17,7 +17,7 @@ export function setWindowTitle(name: string): void {
 let appName: string | undefined;
 
 /** Sets the page's `lang` and its writing direction. */
-export function setDocumentLanguage(language: string): void {
+export function setDocumentLanguageAndDirection(language: string): void {
   const page = document.documentElement;
   page.lang = language.replaceAll('_', '-');
   page.dir = /^(ar|fa|he|iw|ur)\b/.test(page.lang) ? 'rtl' : 'ltr';
@@ -67,10 +67,10 @@ function setContent(tag: HTMLMetaElement, content: string): void {
 }
 
 /**
- * Calls `onChange` with true while the keyboard is open, and with false while it is closed. A focused field doesn't
+ * Calls `report` with true while the keyboard is open, and with false while it is closed. A focused field doesn't
  * mean that the keyboard is open: the phone's back button closes the keyboard, but the field keeps the focus.
  */
-export function observeKeyboard(onChange: (isOpen: boolean) => void): void {
+export function reportKeyboardNowAndOnResize(report: (isOpen: boolean) => void): void {
   let isOpen = false;
   let width = 0;
   /** The height of the window without a keyboard: the largest one since the phone was rotated. */
@@ -84,7 +84,7 @@ export function observeKeyboard(onChange: (isOpen: boolean) => void): void {
     }
     maxHeight = Math.max(maxHeight, innerHeight);
     isOpen = innerHeight < maxHeight - minKeyboardHeight;
-    onChange(isOpen);
+    report(isOpen);
   };
   addEventListener('resize', update);
   update();

@@ -12,7 +12,7 @@ export function mayBeNetworkError(error: unknown): boolean {
 }
 
 /** Reloads the app, to get the latest release. If a reload needs the network, waits until the phone is online. */
-export function reloadApp(): void {
+export function reloadAppOnceItCanLoad(): void {
   // Without a network and without a service worker, a reload would show the browser's error page.
   if (navigator.onLine || navigator.serviceWorker?.controller) location.reload();
   else addEventListener('online', () => location.reload(), { once: true });
@@ -22,6 +22,6 @@ export function reloadApp(): void {
  * Makes the app retry all failed requests now. Failed requests wait for the browser's "online" event, so this function
  * dispatches that event.
  */
-export function retryFailedRequests(): void {
+export function dispatchOnlineEventToRetryRequests(): void {
   dispatchEvent(new Event('online'));
 }

@@ -1,11 +1,11 @@
 import { systemVersion } from './appInfo';
-import { closeWindowOrThrow, setDocumentLanguage } from './browserWindow';
+import { closeWindowOrThrow, setDocumentLanguageAndDirection } from './browserWindow';
 import { isOnline } from './connectivity';
 import { type DocumentStores, openDocumentDatabase } from './documentStores';
 import { browserFileCache, type FileCache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, type KeyValueStore, tabKeyValueStore } from './keyValueStore';
-import { onHidden } from './onHidden';
-import { openAppStore, openExternally } from './openExternally';
+import { runWheneverHiddenIncludingNow } from './onHidden';
+import { openAppStore, openInNewTabOrHere } from './openExternally';
 import type { Phone } from './phone/phone';
 import { createSecretStore, type SecretStore } from './secretStore';
 import { fetchTranslations } from './texts/fetchTranslations';
@@ -29,16 +29,16 @@ export interface Device {
    * Runs a function that must finish before the phone closes the app. The phone can close an app in the background at
    * any moment, so the function must be synchronous.
    */
-  readonly onHidden: typeof onHidden;
+  readonly onHidden: typeof runWheneverHiddenIncludingNow;
   /** Runs a task while no other tab runs one with the same name. */
   readonly withLock: typeof withLock;
   readonly systemVersion: typeof systemVersion;
-  readonly openExternally: typeof openExternally;
+  readonly openExternally: typeof openInNewTabOrHere;
   readonly openAppStore: typeof openAppStore;
   /** Opens another site in the same tab, for example to sign in. `goBackToApp` returns to the app's page. */
   readonly visitSite: (address: string) => Promise<boolean>;
   readonly goBackToApp: () => Promise<void>;
-  readonly setDocumentLanguage: typeof setDocumentLanguage;
+  readonly setDocumentLanguage: typeof setDocumentLanguageAndDirection;
   readonly fetchTranslations: typeof fetchTranslations;
   readonly closeWindowOrThrow: typeof closeWindowOrThrow;
   /** Loads the functions that only some pages need, such as the camera. */
@@ -55,17 +55,17 @@ export function createDeviceServices(): Device {
     // Browsers have no Cache API over plain http, as when a developer opens the app on a phone.
     fileCache: isSecureContext ? browserFileCache : memoryFileCache(),
     isOnline,
-    onHidden,
+    onHidden: runWheneverHiddenIncludingNow,
     withLock,
     systemVersion,
-    openExternally,
+    openExternally: openInNewTabOrHere,
     openAppStore,
     async visitSite(address) {
       const { href } = location;
       return (await import('./visitSite')).visitSite(address, href);
     },
     goBackToApp: async () => (await import('./visitSite')).goBackToApp(),
-    setDocumentLanguage,
+    setDocumentLanguage: setDocumentLanguageAndDirection,
     fetchTranslations,
     closeWindowOrThrow,
     loadPhone: async () => (await import('./phone/phone')).phone,

@@ -4,19 +4,19 @@ import { sha256 } from './sha256';
 /** Caches responses of the backend, each for a limited time. */
 export interface FileCache {
   /** Returns a text, which then counts as recently used. Returns undefined if the text is missing or has expired. */
-  read(key: string): Promise<string | undefined>;
+  readUnlessExpired(key: string): Promise<string | undefined>;
   /**
    * Stores the text of a response that was requested at `requestedAt` (milliseconds since 1970). Does nothing if texts
    * were deleted after that time, because the response may be outdated or belong to another shopper.
    */
   write(key: string, text: string, lifetimeSeconds: number, requestedAt?: number): Promise<void>;
   /** Deletes all texts. A response that was requested before the deletion isn't stored when it arrives. */
-  clear(): Promise<void>;
+  deleteAllAndRefuseOlder(): Promise<void>;
   /**
    * Deletes the texts that were stored before `time` (milliseconds since 1970). A response that was requested before
    * `time` isn't stored when it arrives.
    */
-  deleteOlderThan(time: number): Promise<void>;
+  deleteAndRefuseOlderThan(time: number): Promise<void>;
 }
 
 const cacheName = 'file_cache';
@@ -30,7 +30,7 @@ const lifetimeHeader = 'lifetime';
 type FileList = Map<string, number>;
 
 export const browserFileCache: FileCache = {
-  async read(key) {
+  async readUnlessExpired(key) {
     const path = await createHashedFilePath(key);
     const files = await listFiles();
     const writtenAt = files.get(path);
@@ -57,13 +57,13 @@ export const browserFileCache: FileCache = {
     await deleteFiles([...files.keys()].slice(0, -maxFiles), files);
   },
 
-  async clear() {
+  async deleteAllAndRefuseOlder() {
     deletedUntil = Date.now();
     await caches.delete(cacheName);
     fileList = undefined;
   },
 
-  async deleteOlderThan(time) {
+  async deleteAndRefuseOlderThan(time) {
     deletedUntil = Math.max(deletedUntil, time);
     const files = await listFiles();
     const paths = [...files.keys()].filter((path) => wasWrittenBefore(time, files.get(path) ?? 0));
@@ -108,7 +108,7 @@ export function memoryFileCache(): FileCache {
   const files = new Map<string, { readonly text: string; readonly writtenAt: number; readonly seconds: number }>();
   let deletedUntil = 0;
   return {
-    async read(key) {
+    async readUnlessExpired(key) {
       const file = files.get(key);
       return file && isRecent(file.writtenAt, file.seconds * 1000) ? file.text : undefined;
     },
@@ -117,11 +117,11 @@ export function memoryFileCache(): FileCache {
       if (isOlderThanDeletion(requestedAt, deletedUntil)) return;
       files.set(key, { text, writtenAt: Date.now(), seconds });
     },
-    async clear() {
+    async deleteAllAndRefuseOlder() {
       deletedUntil = Date.now();
       files.clear();
     },
-    async deleteOlderThan(time) {
+    async deleteAndRefuseOlderThan(time) {
       deletedUntil = Math.max(deletedUntil, time);
       for (const [key, { writtenAt }] of files) if (wasWrittenBefore(time, writtenAt)) files.delete(key);
     },

@@ -7,7 +7,7 @@ interface LaunchQueue {
  * Calls `handleLink` for each link to the app that is tapped in another app while this app is running. Few browsers
  * support this.
  */
-export function onIncomingLink(handleLink: (link: string) => void): void {
+export function onLinkWhileAppIsOpen(handleLink: (link: string) => void): void {
   const { launchQueue } = window as Window & { launchQueue?: LaunchQueue };
   const [startUrl] = performance.getEntriesByType('navigation').map(({ name }) => name);
   let isFirstLink = true;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { loadChunk, loadWithRetries, runWithLoadingState } from './loadChunk';
+import { loadChunk, retryWhileCodeFailsToLoad, watchChunkLoading } from './loadChunk';
 
 type Answer = () => Response | Promise<Response>;
 
@@ -80,11 +80,11 @@ test('chunks that share a file request it together, and a tap after a failure re
 
 test('loads a chunk again until that succeeds, unless a new release has removed its file', async () => {
   responses[`/${file('words')}`] = [refused, refused, busy, refused];
-  const words = loadWithRetries(() => loadChunk(run, [file('words')]));
+  const words = retryWhileCodeFailsToLoad(() => loadChunk(run, [file('words')]));
   await vi.advanceTimersByTimeAsync(60_000);
   expect(await words).toBe('part');
   responses[`/${file('old')}`] = [missing, missing];
-  const old = loadWithRetries(() => loadChunk(run, [file('old')])).catch((error) => error.again);
+  const old = retryWhileCodeFailsToLoad(() => loadChunk(run, [file('old')])).catch((error) => error.again);
   await vi.advanceTimersByTimeAsync(1000);
   expect(await old).toBeUndefined();
   expect(run).toHaveBeenCalledOnce();
@@ -95,11 +95,11 @@ test('runWithLoadingState reports a slow chunk, but no quick one and none of ano
   const onChange = (isLate: boolean) => void changes.push(isLate);
   responses[`/${file('other')}`] = [never];
   const other = loadChunk(run, [file('other')]).catch(() => {});
-  runWithLoadingState(() => loadChunk(run, [file('quick')]), onChange);
+  watchChunkLoading(() => loadChunk(run, [file('quick')]), onChange);
   await vi.advanceTimersByTimeAsync(1000);
   expect(changes).toEqual([false]);
   responses[`/${file('slow')}`] = [refused];
-  runWithLoadingState(() => loadChunk(run, [file('slow')]), onChange);
+  watchChunkLoading(() => loadChunk(run, [file('slow')]), onChange);
   await vi.advanceTimersByTimeAsync(900);
   expect(changes).toEqual([false, true]);
   await vi.advanceTimersByTimeAsync(20_000);

@@ -81,7 +81,7 @@ const maxRetryPauseMs = 60_000;
  * for code that isn't loaded by a tap: after a failed tap, the shopper can simply tap again. If the first attempt is
  * already running, pass it as `firstAttempt`.
  */
-export async function loadWithRetries<T>(load: () => Promise<T>, firstAttempt = load()): Promise<T> {
+export async function retryWhileCodeFailsToLoad<T>(load: () => Promise<T>, firstAttempt = load()): Promise<T> {
   let attempt = firstAttempt;
   for (let pauseMs = firstRetryPauseMs; ; pauseMs = Math.min(2 * pauseMs, maxRetryPauseMs)) {
     try {
@@ -109,7 +109,7 @@ let reportTimer: ReturnType<typeof setTimeout> | undefined;
  * as its own. If another part of the app loads code at the same time, the indicator may turn a little longer, but never
  * longer than the function runs.
  */
-export function runWithLoadingState(run: () => unknown, onChange: (isLoading: boolean) => void): void {
+export function watchChunkLoading(run: () => unknown, onChange: (isLoading: boolean) => void): void {
   const earlierChunks = new Set(loadingChunks);
   const result = run();
   if (!(result instanceof Promise)) return;

@@ -2,7 +2,7 @@
  * Calls `run` each time that the app goes to the background, and immediately if it is there already. Returns a function
  * that unsubscribes.
  */
-export function onHidden(run: () => void): () => void {
+export function runWheneverHiddenIncludingNow(run: () => void): () => void {
   const check = () => {
     if (document.hidden) run();
   };

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { openExternally, parseExternalUrlOrThrow } from './openExternally';
+import { openInNewTabOrHere, parseUrlWithAllowedSchemeOrThrow } from './openExternally';
 
 test.each([
   ['tel:08001234', 'tel:08001234'],
@@ -8,13 +8,13 @@ test.each([
   ['shop.example:8080/terms', 'https://shop.example:8080/terms'],
   ['javascript:1', 'https://javascript:1/'],
 ])('the link %s leads to %s', (address, url) => {
-  expect(parseExternalUrlOrThrow(address).href).toBe(url);
+  expect(parseUrlWithAllowedSchemeOrThrow(address).href).toBe(url);
 });
 
 test.each(['javascript:alert(1)', 'data:text/html,hi', 'java\nscript:alert(1)', 'app://shop'])(
   'refuses to open %j',
   (address) => {
-    expect(() => parseExternalUrlOrThrow(address)).toThrow();
+    expect(() => parseUrlWithAllowedSchemeOrThrow(address)).toThrow();
   },
 );
 
@@ -24,10 +24,10 @@ test('a site opens in a new window without access to the app, or in the same win
   const location = { assign: vi.fn() };
   vi.stubGlobal('open', open);
   vi.stubGlobal('location', location);
-  openExternally('shop.example/terms');
+  openInNewTabOrHere('shop.example/terms');
   expect([site.opener, location.assign.mock.calls]).toEqual([null, []]);
   open.mockReturnValue(null);
-  openExternally('shop.example/terms');
+  openInNewTabOrHere('shop.example/terms');
   expect(location.assign).toHaveBeenCalledExactlyOnceWith(new URL('https://shop.example/terms'));
   vi.unstubAllGlobals();
 });

@@ -4,8 +4,8 @@ import { readBuildSettings } from './buildSettings';
 const schemes = /^(https?|mailto|tel):/i;
 
 /** Opens a URL outside the app: in the browser, the mail app or the phone app. Throws for any other kind of URL. */
-export function openExternally(address: string): void {
-  const url = parseExternalUrlOrThrow(address.trim());
+export function openInNewTabOrHere(webMailOrPhoneAddress: string): void {
+  const url = parseUrlWithAllowedSchemeOrThrow(webMailOrPhoneAddress.trim());
   const window = url.protocol.startsWith('http') ? open(url, '_blank') : undefined;
   // Browsers block new windows if the last tap was too long ago. The URL then opens in the app's own window.
   if (!window) location.assign(url);
@@ -22,7 +22,7 @@ export function openAppStore(appId = appInfo.packageName): void {
  * Parses an address that was written in a document, and returns it as a URL. An address without a scheme counts as a
  * web address. Schemes such as "javascript:" are refused, because they would run code inside the app.
  */
-export function parseExternalUrlOrThrow(addressWithOptionalScheme: string): URL {
+export function parseUrlWithAllowedSchemeOrThrow(addressWithOptionalScheme: string): URL {
   if (schemes.test(addressWithOptionalScheme)) return new URL(addressWithOptionalScheme);
   // In "shop.example:8080" the text before the colon is a host, not a scheme.
   const [scheme] = /^[a-z][a-z\d+.-]*:(?!\d)/i.exec(addressWithOptionalScheme) ?? [];

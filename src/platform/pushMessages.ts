@@ -12,7 +12,7 @@ export interface PushEvent {
   readonly isTapped: boolean;
 }
 
-export function onPushEvent(handleEvent: (event: PushEvent) => void): void {
+export function onPushMessageFromServiceWorker(handleEvent: (event: PushEvent) => void): void {
   // `serviceWorker` is undefined over plain http.
   navigator.serviceWorker?.addEventListener('message', ({ data }) => handleEvent(data));
 }

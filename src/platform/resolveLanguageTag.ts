@@ -1,6 +1,6 @@
 /** Returns the requested language if it is valid, or else the shopper's. */
-export function resolveLanguageTag(requested?: string): string {
-  const tags = [requested, document.documentElement.lang].map((tag = '') => tag.replaceAll('_', '-'));
+export function normalizeTagOrUseDocumentLanguage(languageTag?: string): string {
+  const tags = [languageTag, document.documentElement.lang].map((tag = '') => tag.replaceAll('_', '-'));
   return tags.find(isLanguage) ?? 'en';
 }
 

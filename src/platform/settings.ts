@@ -27,7 +27,7 @@ export interface StoredLocale {
 
 const localeKeys = { language: 'persistent:language', country: 'persistent:country' };
 
-export function readStoredLocale(store: KeyValueStore): StoredLocale {
+export function readLocaleIfStored(store: KeyValueStore): StoredLocale {
   return { language: store.read(localeKeys.language), country: store.read(localeKeys.country) };
 }
 
@@ -59,14 +59,14 @@ const chosenStoreKey = 'poc_id';
  * Returns the values that identify the session, the shopper, the store and the country. If a later call returns other
  * values, somebody has signed in or out, or another store or country was chosen.
  */
-export function readSessionIdentity(store: KeyValueStore): readonly (string | undefined)[] {
+export function readValuesIdentifyingShopperAndStore(store: KeyValueStore): readonly (string | undefined)[] {
   const session = store.read(sessionKey) === undefined ? undefined : 'signed in';
   return [
     session,
     store.read(shopperKey),
     store.read(accountKey),
     store.read(chosenStoreKey),
-    readStoredLocale(store).country,
+    readLocaleIfStored(store).country,
   ];
 }
 
@@ -116,7 +116,7 @@ export function parseJsonArray(text = ''): readonly unknown[] {
  * Whether a setting is hidden from pages and can't be changed by them. Without this protection, a page could sign
  * somebody out or read tokens.
  */
-export function isProtectedSetting(key: string): boolean {
+export function isSettingProtectedFromPages(key: string): boolean {
   return protectedKeys.has(key.replace('persistent:', '').toLowerCase());
 }
 

@@ -8,7 +8,7 @@ import { createSecretStore } from './secretStore';
 beforeEach(async () => {
   localStorage.clear();
   sessionStorage.clear();
-  await cache.clear();
+  await cache.deleteAllAndRefuseOlder();
 });
 afterEach(() => void vi.restoreAllMocks());
 
@@ -141,32 +141,32 @@ test('when the storage is full, new secrets stay in memory', async () => {
 
 test('cached texts expire, and those that were not used for the longest time are removed when there are too many', async () => {
   await cache.write('a{b: 🛒}', 'first', 60);
-  expect(await cache.read('a{b: 🛒}')).toBe('first');
+  expect(await cache.readUnlessExpired('a{b: 🛒}')).toBe('first');
   const now = Date.now();
   vi.spyOn(Date, 'now').mockReturnValue(now + 61_000);
-  expect(await cache.read('a{b: 🛒}')).toBeUndefined();
+  expect(await cache.readUnlessExpired('a{b: 🛒}')).toBeUndefined();
 
   for (let file = 0; file < 151; file++) {
     await cache.write(`file ${file}`, 'text', 60);
     if (file === 100) await cache.write('file 0', 'again', 60);
-    if (file === 120) await cache.read('file 1');
+    if (file === 120) await cache.readUnlessExpired('file 1');
   }
-  const left = await Promise.all(['file 0', 'file 1', 'file 2', 'file 3'].map(cache.read));
+  const left = await Promise.all(['file 0', 'file 1', 'file 2', 'file 3'].map(cache.readUnlessExpired));
   expect(left).toEqual(['again', 'text', undefined, 'text']);
   vi.spyOn(Date, 'now').mockReturnValue(now + 61_001);
   await cache.write('new', 'text', 60);
-  await cache.deleteOlderThan(now + 61_000);
-  expect([await cache.read('file 0'), await cache.read('new')]).toEqual([undefined, 'text']);
-  await cache.clear();
+  await cache.deleteAndRefuseOlderThan(now + 61_000);
+  expect([await cache.readUnlessExpired('file 0'), await cache.readUnlessExpired('new')]).toEqual([undefined, 'text']);
+  await cache.deleteAllAndRefuseOlder();
   await cache.write('late', 'text', 60, now);
-  expect([await cache.read('new'), await cache.read('late')]).toEqual([undefined, undefined]);
+  expect([await cache.readUnlessExpired('new'), await cache.readUnlessExpired('late')]).toEqual([undefined, undefined]);
 });
 
 test('a text isn’t cached if all texts are deleted while it is being written', async () => {
   const writing = cache.write('cart', 'Ana’s cart', 60, Date.now() - 1);
-  await cache.clear();
+  await cache.deleteAllAndRefuseOlder();
   await writing;
-  expect(await cache.read('cart')).toBeUndefined();
+  expect(await cache.readUnlessExpired('cart')).toBeUndefined();
 });
 
 test.each([
@@ -175,12 +175,12 @@ test.each([
 ])('texts that were cached %s with a date in the future are ignored', async (_, files) => {
   const now = Date.now();
   const clock = vi.spyOn(Date, 'now').mockReturnValue(now + 86_400_000);
-  await files.clear();
+  await files.deleteAllAndRefuseOlder();
   await files.write('prices', 'old', 60);
   clock.mockReturnValue(now);
-  expect(await files.read('prices')).toBeUndefined();
+  expect(await files.readUnlessExpired('prices')).toBeUndefined();
   await files.write('prices', 'new', 60);
-  expect(await files.read('prices')).toBe('new');
+  expect(await files.readUnlessExpired('prices')).toBe('new');
 });
 
 /** Fills the storage until only a few characters fit. */

@@ -37,7 +37,7 @@ export class WebPage {
     private readonly options: WebPageOptions,
   ) {
     this.pageFrame = document.createElement('iframe');
-    outerFrame.addEventListener('load', () => this.addPageFrame(), { once: true });
+    outerFrame.addEventListener('load', () => this.addPageIframeAndStartLoading(), { once: true });
     const sources = options.allowedHosts.flatMap((host) =>
       /^[\w.-]+$/.test(host) ? [`http://${host}:*`, `https://${host}:*`] : [],
     );
@@ -81,14 +81,14 @@ export class WebPage {
   }
 
   /** Adds the frame of the page to the outer frame, and starts to load the page. */
-  private addPageFrame(): void {
+  private addPageIframeAndStartLoading(): void {
     const { pageFrame, outerFrame, options } = this;
     const { contentWindow: outerWindow, contentDocument: outerDocument } = outerFrame;
     if (!outerWindow || !outerDocument) return;
     pageFrame.title = outerFrame.title;
     pageFrame.sandbox.value = 'allow-scripts allow-forms allow-same-origin';
     pageFrame.src = options.url.href;
-    pageFrame.addEventListener('load', () => this.handleLoad());
+    pageFrame.addEventListener('load', () => this.showLoadedPageOrReportProblem());
     outerWindow.addEventListener('message', ({ source, data, origin }) => {
       if (source === pageFrame.contentWindow) options.onMessage(data, origin);
     });
@@ -117,7 +117,7 @@ export class WebPage {
    * Called when the frame has loaded something: the browser's error page, the empty page in place of a blocked one, or
    * a page of an allowed host. The shopper sees only a page of an allowed host.
    */
-  private handleLoad(): void {
+  private showLoadedPageOrReportProblem(): void {
     const page = this.sameOriginWindow;
     const content = identifyContent(page);
     this.pageFrame.hidden = content !== 'page';
@@ -128,14 +128,14 @@ export class WebPage {
     }
     // The shopper may have loaded the page again before the phone reported that it is online.
     removeEventListener('online', this.reload);
-    this.updateBackSteps();
+    this.countBackStepsAfterLoad();
     if (content === 'empty page') {
       this.sameOriginUrl = undefined;
       this.options.onRefused();
       return;
     }
     this.sameOriginUrl = page?.location.href;
-    if (page) this.restrictNavigation(page);
+    if (page) this.keepNavigationInFrameAndAllowedUrls(page);
     this.options.onLoad(this.sameOriginUrl);
   }
 
@@ -143,7 +143,7 @@ export class WebPage {
    * Adds a step if the history has become longer: the shopper has opened another page in the frame. Otherwise the
    * shopper has gone back, and a step is removed.
    */
-  private updateBackSteps(): void {
+  private countBackStepsAfterLoad(): void {
     const hasNewEntry = history.length > this.historyLength;
     this.historyLength = history.length;
     if (!this.isFirstLoadOrReload) this.backSteps = Math.max(0, this.backSteps + (hasNewEntry ? 1 : -1));
@@ -154,7 +154,7 @@ export class WebPage {
    * Opens links and forms of the page in its frame, and only if `mayNavigateTo` allows their URL. This only works for
    * pages of the app's own origin, because browsers give no access to other pages.
    */
-  private restrictNavigation({ document, navigation }: Window): void {
+  private keepNavigationInFrameAndAllowedUrls({ document, navigation }: Window): void {
     for (const event of ['click', 'submit']) document.addEventListener(event, openInSameFrame, true);
     navigation?.addEventListener('navigate', (event) => {
       const { url } = event.destination;

@@ -194,7 +194,7 @@ export function listWithGapsOf<T>(item: Codec<T>): FieldCodec<readonly (T | unde
   return withFieldFactory<readonly (T | undefined)[]>({
     read(value, report) {
       if (!Array.isArray(value)) throw wrongTypeError('an array', value);
-      return value.map((entry, index) => readNested(item, entry, index, report));
+      return value.map((entry, index) => readNestedAndReportOrThrow(item, entry, index, report));
     },
     write: (value) => value.map((entry) => (entry === undefined ? entry : item.write(entry))),
     format: (value) => `[${value.map((entry) => (entry === undefined ? entry : item.format(entry))).join(', ')}]`,
@@ -208,7 +208,7 @@ export function mapOf<T>(validValue: Codec<T>): FieldCodec<Readonly<Record<strin
     read(value, report) {
       if (!isMap(value)) throw wrongTypeError('an object', value);
       const entries = Object.entries(value).flatMap(([key, entry]) => {
-        const read = readNested(validValue, entry, key, report);
+        const read = readNestedAndReportOrThrow(validValue, entry, key, report);
         return read === undefined ? [] : [[key, read] as const];
       });
       return Object.fromEntries(entries);
@@ -243,7 +243,7 @@ export function readValidEntries<T, R>(
  * Reads a nested value, and adds its key to any error. If the value is invalid, returns undefined if there is a
  * `report` function, and throws otherwise.
  */
-export function readNested<T>(
+export function readNestedAndReportOrThrow<T>(
   item: Pick<Codec<T>, 'read'>,
   value: unknown,
   key: string | number,

@@ -47,11 +47,11 @@ export async function testApp(
     new Map(routes.map((route) => [route.path, Route.write(Route.read({ ...route, isPrivate: false })) as JsonMap])),
   );
   const sections = {
-    load: vi.fn(async (): Promise<JsonMap> => ({})),
-    readNow: vi.fn((): JsonMap => ({})),
-    restore: vi.fn(async () => {}),
-    loadAny: vi.fn(async () => {}),
-    startStoring: vi.fn(async () => {}),
+    readAfterDueRefresh: vi.fn(async (): Promise<JsonMap> => ({})),
+    readNowAndRefreshIfOutdated: vi.fn((): JsonMap => ({})),
+    startDueRefreshAndWaitForRestore: vi.fn(async () => {}),
+    loadAnySectionsOrTimeOut: vi.fn(async () => {}),
+    storeNowAndAfterChanges: vi.fn(async () => {}),
   };
   const report = vi.fn();
   const settings = { authorizationServerUrl: 'https://login.example/{tenant}/' };

@@ -11,14 +11,14 @@ export interface Change {
   readonly parameters: Values;
 }
 
-export function createChangeId(name: string, value: string): string {
+export function toChangeId(name: string, value: string): string {
   return `${name},${value}`;
 }
 
 /** Reads a change from the URL and the parameters of its request. */
 export function readChange(url: string, parameters: Values): Change {
   const { identifier, quantity, key, house } = parameters;
-  const createChange = (name = '', value = '') => ({ name, value, id: createChangeId(name, value), parameters });
+  const createChange = (name = '', value = '') => ({ name, value, id: toChangeId(name, value), parameters });
   if (url === '/amount') return createChange(identifier, quantity);
   if (url === '/add') return createChange('add', key);
   const controlName = url.slice(1);

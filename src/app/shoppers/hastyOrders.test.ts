@@ -4,14 +4,14 @@ import { ActionDefinition } from '../../engine/actions/records';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
 import { delay, reactionTimeMs } from '../../platform/timeLimits';
-import { setUpFakeBrowser } from './setUpFakeBrowser';
+import { fakeBrowserAndTimeInEachTest } from './setUpFakeBrowser';
 import { ShopDocumentBuilder } from './shopDocuments';
-import { createSimulatedDevice, startApp } from './simulatedApp';
+import { createDeviceWithMemoryStores, startApp } from './simulatedApp';
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
 
 vi.mock('react', async (original) => ({ ...(await original()), ...(await import('./hooks')).hooks }));
-setUpFakeBrowser();
+fakeBrowserAndTimeInEachTest();
 
 const kind = { pages: 'one' } as const;
 /** How long the shop needs to send a page. */
@@ -23,9 +23,9 @@ class SlowShop extends SimulatedShop {
   choiceMs = 2000;
   readonly orderedDays: (string | undefined)[] = [];
 
-  override async respond({ url, method, parameters }: BackendCall): Promise<ActionResult> {
+  override async respondOverUnreliableNetwork({ url, method, parameters }: BackendCall): Promise<ActionResult> {
     if (method !== 'post') {
-      const render = new ShopDocumentBuilder(kind, this, '').buildPage('/home', {}, 0);
+      const render = new ShopDocumentBuilder(kind, this, '').buildPageDocument('/home', {}, 0);
       await delay(pageMs);
       return { ...emptyResult, render };
     }
@@ -44,7 +44,7 @@ class SlowShop extends SimulatedShop {
 async function openShop() {
   const log = new SimulationLog();
   const shop = new SlowShop(kind, new Random(1), log);
-  const device = createSimulatedDevice(shop);
+  const device = createDeviceWithMemoryStores(shop);
   const app = startApp(device, shop, log);
   await vi.advanceTimersByTimeAsync(5000);
   return { log, shop, device, app };
@@ -76,7 +76,7 @@ test.each([
   async (delayMs, days) => {
     const { shop, app } = await openShop();
     shop.storedValues = { ...shop.storedValues, day: '1' };
-    app.screen.controller.reload('quietly');
+    app.screen.controller.reloadNowOrWhenShopperReturns('quietly');
     await vi.advanceTimersByTimeAsync(pageMs);
     expect(app.screen.readControl('day')).toBe('1');
     await vi.advanceTimersByTimeAsync(delayMs);
@@ -129,7 +129,7 @@ test.each<[because: string, order: (shopper: Shopper) => void]>([
   [
     'the page /home has changed since the tap.',
     ({ shop, app }) => {
-      app.screen.controller.reload();
+      app.screen.controller.reloadNowOrWhenShopperReturns();
       app.screen.setControl('order', '1');
       shop.storedValues = { ...shop.storedValues, day: '1' };
     },
@@ -147,7 +147,7 @@ test('after a browser reload, a message says that a press may have reached the s
   app.screen.setControl('wrap', '');
   await vi.advanceTimersByTimeAsync(300);
   app.moveToBackground();
-  app.stop();
+  app.unmountScreensAndMarkAsDead();
   const restartedApp = startApp(device, shop, log, app.navigation.pagesInStack);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(log.lines.at(-1)).toContain('This may have reached us');
@@ -159,7 +159,7 @@ test('an order after a browser reload is not sent if the page didn’t show the 
   app.screen.setControl('day', '1');
   await vi.advanceTimersByTimeAsync(300);
   app.moveToBackground();
-  app.stop();
+  app.unmountScreensAndMarkAsDead();
   const restartedApp = startApp(device, shop, log, app.navigation.pagesInStack);
   await vi.advanceTimersByTimeAsync(500);
   expect(restartedApp.screen.readControl('day')).toBe('0');

@@ -57,7 +57,7 @@ export class RenderedComponent<Props = never> {
     for (const { pendingCallback, cleanUp } of this.effects) if (pendingCallback) cleanUp?.();
   }
 
-  runChangedEffects(): void {
+  runPendingEffectCallbacks(): void {
     for (const effect of this.effects) {
       const { pendingCallback } = effect;
       effect.pendingCallback = undefined;
@@ -76,7 +76,7 @@ export class RenderedComponent<Props = never> {
  */
 export function runEffects(components: readonly RenderedComponent[]): void {
   for (const component of components) component.cleanUpChangedEffects();
-  for (const component of components) component.runChangedEffects();
+  for (const component of components) component.runPendingEffectCallbacks();
 }
 
 /** Replacements for those React hooks that the engine and the simulated components use. */

@@ -4,14 +4,14 @@ import { type ActionResult, emptyResult, failedResult } from '../../engine/actio
 import type { BackendCall } from '../../network/network';
 import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
-import { setUpFakeBrowser } from './setUpFakeBrowser';
+import { fakeBrowserAndTimeInEachTest } from './setUpFakeBrowser';
 import { createSetReaction } from './shopDocuments';
-import { createSimulatedDevice, startApp } from './simulatedApp';
+import { createDeviceWithMemoryStores, startApp } from './simulatedApp';
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
 
 vi.mock('react', async (original) => ({ ...(await original()), ...(await import('./hooks')).hooks }));
-setUpFakeBrowser();
+fakeBrowserAndTimeInEachTest();
 
 const input = '[var:system:inputResult]';
 
@@ -57,7 +57,7 @@ class PricedShop extends SimulatedShop {
   isByTap = false;
   orderedState = '';
 
-  override async respond({ method, url, parameters }: BackendCall): Promise<ActionResult> {
+  override async respondOverUnreliableNetwork({ method, url, parameters }: BackendCall): Promise<ActionResult> {
     const page = { ...emptyResult, render: buildCartPage(this.amount, this.price, this.isByTap) };
     await delay(100);
     if (method === 'get') return page;
@@ -74,7 +74,7 @@ async function openCart(amount = 1, isByTap = false) {
   const log = new SimulationLog();
   const shop = new PricedShop({ pages: 'one' }, new Random(1), log);
   Object.assign(shop, { amount, isByTap });
-  const { screen } = startApp(createSimulatedDevice(shop), shop, log);
+  const { screen } = startApp(createDeviceWithMemoryStores(shop), shop, log);
   await vi.advanceTimersByTimeAsync(5000);
   return { shop, screen };
 }

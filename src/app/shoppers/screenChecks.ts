@@ -1,4 +1,4 @@
-import { createChangeId } from './changes';
+import { toChangeId } from './changes';
 import {
   calculateCartState,
   controlNamesByPath,
@@ -15,7 +15,10 @@ import type { SimulatedShop } from './simulatedShop';
  * Describes the controls that don't show what the shopper has chosen. A page must show the latest choices even while
  * requests are pending, or after the page was opened again.
  */
-export function describeChoicesMissingOnScreen(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
+export function describeShownValuesShopperDidNotChoose(
+  screen: SimulatedScreen,
+  shop: SimulatedShop,
+): readonly string[] {
   // In a shop with three pages, the shopper can open the same page twice. A choice on one copy may not have reached the
   // other copy yet, so the values can't be checked.
   if (shop.kind.pages === 'three') return [];
@@ -123,7 +126,7 @@ function describeWrongValue(
   const expectedValue = expectedValues[name];
   const shownValue = screen.readControl(controlName);
   // A refused note stays in its field, so that the shopper can correct the note.
-  const isRefusedNote = controlName === 'note' && shop.refusedChanges.has(createChangeId(name, shownValue));
+  const isRefusedNote = controlName === 'note' && shop.refusedChanges.has(toChangeId(name, shownValue));
   if (shownValue === expectedValue || isRefusedNote) return [];
   return [`${prefixOfOpenTray}${path} shows ${name} ${shownValue}, but the shop has stored ${expectedValue}`];
 }
@@ -138,7 +141,7 @@ export function describeChoicesMissingInShop(screen: SimulatedScreen, shop: Simu
 /** Whether there is a good reason why the shop hasn't stored a choice. */
 function mayBeMissingInShop(name: string, value: string, screen: SimulatedScreen, shop: SimulatedShop): boolean {
   const { kind, memory, storedValues } = shop;
-  const id = createChangeId(name, value);
+  const id = toChangeId(name, value);
   const isRefused = name === storedValues.soldOut || shop.refusedChanges.has(id);
   // After a restart, the app sends an unconfirmed change again, but only once. If this second request is lost, too, the
   // app gives up.

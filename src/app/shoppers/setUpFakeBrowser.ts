@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, vi } from 'vitest';
 
 /** Lets all tests of a file use the engine without a browser and without waiting. */
-export function setUpFakeBrowser(): void {
+export function fakeBrowserAndTimeInEachTest(): void {
   beforeEach(() => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'] });
     vi.stubGlobal('document', new EventTarget());

@@ -173,19 +173,19 @@ export class ShopDocumentBuilder {
   ) {}
 
   /**
-   * Builds the document of a page. `searchValues` are the values of the search controls, and `addButtonKey` is the
+   * Builds the document of a page. `searchValues` are the values of the search controls, and `idempotencyKeyOfAddButton` is the
    * idempotency key that a press of the "Add" button sends.
    */
-  buildPage(path: string, searchValues: Values, addButtonKey: number): JsonMap {
+  buildPageDocument(path: string, searchValues: Values, idempotencyKeyOfAddButton: number): JsonMap {
     const controlNames = this.omitSoldOutProduct(controlNamesByPath[this.kind.pages][path] ?? []);
     const searchNames = controlNames.filter((name) => searchControls.includes(name));
     const values = { ...this.shop.storedValues, ...searchValues };
     const body = [
-      this.buildCartStateNode(),
+      this.buildCartStateDeclaration(),
       ...controlNames.map((name) => this.buildControl(name, values)),
-      ...(this.kind.hasTrays ? [this.buildTray(controlNames)] : []),
-      this.buildOrderButton(controlNames),
-      this.buildAddButton(addButtonKey),
+      ...(this.kind.hasTrays ? [this.buildTrayWithOrderButton(controlNames)] : []),
+      this.buildOrderButtonLabelledWithValues(controlNames),
+      this.buildAddButton(idempotencyKeyOfAddButton),
       ...searchNames.map((name) => this.buildSearchResultNode(name, values)),
     ];
     return { body };
@@ -208,7 +208,7 @@ export class ShopDocumentBuilder {
   }
 
   buildCartStateUpdate(): NodeUpdate {
-    return { targetNodeId: 'sums', widget: this.buildCartStateNode() };
+    return { targetNodeId: 'sums', widget: this.buildCartStateDeclaration() };
   }
 
   buildSearchResultUpdates(controlNames: readonly string[], searchValues: Values): readonly NodeUpdate[] {
@@ -224,7 +224,7 @@ export class ShopDocumentBuilder {
   }
 
   /** Builds the node that declares the page's state and, on some pages, the observer that calculates the totals. */
-  private buildCartStateNode(): WrittenNode {
+  private buildCartStateDeclaration(): WrittenNode {
     const { kind, shop, house } = this;
     const state = calculateCartState(shop.storedValues, shop.stock, kind, house);
     const contextData = Object.entries(state).map(([path, value]) => ({ path, value }));
@@ -243,11 +243,11 @@ export class ShopDocumentBuilder {
   }
 
   /** Builds a tray with copies of those page controls that can be in a tray, and an order button. */
-  private buildTray(pageControlNames: readonly string[]): WrittenNode {
+  private buildTrayWithOrderButton(pageControlNames: readonly string[]): WrittenNode {
     const controls = pageControlNames
       .filter((name) => this.isAlsoInTray(name))
       .map((name) => this.buildControl(name, this.shop.storedValues, trayPrefix + name));
-    const orderButton = this.buildOrderButton(pageControlNames, `${trayPrefix}order`);
+    const orderButton = this.buildOrderButtonLabelledWithValues(pageControlNames, `${trayPrefix}order`);
     return this.buildNode('tray', 'tray', { content: [...controls, orderButton] });
   }
 
@@ -281,7 +281,7 @@ export class ShopDocumentBuilder {
     switch (controlName) {
       case 'cola':
       case 'beer':
-        return this.buildQuantityPicker(controlName, Number(value), values.price);
+        return this.buildQuantityPickerThatUpdatesTotals(controlName, Number(value), values.price);
       case 'day':
       case 'size':
         return this.buildChoice(controlName, value);
@@ -290,12 +290,16 @@ export class ShopDocumentBuilder {
       case 'note':
         return this.buildNode('field', 'note', { formId: 'note', value, onChanged: this.buildActionOnChange('note') });
       default:
-        return this.buildSearchControl(controlName, value);
+        return this.buildControlThatStartsSearch(controlName, value);
     }
   }
 
-  private buildQuantityPicker(productName: string, amount: number, price: string | undefined): WrittenNode {
-    const reactions = this.buildStateChanges(productName, price);
+  private buildQuantityPickerThatUpdatesTotals(
+    productName: string,
+    amount: number,
+    pricePerPiece: string | undefined,
+  ): WrittenNode {
+    const reactions = this.buildStateChangesOnNewAmount(productName, pricePerPiece);
     return this.buildNode('quantity', productName, {
       identifier: prependHouseName(productName, this.house),
       hType: this.appName,
@@ -307,9 +311,9 @@ export class ShopDocumentBuilder {
 
   /**
    * Builds the part of a quantity picker's action that changes the page's state: it sets the new amount and calculates
-   * the totals, so that the page shows both before the shop has responded. `price` is the price of one piece.
+   * the totals, so that the page shows both before the shop has responded. `pricePerPiece` is the price of one piece.
    */
-  private buildStateChanges(productName: string, price: string | undefined): JsonMap {
+  private buildStateChangesOnNewAmount(productName: string, price: string | undefined): JsonMap {
     const { calculates } = this.kind;
     // If the pages of this shop show no totals, there is nothing to calculate.
     if (!calculates) return {};
@@ -335,12 +339,12 @@ export class ShopDocumentBuilder {
     });
   }
 
-  private buildSearchControl(controlName: string, value: string | undefined): WrittenNode {
+  private buildControlThatStartsSearch(controlName: string, value: string | undefined): WrittenNode {
     const type = controlName === 'search' ? 'field' : 'choice';
     return this.buildNode(type, controlName, {
       formId: controlName,
       value,
-      onChanged: this.buildSearchAction(controlName),
+      onChanged: this.buildSearchOrReloadAction(controlName),
     });
   }
 
@@ -348,7 +352,7 @@ export class ShopDocumentBuilder {
    * Builds the action that runs when a search control changes. The action either sends a search request, or reloads the
    * page with the new value as a parameter.
    */
-  private buildSearchAction(controlName: string): object {
+  private buildSearchOrReloadAction(controlName: string): object {
     const reloadsPage = controlName === 'filter' || this.kind.searchResponse === 'the page by its parameters';
     const url = reloadsPage ? 'action:update_page_parameters' : `/find/${controlName}`;
     // Only one chip can be selected at a time, so the request says which chip was tapped, and the shop deselects the
@@ -381,7 +385,7 @@ export class ShopDocumentBuilder {
   }
 
   /** Builds an order button. Its text contains the values of the given controls, such as "Order 3 yes". */
-  private buildOrderButton(controlNames: readonly string[], nodeId = 'order'): WrittenNode {
+  private buildOrderButtonLabelledWithValues(controlNames: readonly string[], nodeId = 'order'): WrittenNode {
     const { storedValues } = this.shop;
     const orderedNames = [...controlNames.map((name) => prependHouseName(name, this.house)), 'price'];
     const value = `Order ${orderedNames.map((name) => storedValues[name] ?? '').join(' ')}`;

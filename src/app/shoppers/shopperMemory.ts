@@ -76,7 +76,11 @@ export class ShopperMemory {
   constructor(private readonly log: SimulationLog) {}
 
   /** Records a choice. Later checks expect that the page shows the choice, and that the shop stores it. */
-  recordChoice(controlName: string, value: string, { house, path, prefixOfOpenTray }: SimulatedScreen): void {
+  recordChoiceForLaterChecks(
+    controlName: string,
+    value: string,
+    { house, path, prefixOfOpenTray }: SimulatedScreen,
+  ): void {
     const name = prependHouseName(controlName, house);
     this.latestChoices.set(name, { value, location: prefixOfOpenTray + path });
     // Each number belongs to only one control, so a number on the wrong control shows that the app has mixed up two
@@ -124,7 +128,7 @@ export class ShopperMemory {
     const { outcome } = result;
     const { id, name } = readChange(call.url, call.parameters);
     const order = this.orders.get(id);
-    if (order) this.recordOrderOutcome(id, order, outcome);
+    if (order) this.recordOutcomeAndReportWronglyUnsentOrder(id, order, outcome);
     else if (outcome !== 'done') this.log.add('app', `gets "${outcome}" for ${call.role} ${call.url}`);
     if (outcome !== 'done') this.recordFailure(name, result);
   }
@@ -138,7 +142,7 @@ export class ShopperMemory {
     if (!endsSession(result)) this.expectedChoices.delete(name);
   }
 
-  private recordOrderOutcome(id: string, order: Order, outcome: ActionResult['outcome']): void {
+  private recordOutcomeAndReportWronglyUnsentOrder(id: string, order: Order, outcome: ActionResult['outcome']): void {
     this.log.add('app', `gets "${outcome}" for ${id}`);
     order.outcome = outcome;
     const isStoppedWithoutReason = outcome === 'outdated' && order.mustBeSent?.();
@@ -163,7 +167,7 @@ export class ShopperMemory {
    * sends them with the next order. `storedAtSignOut` are the values that the shop had stored when the sign-in page
    * opened. These values aren't sent again.
    */
-  recordSignIn(storedAtSignOut: Values): void {
+  forgetOrdersAndKeepUnsentChoices(storedAtSignOut: Values): void {
     // The sign-in page has replaced the app and its messages, so nobody knows which of them the shopper has read.
     this.orders.clear();
     this.unreadRefusals.clear();
@@ -179,7 +183,7 @@ export class ShopperMemory {
   }
 
   /** Describes the refused changes and uncertain orders for which the shopper hasn't read a message. */
-  describeUnreportedFailures(): readonly string[] {
+  describeRefusalsAndOrdersWithoutMessage(): readonly string[] {
     const refusals = [...this.unreadRefusals.keys()].map((name) => `no message has said that ${name} was refused`);
     const orders = [...this.orders]
       .filter(([, order]) => mayBePlacedAgain(order))

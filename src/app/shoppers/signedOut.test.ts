@@ -3,14 +3,14 @@ import { Random } from '../../../tests/random';
 import { type ActionResult, emptyResult, endedSessionResult, failedResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
 import { delay } from '../../platform/timeLimits';
-import { setUpFakeBrowser } from './setUpFakeBrowser';
+import { fakeBrowserAndTimeInEachTest } from './setUpFakeBrowser';
 import { ShopDocumentBuilder } from './shopDocuments';
-import { createSimulatedDevice, startApp } from './simulatedApp';
+import { createDeviceWithMemoryStores, startApp } from './simulatedApp';
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
 
 vi.mock('react', async (original) => ({ ...(await original()), ...(await import('./hooks')).hooks }));
-setUpFakeBrowser();
+fakeBrowserAndTimeInEachTest();
 
 const kind = { pages: 'one' } as const;
 
@@ -21,10 +21,10 @@ const kind = { pages: 'one' } as const;
 class QuietShop extends SimulatedShop {
   refuses = false;
 
-  override async respond({ method, parameters }: BackendCall): Promise<ActionResult> {
+  override async respondOverUnreliableNetwork({ method, parameters }: BackendCall): Promise<ActionResult> {
     const isChange = method === 'post';
     const hadSession = this.isSignedIn;
-    const render = new ShopDocumentBuilder(kind, this, '').buildPage('/home', {}, 0);
+    const render = new ShopDocumentBuilder(kind, this, '').buildPageDocument('/home', {}, 0);
     await delay(isChange ? 100 : 150);
     if (!hadSession) return { ...endedSessionResult, outcome: isChange ? 'refused' : 'done' };
     if (!isChange) return { ...emptyResult, render };
@@ -37,14 +37,14 @@ class QuietShop extends SimulatedShop {
 async function startShopper() {
   const log = new SimulationLog();
   const shop = new QuietShop(kind, new Random(1), log);
-  const device = createSimulatedDevice(shop);
+  const device = createDeviceWithMemoryStores(shop);
   const waitUntilIdle = () => vi.advanceTimersByTimeAsync(5000);
   let app = startApp(device, shop, log);
   await waitUntilIdle();
   return {
     shop,
     waitUntilIdle,
-    reload: () => app.screen.controller.reload(),
+    reload: () => app.screen.controller.reloadNowOrWhenShopperReturns(),
     set: (name: string, value: string) => app.screen.setControl(name, value),
     async setAndWait(size: string) {
       app.screen.setControl('size', size);
@@ -52,7 +52,7 @@ async function startShopper() {
     },
     async signInAgain(isSignedIn = true) {
       await waitUntilIdle();
-      app.stop();
+      app.unmountScreensAndMarkAsDead();
       shop.isSignedIn = isSignedIn;
       app = startApp(device, shop, log, app.navigation.pagesInStack, app.formAtSignOut);
       await waitUntilIdle();

@@ -3,11 +3,11 @@ import { Random } from '../../../tests/random';
 import { CauseChain } from '../../engine/state/causeChain';
 import { reactionTimeMs } from '../../platform/timeLimits';
 import { deepEqual } from '../../records/values';
-import { createChangeId } from './changes';
+import { toChangeId } from './changes';
 import {
   describeChoicesMissingInShop,
-  describeChoicesMissingOnScreen,
   describeDifferencesFromShop,
+  describeShownValuesShopperDidNotChoose,
 } from './screenChecks';
 import {
   controlNamesByPath,
@@ -20,7 +20,7 @@ import {
 } from './shopDocuments';
 import type { ShopperKind } from './shopperKinds';
 import { isOnOffControl } from './shopperMemory';
-import { createSimulatedDevice, type SimulatedApp, type SimulatedDevice, startApp } from './simulatedApp';
+import { createDeviceWithMemoryStores, type SimulatedApp, type SimulatedDevice, startApp } from './simulatedApp';
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
 
@@ -28,28 +28,28 @@ import { SimulationLog } from './simulationLog';
  * Simulates a random shopper on a bad network. Then restores the network, and checks that the pages of the app show
  * what the shop has stored. Repeats both steps up to three times. The same seed always leads to the same actions.
  */
-export async function simulateShopper(seed: number, kind: ShopperKind): Promise<SimulationLog> {
+export async function testAppWithSimulatedShopper(seed: number, kind: ShopperKind): Promise<SimulationLog> {
   const log = new SimulationLog();
   const shop = new SimulatedShop(kind, new Random(seed), log);
   const shopper = new SimulatedShopper(new Random(-seed), kind, shop, log);
   await advanceTime(10_000);
   for (let round = 0; round < 3 && log.faults.length === 0; round++) {
     shop.isReliable = false;
-    await shopper.actRandomly();
-    await shopper.restoreNetwork();
-    await shopper.restoreSession();
-    await shopper.retryFailedRequests();
-    await shopper.checkAppIsIdle();
+    await shopper.doRandomStepsWhileWatchingChoices();
+    await shopper.waitForRequestsAndRestoreNetwork();
+    await shopper.signInAgainIfSignedOut();
+    await shopper.refreshPagesTwiceAndWait();
+    await shopper.reportUnfinishedRequestsAsFaults();
     await shopper.checkTopPage();
     shopper.checkForUnnoticedFailures();
-    await shopper.checkPagesBelow();
+    await shopper.goBackAndCheckEachPage();
     // All changes have been checked. From now on, the checks only expect what the shopper chooses in the next round.
     shop.changedOnOtherPhone.clear();
     shop.memory.latestChoices.clear();
     // Check that the page still knows the stock after a reload. Only single-page shops use the stock to calculate
     // totals, so other shops skip this check.
-    if (isSinglePageShop(kind) && log.faults.length === 0) await shopper.checkReloadedPage();
-    if (kind.changesPrices) await shopper.checkOrderIsAccepted();
+    if (isSinglePageShop(kind) && log.faults.length === 0) await shopper.reloadPageAndCompareWithShop();
+    if (kind.changesPrices) await shopper.placeOrderAndReportFailure();
   }
   shopper.stopApp();
   vi.clearAllTimers();
@@ -85,29 +85,29 @@ class SimulatedShopper {
     private readonly shop: SimulatedShop,
     private readonly log: SimulationLog,
   ) {
-    this.device = createSimulatedDevice(shop);
+    this.device = createDeviceWithMemoryStores(shop);
     this.app = startApp(this.device, shop, log);
     if (kind.ordersBeforeReadingRefusals) shop.onRefusal = this.orderBeforeReadingRefusal;
   }
 
   /** Simulates up to 15 random steps. The shopper may also put the phone away, or have to sign in again. */
-  async actRandomly(): Promise<void> {
+  async doRandomStepsWhileWatchingChoices(): Promise<void> {
     const { random } = this;
     const stepCount = 1 + random.integerUpTo(14);
     for (let step = 0; step < stepCount; step++) {
       await this.doRandomStep();
       await this.watchChoices(random.of([0, 0, 50, 400, 1500, 6000]));
     }
-    if (this.isAway) await this.pickUpPhone();
+    if (this.isAway) await this.returnToAppOrRestartIt();
   }
 
   private async doRandomStep(): Promise<void> {
-    if (this.app.formAtSignOut) await this.signInAgain();
+    if (this.app.formAtSignOut) await this.signInAndRestartApp();
     else if (!this.isAway) this.doRandomAction();
-    else if (this.random.chance(0.7)) await this.pickUpPhone();
+    else if (this.random.chance(0.7)) await this.returnToAppOrRestartIt();
   }
 
-  async restoreNetwork(): Promise<void> {
+  async waitForRequestsAndRestoreNetwork(): Promise<void> {
     // Wait until all requests that were sent on the bad network have ended.
     await advanceTime(30_000);
     this.log.add('network', 'is reliable again');
@@ -116,24 +116,24 @@ class SimulatedShopper {
   }
 
   /** If the session has ended, signs in again. */
-  async restoreSession(): Promise<void> {
+  async signInAgainIfSignedOut(): Promise<void> {
     if (this.shop.isSignedIn) return;
     // The app must send a request first to notice that the session has ended.
     await advanceTime(20_000);
-    await this.signInAgain();
+    await this.signInAndRestartApp();
   }
 
-  async retryFailedRequests(): Promise<void> {
+  async refreshPagesTwiceAndWait(): Promise<void> {
     // One attempt isn't always enough. After the first attempt, a change may still wait, or a page may show the results
     // of an earlier search.
-    this.app.pages.refresh();
+    this.app.pages.resendFailedCallsAndReloadOutdatedPages();
     await advanceTime(60_000);
-    this.app.pages.refresh();
+    this.app.pages.resendFailedCallsAndReloadOutdatedPages();
     await advanceTime(30_000);
   }
 
   /** Checks that all requests are answered, and that the app doesn't send any more by itself. */
-  async checkAppIsIdle(): Promise<void> {
+  async reportUnfinishedRequestsAsFaults(): Promise<void> {
     const { shop, log, app } = this;
     const { requestCount } = shop;
     await advanceTime(30_000);
@@ -150,7 +150,7 @@ class SimulatedShopper {
     if (screen.isTrayOpen) await this.toggleTray();
     // The app only notices a change from another phone when the page is reloaded.
     if (shop.changedOnOtherPhone.size > 0) {
-      screen.controller.reload();
+      screen.controller.reloadNowOrWhenShopperReturns();
       await advanceTime(10_000);
     }
     log.addFaults(describeDifferencesFromShop(screen, shop));
@@ -166,11 +166,11 @@ class SimulatedShopper {
   checkForUnnoticedFailures(): void {
     const { shop, log } = this;
     log.addFaults(describeChoicesMissingInShop(this.app.screen, shop));
-    log.addFaults(shop.memory.describeUnreportedFailures());
+    log.addFaults(shop.memory.describeRefusalsAndOrdersWithoutMessage());
   }
 
   /** Goes back page by page, and checks each page. */
-  async checkPagesBelow(): Promise<void> {
+  async goBackAndCheckEachPage(): Promise<void> {
     const { log, app } = this;
     while (app.navigation.pagesInStack.length > 1 && log.faults.length === 0) {
       log.add('shopper', 'goes back to the page below');
@@ -180,10 +180,10 @@ class SimulatedShopper {
     }
   }
 
-  async checkReloadedPage(): Promise<void> {
+  async reloadPageAndCompareWithShop(): Promise<void> {
     const { shop, log, kind } = this;
     const { screen } = this.app;
-    screen.controller.reload('quietly');
+    screen.controller.reloadNowOrWhenShopperReturns('quietly');
     await advanceTime(10_000);
     log.addFaults(describeDifferencesFromShop(screen, shop));
     const stock = screen.cartState?.get('stock');
@@ -195,16 +195,16 @@ class SimulatedShopper {
    * Places an order with the values on the page. The shop must accept this order, even if it has refused earlier
    * changes.
    */
-  async checkOrderIsAccepted(): Promise<void> {
+  async placeOrderAndReportFailure(): Promise<void> {
     this.pressOrder();
-    const id = createChangeId('order', String(this.lastNumber));
+    const id = toChangeId('order', String(this.lastNumber));
     await advanceTime(10_000);
     const { outcome } = this.shop.memory.orders.get(id) ?? {};
     if (outcome !== 'done') this.log.addFault(`the shop hasn't accepted ${id}: ${outcome}`);
   }
 
   stopApp(): void {
-    this.app.stop();
+    this.app.unmountScreensAndMarkAsDead();
   }
 
   /** Waits, and checks twice a second that the page shows what the shopper has chosen. */
@@ -212,7 +212,7 @@ class SimulatedShopper {
     const { shop, log } = this;
     for (let remainingMs = durationMs; remainingMs >= 0; remainingMs -= 500) {
       await advanceTime(Math.min(remainingMs, 500));
-      if (!this.isAway) log.addFaults(describeChoicesMissingOnScreen(this.app.screen, shop));
+      if (!this.isAway) log.addFaults(describeShownValuesShopperDidNotChoose(this.app.screen, shop));
     }
   }
 
@@ -266,7 +266,7 @@ class SimulatedShopper {
   };
 
   private readonly changeOnOtherPhone = (): void => {
-    this.shop.changeOnOtherPhone(String(++this.lastNumber));
+    this.shop.changeRandomChoiceFromOtherPhone(String(++this.lastNumber));
   };
 
   private readonly setRandomControl = (): void => {
@@ -278,7 +278,7 @@ class SimulatedShopper {
     const name = random.of(kind.calculates ? [...names, ...productNames, ...productNames] : names);
     const value = isOnOffControl(name) ? this.getOppositeValue(name) : String(++this.lastNumber);
     log.add('shopper', `sets ${name} ${value} on ${screen.prefixOfOpenTray}${screen.path} ${screen.house ?? ''}`);
-    this.shop.memory.recordChoice(name, value, screen);
+    this.shop.memory.recordChoiceForLaterChecks(name, value, screen);
     screen.setControl(name, value);
   };
 
@@ -289,11 +289,11 @@ class SimulatedShopper {
   }
 
   /** Presses "Order". The shop must receive exactly `shownValues`, the values that the shopper saw. */
-  private readonly pressOrder = (shownValues = this.readShownValues()): void => {
+  private readonly pressOrder = (shownValues = this.readVisibleValuesWithLatestTrayChoices()): void => {
     const { screen } = this.app;
     if (!screen.hasControl('order')) return;
     const orderNumber = String(++this.lastNumber);
-    const id = createChangeId('order', orderNumber);
+    const id = toChangeId('order', orderNumber);
     this.log.add('shopper', `presses ${id} on ${screen.path}, seeing ${JSON.stringify(shownValues)}`);
     this.shop.memory.recordPress(id, 'order', shownValues, screen);
     screen.setControl('order', orderNumber);
@@ -305,7 +305,7 @@ class SimulatedShopper {
    */
   private readonly orderBeforeReadingRefusal = (): void => {
     const { screen } = this.app;
-    const shownValues = this.readShownValues();
+    const shownValues = this.readVisibleValuesWithLatestTrayChoices();
     this.actAfterPause([0, 50, 250, 400], () => {
       if (screen === this.app.screen) this.pressOrder(shownValues);
     });
@@ -320,7 +320,7 @@ class SimulatedShopper {
     setTimeout(actUnlessActive, this.random.of(possibleDelaysMs));
   }
 
-  private readShownValues(): Values {
+  private readVisibleValuesWithLatestTrayChoices(): Values {
     const { latestChoices, expectedChoices } = this.shop.memory;
     const values: Record<string, string> = {};
     for (const [name, visibleValue] of Object.entries(this.app.screen.unambiguousVisibleValues)) {
@@ -338,11 +338,11 @@ class SimulatedShopper {
     if (!screen.hasControl('add')) return;
     // The button gets a new idempotency key when the shop has responded. Until then, all presses have the same key, and
     // count as one press.
-    const id = createChangeId('add', screen.getIdempotencyKey('add'));
+    const id = toChangeId('add', screen.getIdempotencyKey('add'));
     this.log.add('shopper', `presses ${id} on ${screen.path}`);
     const order = this.shop.memory.recordPress(id, 'add', {}, screen);
     const { mustBeSent: mustEarlierPressBeSent = () => true } = order;
-    const isPageUnchanged = this.createUnchangedPageCheck();
+    const isPageUnchanged = this.createCheckThatShopperKnowsValues();
     order.mustBeSent = () => mustEarlierPressBeSent() && isPageUnchanged();
     screen.setControl('add', '');
   };
@@ -351,7 +351,7 @@ class SimulatedShopper {
    * Returns a function that tells whether the page still shows the values that the shopper has read. The function
    * returns false if the shopper had no time to read them.
    */
-  private createUnchangedPageCheck(): () => boolean {
+  private createCheckThatShopperKnowsValues(): () => boolean {
     const { screen } = this.app;
     const readValues = screen.unambiguousVisibleValues;
     const searchText = screen.readControl('search');
@@ -370,7 +370,7 @@ class SimulatedShopper {
 
   private readonly reloadPage = (): void => {
     this.log.add('shopper', 'reloads the page');
-    this.app.screen.controller.reload();
+    this.app.screen.controller.reloadNowOrWhenShopperReturns();
   };
 
   private readonly openRandomPage = (): void => {
@@ -402,7 +402,7 @@ class SimulatedShopper {
     const { shop, log, app } = this;
     shop.isOnline = !shop.isOnline;
     log.add('shopper', shop.isOnline ? 'is online again' : 'is offline');
-    if (shop.isOnline) app.pages.refresh();
+    if (shop.isOnline) app.pages.resendFailedCallsAndReloadOutdatedPages();
   };
 
   private readonly putPhoneAway = (): void => {
@@ -420,19 +420,19 @@ class SimulatedShopper {
     // The browser isn't reloaded while an order is pending. The order might reach the shop after the reload, and the
     // simulation couldn't tell which values this order should contain.
     const isOrderPending = app.queue.unconfirmedChanges.some(({ call }) => call.role === 'order');
-    if (!this.isAppSettled || isOrderPending) return;
+    if (!this.hasAppRunForFiveSeconds || isOrderPending) return;
     app.moveToBackground();
-    app.stop();
+    app.unmountScreensAndMarkAsDead();
     log.add('shopper', 'reloads the browser page');
-    this.restartApp();
+    this.startAppAgainWithOpenPages();
     this.actAfterPause([500, 1000, 2000, 3000], this.pressOrder);
   };
 
   /** Returns to the app after a break. If the phone has ended the app in the meantime, starts the app again. */
-  private async pickUpPhone(): Promise<void> {
+  private async returnToAppOrRestartIt(): Promise<void> {
     const { random, shop, log, app } = this;
     this.isAway = false;
-    const mayEnd = this.kind.appInBackground === 'may end' && this.isAppSettled;
+    const mayEnd = this.kind.appInBackground === 'may end' && this.hasAppRunForFiveSeconds;
     const hasEnded = mayEnd && random.chance(0.5);
     const pauseMs = random.of([0, 5000, 100_000]);
     await advanceTime(pauseMs);
@@ -441,23 +441,23 @@ class SimulatedShopper {
       app.returnToForeground();
       return;
     }
-    app.stop();
+    app.unmountScreensAndMarkAsDead();
     // The app doesn't resend changes that are older than a minute, because the shopper may have changed the same value
     // on another phone. So stop expecting these choices to reach the shop.
     if (pauseMs > 60_000) shop.memory.expectedChoices.clear();
     log.add('shopper', 'starts the app again');
-    this.restartApp();
+    this.startAppAgainWithOpenPages();
   }
 
   /**
    * The simulated phone lets the app run for at least five seconds before it ends or reloads the app. This gives the
    * app time to tell the shopper which changes were lost in the previous restart.
    */
-  private get isAppSettled(): boolean {
+  private get hasAppRunForFiveSeconds(): boolean {
     return Date.now() - this.appStartedAt > 5000;
   }
 
-  private restartApp(): void {
+  private startAppAgainWithOpenPages(): void {
     this.appStartedAt = Date.now();
     // Until the shop responds, the restarted page may show older values. So the checks don't expect the latest choices
     // on this page.
@@ -466,14 +466,14 @@ class SimulatedShopper {
     this.app = startApp(this.device, this.shop, this.log, openPages);
   }
 
-  private async signInAgain(): Promise<void> {
+  private async signInAndRestartApp(): Promise<void> {
     const { shop, log, app } = this;
     const [firstPage] = app.navigation.pagesInStack;
     const valuesAtSignOut = shop.storedValues;
-    app.stop();
+    app.unmountScreensAndMarkAsDead();
     // Requests that were already sent can still reach the shop during this time.
     await advanceTime(10_000);
-    shop.memory.recordSignIn(valuesAtSignOut);
+    shop.memory.forgetOrdersAndKeepUnsentChoices(valuesAtSignOut);
     shop.isSignedIn = true;
     log.add('shopper', 'signs in again');
     this.app = startApp(this.device, shop, log, firstPage && [firstPage], app.formAtSignOut);

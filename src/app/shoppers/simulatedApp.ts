@@ -6,7 +6,7 @@ import type { ExplainObstacle } from '../../engine/actions/queueEntry';
 import type { ActionItem, ActionResult } from '../../engine/actions/response';
 import type { SerializedUserInput } from '../../engine/nodes/userInput';
 import type { Overlay } from '../../engine/overlays/layer';
-import { serializeRestorableInput } from '../../engine/pages/captureUserInput';
+import { serializeInputToRestoreAfterSignIn } from '../../engine/pages/captureUserInput';
 import { PageController } from '../../engine/pages/PageController';
 import { ContextDataStore } from '../../engine/state/contextDataStore';
 import { Listeners } from '../../engine/state/listeners';
@@ -23,7 +23,7 @@ import { Navigation, type OpenPage } from '../../services/navigation/navigation'
 import { AppLifecycle } from '../../services/start/appLifecycle';
 import { testApp } from '../../services/testing';
 import { OpenPages } from '../openPages';
-import { restoreUnconfirmedState, storeUnconfirmedState } from '../unconfirmedChanges';
+import { resendStoredChangesAndShowStoredMessages, storeUnconfirmedState } from '../unconfirmedChanges';
 import { simulatedComponents } from './simulatedComponents';
 import { SimulatedMessageReader } from './simulatedMessageReader';
 import { SimulatedScreen } from './simulatedScreen';
@@ -43,10 +43,10 @@ const transitionMs = 300;
 /** How many times an app was started, in all simulations. */
 let startedAppCount = 0;
 
-export type SimulatedDevice = ReturnType<typeof createSimulatedDevice>;
+export type SimulatedDevice = ReturnType<typeof createDeviceWithMemoryStores>;
 
 /** Creates the parts of a phone that outlive a restart of the app: its storage, its locks and its network. */
-export function createSimulatedDevice(shop: SimulatedShop) {
+export function createDeviceWithMemoryStores(shop: SimulatedShop) {
   const [store, tabStore] = [memoryKeyValueStore(settings), memoryKeyValueStore()];
   // After a reload, the browser may release the locks of the old page only when the new page is already running. The
   // delay simulates this.
@@ -82,7 +82,9 @@ export class SimulatedApp {
   private readonly services: AppServices;
   private readonly dispatcher: ActionDispatcher;
   private readonly screens = new Map<PageController, SimulatedScreen>();
-  private readonly retryTimer = new RetryTimer(() => this.client.isAlive && this.pages.refresh());
+  private readonly retryTimer = new RetryTimer(
+    () => this.client.isAlive && this.pages.resendFailedCallsAndReloadOutdatedPages(),
+  );
   /** The values that the shopper had entered when the session ended. Undefined while the shopper is signed in. */
   formAtSignOut: SerializedUserInput | undefined;
   /**
@@ -99,7 +101,7 @@ export class SimulatedApp {
     this.services = this.createServices(device);
     this.dispatcher = new ActionDispatcher(this.services);
     this.queue = new CallQueue(this.execute, this.report, undefined, this.logObstacle);
-    this.pages = new OpenPages(this.navigation, (page) => this.createPage(page));
+    this.pages = new OpenPages(this.navigation, (page) => this.createPageAndScreen(page));
     new SimulatedMessageReader(this.services.messages, shop, this.client, log).startReadingNotices();
   }
 
@@ -111,38 +113,40 @@ export class SimulatedApp {
   start(openPages: readonly OpenPage[]): void {
     const { navigation, pages, queue, services } = this;
     setDocumentVisible(true);
-    restoreUnconfirmedState(services, queue, () => pages.topPage?.reload('quietly'));
-    if (openPages.length > 0) navigation.restoreEntries(openPages);
-    else navigation.openPage({ path: '/home', address: '/home', parameters: {} });
+    resendStoredChangesAndShowStoredMessages(services, queue, () =>
+      pages.topPage?.reloadNowOrWhenShopperReturns('quietly'),
+    );
+    if (openPages.length > 0) navigation.restoreEntriesUnlessGuarded(openPages);
+    else navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
     pages.endTransition();
     setTimeout(services.lifecycle.markFirstPageShown, firstPageMs);
   }
 
   openPage(path: string, house?: string): void {
-    this.navigation.openPage({ path, address: path, parameters: house ? { house } : {} });
-    this.playTransition();
+    this.navigation.openPageUnlessJustOpened({ path, address: path, parameters: house ? { house } : {} });
+    this.finishTransitionAfterAnimation();
   }
 
   goBack(): void {
     this.navigation.closeTop();
-    this.playTransition();
+    this.finishTransitionAfterAnimation();
   }
 
   moveToBackground(): void {
     this.pages.handleAppEvent('onAppPaused');
-    this.queue.setAppInBackground(true);
+    this.queue.setAppInBackgroundAndSendReady(true);
     setDocumentVisible(false);
     this.removeStoredChanges = storeUnconfirmedState(this.services, this.queue);
   }
 
   returnToForeground(): void {
-    this.queue.setAppInBackground(false);
+    this.queue.setAppInBackgroundAndSendReady(false);
     setDocumentVisible(true);
     this.removeStoredChanges();
     this.pages.handleAppEvent('onAppResumed');
   }
 
-  stop(): void {
+  unmountScreensAndMarkAsDead(): void {
     this.client.isAlive = false;
     for (const screen of this.screens.values()) screen.unmount();
   }
@@ -155,7 +159,7 @@ export class SimulatedApp {
     const { client, navigation, report } = this;
     const engine = new StateEngine(new ContextDataStore(), report);
     const runOnPage = (action: ActionItem) =>
-      void this.pages.topPage?.runCall(createActionCallFromItem(action, engine.states));
+      void this.pages.topPage?.runCallInQueue(createActionCallFromItem(action, engine.states));
     return {
       ...commonServices,
       navigation,
@@ -175,7 +179,7 @@ export class SimulatedApp {
    * In reality the app is gone, so the request is never sent and gets no response.
    */
   private readonly sendRequest = (call: BackendCall): Promise<ActionResult> =>
-    this.client.isAlive ? this.shop.respond(call, this.client) : new Promise(() => {});
+    this.client.isAlive ? this.shop.respondOverUnreliableNetwork(call, this.client) : new Promise(() => {});
 
   private readonly execute: Execute = (calls) => {
     const isSignOut = calls[0]?.url === 'action:logout';
@@ -189,7 +193,7 @@ export class SimulatedApp {
   private signOut(): Promise<never> {
     const { topPage } = this.pages;
     // The real app stores the form as JSON, so the form is converted to JSON and back here.
-    this.formAtSignOut ??= topPage && JSON.parse(JSON.stringify(serializeRestorableInput(topPage.scope)));
+    this.formAtSignOut ??= topPage && JSON.parse(JSON.stringify(serializeInputToRestoreAfterSignIn(topPage.scope)));
     return new Promise(() => {});
   }
 
@@ -197,7 +201,7 @@ export class SimulatedApp {
     if (this.client.isAlive) this.log.add('app', `says: ${explainObstacle(...obstacle)}`);
   };
 
-  private createPage({ id, path, parameters }: OpenPage): PageController {
+  private createPageAndScreen({ id, path, parameters }: OpenPage): PageController {
     const { navigation, queue, services, filledInForm } = this;
     const controller: PageController = new PageController({
       id,
@@ -231,7 +235,7 @@ export class SimulatedApp {
   }
 
   /** Simulates the animation of a page transition. At its end, unmounts the pages that are now hidden. */
-  private playTransition(): void {
+  private finishTransitionAfterAnimation(): void {
     setTimeout(() => {
       this.pages.endTransition();
       this.unmountHiddenScreens();

@@ -49,15 +49,15 @@ export class SimulatedMessageReader {
       (order) => order.outcome !== undefined || this.ordersBeforeStart.includes(order),
     );
     return combineCleanups([
-      runWhenVisible(() => this.finishReading(notice, possibleOrders), notice.readingTimeMs),
+      runWhenVisible(() => this.recordReadingAndShowNextNotice(notice, possibleOrders), notice.readingTimeMs),
       runWhenVisible(() => this.messages.hide(notice), notice.lifetimeMs),
     ]);
   }
 
-  private finishReading(notice: Notice, possibleOrders: readonly Order[]): void {
+  private recordReadingAndShowNextNotice(notice: Notice, possibleOrders: readonly Order[]): void {
     if (!this.client.isAlive) return;
     this.log.add('shopper', `reads "${notice.message}"`);
     this.shop.memory.recordReadMessage(notice.message, possibleOrders);
-    this.messages.markAsRead(notice);
+    this.messages.markReadAndShowNextIfAny(notice);
   }
 }

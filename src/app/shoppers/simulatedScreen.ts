@@ -1,7 +1,7 @@
 import {
   type AnyDefinition,
+  chooseComponentAndReadNode,
   type DrawnComponent,
-  readComponent,
   type ViewProps,
 } from '../../engine/nodes/componentRegistry';
 import type { NodeDefinition } from '../../engine/nodes/node';
@@ -50,21 +50,21 @@ class RenderedNode {
   render(node: NodeDefinition): readonly RenderedComponent[] {
     if (node !== this.properties?.node) return this.renderNewVersion(node);
     if (!this.isRenderRequested) return [];
-    this.renderComponent(this.properties);
+    this.renderAndStoreControl(this.properties);
     return [this.component];
   }
 
   private renderNewVersion(node: NodeDefinition): readonly RenderedComponent[] {
-    const record = this.readProperties(node);
+    const record = this.parsePropertiesAndReportErrors(node);
     this.properties = { node, record };
     const { context, stateObservers: observers } = record;
     // The component reads the state in its first render, so the wrapper that creates the state is rendered first.
     if (context) this.stateWrapper.render({ node, context, observers, children: null });
-    this.renderComponent(this.properties);
+    this.renderAndStoreControl(this.properties);
     return context ? [this.component, this.stateWrapper] : [this.component];
   }
 
-  private renderComponent(properties: RenderedProperties): void {
+  private renderAndStoreControl(properties: RenderedProperties): void {
     this.isRenderRequested = false;
     // The simulated components return a control, and not elements for React.
     this.control = this.component.render(properties) as ShownControl;
@@ -78,10 +78,10 @@ class RenderedNode {
     this.component.cleanUpAllEffects();
   }
 
-  private readProperties(node: NodeDefinition): AnyDefinition {
+  private parsePropertiesAndReportErrors(node: NodeDefinition): AnyDefinition {
     const { scope } = this;
     const report = (error: unknown) => reportFaultOnce(scope, node, error);
-    return readComponent(scope.components, node, [], report).record;
+    return chooseComponentAndReadNode(scope.components, node, [], report).record;
   }
 }
 
@@ -119,7 +119,7 @@ export class SimulatedScreen {
   }
 
   get cartState(): ContextState | undefined {
-    return this.controller.scope.states.findState('cart');
+    return this.controller.scope.states.findOrCreateDeclaredState('cart');
   }
 
   get isTrayOpen(): boolean {
@@ -167,7 +167,7 @@ export class SimulatedScreen {
     this.isRenderScheduled = true;
     queueMicrotask(() => {
       this.isRenderScheduled = false;
-      if (!this.isClosed) this.renderPage();
+      if (!this.isClosed) this.renderPageAndForgetRemovedInputs();
     });
   };
 
@@ -175,7 +175,7 @@ export class SimulatedScreen {
    * Renders the nodes that have changed. As in React, the cleanups of removed nodes run before the effects of the other
    * nodes.
    */
-  private renderPage(): void {
+  private renderPageAndForgetRemovedInputs(): void {
     const { page } = this.controller.content.current();
     const renderings = this.renderNodes(page?.body ?? [], this.controller.scope, '');
     // Run the cleanups of removed nodes before the effects of the remaining ones. Otherwise, the cleanup of a removed

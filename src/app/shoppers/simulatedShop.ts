@@ -3,7 +3,7 @@ import { type ActionResult, emptyResult, endedSessionResult } from '../../engine
 import type { BackendCall } from '../../network/network';
 import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
-import { type Change, createChangeId, readChange } from './changes';
+import { type Change, readChange, toChangeId } from './changes';
 import {
   calculateCartState,
   calculatedEntries,
@@ -90,10 +90,10 @@ export class SimulatedShop {
   }
 
   /** Changes a value in the shop, as if somebody had made this choice on another phone. */
-  changeOnOtherPhone(value: string): void {
+  changeRandomChoiceFromOtherPhone(newValue: string): void {
     const name = this.random.of(Object.keys(this.storedValues).filter((name) => /day|size/.test(name)));
-    this.log.add('shop', `gets ${name} ${value} from another phone`);
-    this.storedValues = { ...this.storedValues, [name]: value };
+    this.log.add('shop', `gets ${name} ${newValue} from another phone`);
+    this.storedValues = { ...this.storedValues, [name]: newValue };
     this.memory.expectedChoices.delete(name);
     this.changedOnOtherPhone.add(name);
   }
@@ -102,18 +102,18 @@ export class SimulatedShop {
    * Delivers a request from the app to the shop, and returns the shop's response. If the simulated network loses the
    * request or the response, returns an error.
    */
-  async respond(call: BackendCall, client: Client): Promise<ActionResult> {
+  async respondOverUnreliableNetwork(call: BackendCall, client: Client): Promise<ActionResult> {
     const { random, kind } = this;
     this.requestCount++;
     const request = readRequest(call, client);
-    if (!this.isOnline) return this.simulateLoss('request', request, random.of([10, 3000, timeoutMs]));
-    if (this.happensByChance('requestLost')) return this.simulateLoss('request', request, timeoutMs);
+    if (!this.isOnline) return this.recordLossAndRespondWithError('request', request, random.of([10, 3000, timeoutMs]));
+    if (this.happensByChance('requestLost')) return this.recordLossAndRespondWithError('request', request, timeoutMs);
     // After a browser reload, some requests for a page arrive before a change that the old page has sent. The new page
     // then shows the values from before the change.
     const isFastPage = kind.reloadsBrowser === true && !request.isChange && random.chance(0.5);
-    await this.waitForArrival(isFastPage);
+    await this.waitUntilRequestArrives(isFastPage);
     // The run of the app that sent this request has ended, so nothing waits for the response.
-    if (this.isOvertaken(request)) return new Promise(() => {});
+    if (this.hasNewerAppRunChangedValue(request)) return new Promise(() => {});
     return this.handleRequest(request, isFastPage);
   }
 
@@ -124,20 +124,22 @@ export class SimulatedShop {
   private handleRequest(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
     if (this.kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
     if (!this.isSignedIn) return this.respondThatSessionEnded(request);
-    this.checkTotalPrice(request.call);
-    if (this.mustRefuse(request)) return this.refuseRequest(request);
-    const response = request.isChange ? this.acceptChanges(request) : this.createQueryResponse(request);
+    this.checkOrderHasCurrentSum(request.call);
+    if (this.isRefusedByChanceOrForReason(request)) return this.refuseRequest(request);
+    const response = request.isChange
+      ? this.storeChangesAndCreateResponse(request)
+      : this.createPageOrSearchResponse(request);
     // If the response is lost, the app can't know whether the shop has stored the changes.
-    if (this.happensByChance('responseLost')) return this.simulateLoss('response', request, timeoutMs);
+    if (this.happensByChance('responseLost')) return this.recordLossAndRespondWithError('response', request, timeoutMs);
     const delayMs = isFastPage ? 100 : this.random.integerUpTo(maxDelayMs);
-    return this.respondLater(request, 'delivers the response to', delayMs, response);
+    return this.respondLaterIfClientIsAlive(request, 'delivers the response to', delayMs, response);
   }
 
   private happensByChance(mishap: keyof typeof mishapProbabilities): boolean {
     return !this.isReliable && this.random.chance(mishapProbabilities[mishap]);
   }
 
-  private waitForArrival(isFastPage: boolean): Promise<void> {
+  private waitUntilRequestArrives(isFastPage: boolean): Promise<void> {
     // Requests usually arrive in the order in which they were sent, with two exceptions. The shop with carts has
     // several servers, so a later request may arrive first. After a browser reload, the request of the new page may
     // arrive before an earlier change.
@@ -152,12 +154,12 @@ export class SimulatedShop {
    * After a browser reload, a change sent by the old page may arrive after the new page has changed the same value. The
    * app can't prevent that, so the shop ignores the late change.
    */
-  private isOvertaken({ client, changes }: ShopRequest): boolean {
+  private hasNewerAppRunChangedValue({ client, changes }: ShopRequest): boolean {
     const isReplaced = ({ name }: Change) => (this.latestClients.get(name) ?? client) !== client;
     return !client.isAlive && changes.some(isReplaced);
   }
 
-  private async respondLater(
+  private async respondLaterIfClientIsAlive(
     { client, description }: ShopRequest,
     event: string,
     delayMs: number,
@@ -176,19 +178,26 @@ export class SimulatedShop {
    * Simulates the loss of a request or of its response. After a lost request, the app may find out that the shop never
    * received it. After a lost response to a change, the app can't know whether the shop has stored the change.
    */
-  private simulateLoss(lost: 'request' | 'response', request: ShopRequest, delayMs: number): Promise<ActionResult> {
+  private recordLossAndRespondWithError(
+    lost: 'request' | 'response',
+    request: ShopRequest,
+    delayMs: number,
+  ): Promise<ActionResult> {
     for (const { id } of request.changes) this.lostChanges.add(id);
     const possibleOutcomes = lost === 'request' ? [...uncertainOutcomes, 'unreached' as const] : uncertainOutcomes;
     const outcome = request.isChange ? this.random.of(possibleOutcomes) : 'unreached';
-    return this.respondLater(request, 'has lost', delayMs, { outcome });
+    return this.respondLaterIfClientIsAlive(request, 'has lost', delayMs, { outcome });
   }
 
   private respondThatSessionEnded(request: ShopRequest): Promise<ActionResult> {
     const outcome = request.isChange ? 'refused' : 'done';
-    return this.respondLater(request, 'delivers that the session has ended for', 0, { ...endedSessionResult, outcome });
+    return this.respondLaterIfClientIsAlive(request, 'delivers that the session has ended for', 0, {
+      ...endedSessionResult,
+      outcome,
+    });
   }
 
-  private mustRefuse(request: ShopRequest): boolean {
+  private isRefusedByChanceOrForReason(request: ShopRequest): boolean {
     const { call, isChange, changes } = request;
     const isListSearch = this.kind.searchResponse !== undefined && call.url.startsWith('/find');
     if (!isChange) return isListSearch && this.happensByChance('requestRefused');
@@ -228,7 +237,7 @@ export class SimulatedShop {
    * Reports a fault if an order has the current price, but an old sum. Only checked in shops whose page has an
    * observer, because an observer calculates the sum again when the price changes.
    */
-  private checkTotalPrice({ url, parameters }: BackendCall): void {
+  private checkOrderHasCurrentSum({ url, parameters }: BackendCall): void {
     if (url !== '/order' || this.kind.calculates !== 'by observers') return;
     const { price, contextData } = parameters;
     if (price === this.storedValues.price && this.isTotalPriceWrong(contextData))
@@ -247,7 +256,10 @@ export class SimulatedShop {
     if (!containsPage) this.memory.expectMessageAboutRefusal(changes);
     const page = containsPage ? { render: this.createPage(request) } : {};
     const delayMs = this.random.integerUpTo(maxDelayMs);
-    return this.respondLater(request, 'delivers the refusal of', delayMs, { ...page, outcome: 'refused' });
+    return this.respondLaterIfClientIsAlive(request, 'delivers the refusal of', delayMs, {
+      ...page,
+      outcome: 'refused',
+    });
   }
 
   /**
@@ -269,24 +281,24 @@ export class SimulatedShop {
   }
 
   /** Stores the changes, and returns a response to them. */
-  private acceptChanges(request: ShopRequest): Partial<ActionResult> {
-    for (const change of request.changes) this.receiveChange(change, request.client);
+  private storeChangesAndCreateResponse(request: ShopRequest): Partial<ActionResult> {
+    for (const change of request.changes) this.receiveOrderOrChoice(change, request.client);
     // Other customers also buy products, so the stock gets smaller.
     const mayOthersBuy = this.kind.calculates !== undefined && request.call.url !== '/add';
     if (mayOthersBuy && this.random.chance(0.2)) this.stock--;
-    const response = this.createChangeResponse(request);
+    const response = this.pickRandomResponseToStoredChange(request);
     const content = Object.keys(response).join(', ') || 'nothing new';
     this.log.add('shop', `accepts ${request.description}, and responds with ${content}`);
     return response;
   }
 
-  private receiveChange(change: Change, client: Client): void {
+  private receiveOrderOrChoice(change: Change, client: Client): void {
     const isOrder = change.name === 'order' || change.name === 'add';
     if (isOrder) this.receiveOrder(change);
-    else this.receiveChoice(change, client);
+    else this.storeChoiceAndForgetRefusal(change, client);
   }
 
-  private receiveChoice({ id, name, value }: Change, client: Client): void {
+  private storeChoiceAndForgetRefusal({ id, name, value }: Change, client: Client): void {
     this.latestClients.set(name, client);
     this.storedValues = { ...this.storedValues, [name]: value };
     this.refusedChanges.delete(id);
@@ -308,10 +320,10 @@ export class SimulatedShop {
     // page has been closed, so the order isn't checked here either.
     if (order.screen.isClosed) return;
     this.storeChoicesSentWithOrder(order, parameters);
-    this.checkOrderedValues(id, order, parameters);
+    this.checkShopperSawOrderedValues(id, order, parameters);
   }
 
-  private checkOrderedValues(id: string, order: Order, parameters: Values): void {
+  private checkShopperSawOrderedValues(id: string, order: Order, parameters: Values): void {
     for (const [controlName, shownValue] of Object.entries(order.shownValues)) {
       const unseenValue = this.findUnseenValue(shownValue, parameters, controlName);
       if (unseenValue === undefined || this.isUnseenValueAllowed(unseenValue, order, controlName)) continue;
@@ -348,7 +360,7 @@ export class SimulatedShop {
     // The page can't know what somebody has changed on another phone since the page was loaded.
     if (this.changedOnOtherPhone.has(storedName)) return true;
     const controlName = removeHouseName(storedName);
-    if (controlName === 'note') return this.mayNotesDiffer(value, order, storedName);
+    if (controlName === 'note') return this.mayTrayNoteDifferAfterRefusal(value, order, storedName);
     return controlName === 'wrap' && this.mayWrapButtonsDiffer(value, order, storedName);
   }
 
@@ -356,11 +368,9 @@ export class SimulatedShop {
    * The page and its tray each have a field for the note. A refused note stays in its field, so that the shopper can
    * correct the note. The two fields then show different notes, and the order contains only one of them.
    */
-  private mayNotesDiffer(orderedNote: string, { shownValues }: Order, storedName: string): boolean {
+  private mayTrayNoteDifferAfterRefusal(orderedNote: string, { shownValues }: Order, storedName: string): boolean {
     const notes = [orderedNote, shownValues[storedName] ?? ''];
-    return (
-      this.kind.hasTrays === true && notes.some((note) => this.refusedChanges.has(createChangeId(storedName, note)))
-    );
+    return this.kind.hasTrays === true && notes.some((note) => this.refusedChanges.has(toChangeId(storedName, note)));
   }
 
   /**
@@ -369,16 +379,16 @@ export class SimulatedShop {
    * new value, such as "yes" in "Order 3 yes".
    */
   private mayWrapButtonsDiffer(newValue: string, { buttonText }: Order, storedName: string): boolean {
-    return buttonText.split(' ').includes(newValue) && this.lostChanges.has(createChangeId(storedName, newValue));
+    return buttonText.split(' ').includes(newValue) && this.lostChanges.has(toChangeId(storedName, newValue));
   }
 
   /** Creates one of the responses that a shop may give after it has stored a change. */
-  private createChangeResponse(request: ShopRequest): Partial<ActionResult> {
+  private pickRandomResponseToStoredChange(request: ShopRequest): Partial<ActionResult> {
     if (request.call.url === '/add')
       return { partialUpdates: [this.createDocumentBuilder(request).buildAddButtonUpdate(++this.lastAddButtonKey)] };
     const possibleResponses = this.kind.searchResponse
       ? this.listResponsesUndoingSearch(request)
-      : this.listCartResponses(request);
+      : this.listPossiblePageUpdatesAfterCartChange(request);
     return this.random.of(possibleResponses);
   }
 
@@ -395,7 +405,7 @@ export class SimulatedShop {
    * Creates the responses that a shop may give to a change of the cart. Real shops differ: some send nothing, some send
    * the whole page, and others update a part of it. A response that is in the list several times is chosen more often.
    */
-  private listCartResponses(request: ShopRequest): readonly Partial<ActionResult>[] {
+  private listPossiblePageUpdatesAfterCartChange(request: ShopRequest): readonly Partial<ActionResult>[] {
     const { kind } = this;
     const builder = this.createDocumentBuilder(request);
     const changedControls = request.changes
@@ -407,8 +417,8 @@ export class SimulatedShop {
     const mayContainPage = kind.pages !== 'three' || kind.mayRespondWithPage;
     const pages = mayContainPage ? [{ render: this.createPage(request) }] : [];
     const updates = kind.calculates
-      ? this.listResponsesWithTotals(builder, changedControls)
-      : [minimalResponse, { reload: true }, this.createRandomControlUpdates(request, changedControls)];
+      ? this.listPossibleResponsesWithTotals(builder, changedControls)
+      : [minimalResponse, { reload: true }, this.createUpdatesForRandomAndOutdatedControls(request, changedControls)];
     // After an order, a shop may close the page, or make the pages below it reload.
     const mayClosePage = request.call.url === '/order' && !isSinglePageShop(kind);
     const navigation = mayClosePage ? [{ closePage: true }, { invalidateStack: true }] : [];
@@ -416,7 +426,7 @@ export class SimulatedShop {
   }
 
   /** Creates three responses with new totals. Only the first one also updates the changed controls. */
-  private listResponsesWithTotals(
+  private listPossibleResponsesWithTotals(
     builder: ShopDocumentBuilder,
     changedControls: readonly string[],
   ): readonly Partial<ActionResult>[] {
@@ -431,7 +441,10 @@ export class SimulatedShop {
   }
 
   /** Creates updates for random controls, and for all controls that would otherwise show old values. */
-  private createRandomControlUpdates(request: ShopRequest, changedControls: readonly string[]): Partial<ActionResult> {
+  private createUpdatesForRandomAndOutdatedControls(
+    request: ShopRequest,
+    changedControls: readonly string[],
+  ): Partial<ActionResult> {
     const builder = this.createDocumentBuilder(request);
     const house = readHouse(request.call);
     const mustBeUpdated = (name: string) =>
@@ -447,7 +460,7 @@ export class SimulatedShop {
   }
 
   /** Answers a read-only request with a page, with search results, or with an empty response. */
-  private createQueryResponse(request: ShopRequest): Partial<ActionResult> {
+  private createPageOrSearchResponse(request: ShopRequest): Partial<ActionResult> {
     const { url, parameters } = request.call;
     const { searchResponse } = this.kind;
     if (url.startsWith(pageUrlPrefix)) return { render: this.createPage(request) };
@@ -469,8 +482,8 @@ export class SimulatedShop {
   private createPage(request: ShopRequest): JsonMap {
     const { url, fromPath = '', parameters } = request.call;
     const path = url.startsWith(pageUrlPrefix) ? url.replace(pageUrlPrefix, '') : fromPath;
-    const searchValues = readSearchValues(this.isPageFiltered(url) ? parameters : {});
-    return this.createDocumentBuilder(request).buildPage(path, searchValues, ++this.lastAddButtonKey);
+    const searchValues = readSearchValues(this.filtersPageInResponseTo(url) ? parameters : {});
+    return this.createDocumentBuilder(request).buildPageDocument(path, searchValues, ++this.lastAddButtonKey);
   }
 
   /**
@@ -478,7 +491,7 @@ export class SimulatedShop {
    * only the responses to a search or to a request for the page are filtered. The response to any other change, such as
    * a new favourite, contains the whole list.
    */
-  private isPageFiltered(requestUrl: string): boolean {
+  private filtersPageInResponseTo(requestUrl: string): boolean {
     const isSearchOrPageRequest = requestUrl.startsWith('/find') || requestUrl.startsWith(pageUrlPrefix);
     return this.kind.searchResponse === undefined || isSearchOrPageRequest;
   }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import { setUpFakeBrowser } from './setUpFakeBrowser';
+import { fakeBrowserAndTimeInEachTest } from './setUpFakeBrowser';
 import { shopperKinds } from './shopperKinds';
-import { simulateShopper } from './simulateShopper';
+import { testAppWithSimulatedShopper } from './simulateShopper';
 
 /*
  * Random shoppers use the engine with fake timers and without a browser, more than a hundred of them each second. They
@@ -36,7 +36,7 @@ declare module 'vitest' {
 
 vi.mock('react', async (original) => ({ ...(await original()), ...(await import('./hooks')).hooks }));
 
-setUpFakeBrowser();
+fakeBrowserAndTimeInEachTest();
 
 // Each kind of shopper has its own range of seeds. With the same seeds, all kinds would do almost the same.
 const shoppers = Object.entries(shopperKinds).map(([name, kind], index) => [name, kind, index * 1e7] as const);
@@ -44,7 +44,7 @@ const shoppers = Object.entries(shopperKinds).map(([name, kind], index) => [name
 test.for(shoppers.filter(([name]) => !KIND || name === KIND))('%s', async ([, kind, seedOffset], { task }) => {
   const found = new Map<string, number[]>();
   for (const seed of seeds) {
-    const { faults, lines } = await simulateShopper(seedOffset + seed, kind);
+    const { faults, lines } = await testAppWithSimulatedShopper(seedOffset + seed, kind);
     if (seeds.length === 1) console.log(lines.join('\n'));
     const fault = faults[0]?.replace(/\d+/g, 'N');
     if (fault) found.set(fault, [...(found.get(fault) ?? []), seed]);

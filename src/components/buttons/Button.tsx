@@ -1,6 +1,6 @@
 import { cssClass } from '../../design/cssClass';
 import { buttonElevation, buttonIconType, size, socialIcon } from '../../design/enumerations';
-import { findBundledAssetUrl } from '../../design/findBundledAssetUrl';
+import { buildUrlIfBundledAssetPath } from '../../design/findBundledAssetUrl';
 import { ButtonStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
 import { type ColorToken, color } from '../../design/tokens';
@@ -162,7 +162,10 @@ type ButtonNode = Resolved<RecordOf<typeof OutlineButtonDefinition>> &
   Partial<Resolved<RecordOf<typeof ButtonDefinition>>>;
 
 function socialLogoUrl(name: ButtonProps['socialIcon'] = 'google'): string | undefined {
-  return findBundledAssetUrl(`assets/social_icon/${name.charAt(0).toUpperCase()}${name.slice(1)}.svg`, 'trelliq_core');
+  return buildUrlIfBundledAssetPath(
+    `assets/social_icon/${name.charAt(0).toUpperCase()}${name.slice(1)}.svg`,
+    'trelliq_core',
+  );
 }
 
 function findButtonState(selected: boolean, disabled: boolean, destructive = false): AppearanceOptions['state'] {

@@ -13,7 +13,7 @@ import { ariaAttributes } from '../ariaRole';
 import { noAutofillFormId } from '../noAutofillFormId';
 import { controlSelector } from './controlSelector';
 import css from './UnstyledButton.module.css';
-import { useCodeLoading } from './useCodeLoading';
+import { useCodeLoadingAfterPress } from './useCodeLoading';
 
 interface UnstyledButtonProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | 'onPointerDown'> {
   /** Called when the button is pressed by a tap, Enter or the space bar. Without `onPress`, the button is disabled. */
@@ -134,7 +134,7 @@ export function PressArea(props: PressAreaProps): ReactNode {
  * before the finger is lifted: shoppers could then place an order for a total that they haven't seen.
  */
 function usePressHandler(onPress: (() => void) | undefined) {
-  const [isCodeLoading, press] = useCodeLoading(onPress);
+  const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
   const touchStart = useRef<{ readonly press: typeof press; readonly timeStamp: number }>(undefined);
   return {
     isCodeLoading,

@@ -1,7 +1,12 @@
 import { component } from '../../engine/nodes/component';
 import { convertOlder } from '../convertOlder';
 import { FlatButtonDefinition, renderButton } from './Button';
-import { chooseButtonComponent, FlatButtonLegacyProperties, olderButtonKeys, olderButtonRules } from './olderButton';
+import {
+  FlatButtonLegacyProperties,
+  olderButtonKeys,
+  olderButtonRules,
+  toIconButtonIfCircleIsSet,
+} from './olderButton';
 
 export const flatButton = component(FlatButtonDefinition, renderButton, {
   older: {
@@ -15,5 +20,5 @@ export const flatButton = component(FlatButtonDefinition, renderButton, {
     },
     style: 'if absent',
   },
-  chooseOtherComponent: (parameters) => chooseButtonComponent(parameters, 'primary'),
+  chooseOtherComponent: (parameters) => toIconButtonIfCircleIsSet(parameters, 'primary'),
 });

@@ -58,7 +58,7 @@ export const olderButtonRules: Readonly<Record<string, OlderFieldRule>> = {
 };
 
 /** Older documents describe an icon button as a normal button with the parameter `circle: true`. */
-export function chooseButtonComponent(parameters: JsonMap, variant: string): OtherComponent | undefined {
+export function toIconButtonIfCircleIsSet(parameters: JsonMap, variant: string): OtherComponent | undefined {
   return String(parameters.circle) === 'true'
     ? { type: 'iconButton', parameters: { ...parameters, variant } }
     : undefined;

@@ -1,6 +1,11 @@
 import { component } from '../../engine/nodes/component';
 import { OutlineButtonDefinition, renderButton } from './Button';
-import { chooseButtonComponent, OutlineButtonLegacyProperties, olderButtonKeys, olderButtonRules } from './olderButton';
+import {
+  OutlineButtonLegacyProperties,
+  olderButtonKeys,
+  olderButtonRules,
+  toIconButtonIfCircleIsSet,
+} from './olderButton';
 
 export const outlineButton = component(
   OutlineButtonDefinition,
@@ -12,6 +17,6 @@ export const outlineButton = component(
       rules: olderButtonRules,
       style: 'if absent',
     },
-    chooseOtherComponent: (parameters) => chooseButtonComponent(parameters, 'secondary'),
+    chooseOtherComponent: (parameters) => toIconButtonIfCircleIsSet(parameters, 'secondary'),
   },
 );

@@ -1,17 +1,17 @@
 import { useContext, useEffect, useState } from 'react';
 import { NodeScopeContext } from '../../engine/nodes/nodeScope';
-import { runWithLoadingState } from '../../platform/loadChunk';
+import { watchChunkLoading } from '../../platform/loadChunk';
 
 /**
  * Some press handlers load their code when they are used for the first time. Returns whether this code is loading, and
  * the handler to attach. Only buttons with loading dots need to call this hook: `UnstyledButton` and `PressArea`
  * already do, and fade while the code loads.
  */
-export function useCodeLoading(
+export function useCodeLoadingAfterPress(
   onPress: (() => unknown) | undefined,
 ): readonly [isCodeLoading: boolean, press: (() => void) | undefined] {
   const [isCodeLoading, setCodeLoading] = useState(false);
-  return [isCodeLoading, onPress && (() => runWithLoadingState(onPress, setCodeLoading))];
+  return [isCodeLoading, onPress && (() => watchChunkLoading(onPress, setCodeLoading))];
 }
 
 /**
@@ -23,7 +23,7 @@ export function useButtonLoading(
   isLoadingInDocument: boolean | undefined,
   onPress: (() => unknown) | undefined,
 ): readonly [isLoading: boolean, press: (() => void) | undefined] {
-  const [isCodeLoading, press] = useCodeLoading(onPress);
+  const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
   const outbox = useContext(NodeScopeContext)?.outbox;
   const [shopper, setShopper] = useState<'not pressed' | 'pressed' | 'returned'>('not pressed');
   useEffect(() => {

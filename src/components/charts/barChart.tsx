@@ -17,7 +17,7 @@ import { HeightLimit } from '../text/heightLimit';
 import { Text } from '../text/Text';
 import { useReportDocumentError } from '../useReportDocumentError';
 import css from './barChart.module.css';
-import { getRepeatingColor, isEmptyList } from './chartParts';
+import { getRepeatingColor, isMissingOrEmptyList } from './chartParts';
 import { findGridLineValues } from './gridLines';
 import { Legend } from './Legend';
 import { useChartTooltip } from './useChartTooltip';
@@ -63,7 +63,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
   const [showTooltip, renderTooltip] = useChartTooltip();
   useReportDocumentError(
     self,
-    isEmptyList(self.document?.groups) ? 'The chart has no "groups", so it is empty.' : undefined,
+    isMissingOrEmptyList(self.document?.groups) ? 'The chart has no "groups", so it is empty.' : undefined,
   );
   const bars = groups.map(({ xAxisLabel, color, value, valueLabel = String(value), ...group }, index) => ({
     ...group,

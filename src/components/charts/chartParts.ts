@@ -29,6 +29,6 @@ export function fractionsOfTotal(
  * Whether the document has no entries for a chart. Pass the list from the document, not the parsed entries: if all
  * entries are invalid, the document still has entries, and their errors have already been reported.
  */
-export function isEmptyList(list: unknown): boolean {
+export function isMissingOrEmptyList(list: unknown): boolean {
   return [list ?? []].flat().length === 0;
 }

@@ -12,7 +12,7 @@ import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { Text } from '../text/Text';
 import { useReportDocumentError } from '../useReportDocumentError';
-import { fractionsOfTotal, getRepeatingColor, isEmptyList } from './chartParts';
+import { fractionsOfTotal, getRepeatingColor, isMissingOrEmptyList } from './chartParts';
 import css from './donutChart.module.css';
 import { Legend } from './Legend';
 import { useChartTooltip } from './useChartTooltip';
@@ -63,7 +63,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
     ...fractions[index],
   }));
   const isEmpty = fractions.every(({ part }) => part === 0);
-  const areAllSectionsInvalid = definitions.length === 0 && !isEmptyList(self.document?.sections);
+  const areAllSectionsInvalid = definitions.length === 0 && !isMissingOrEmptyList(self.document?.sections);
   useReportDocumentError(self, areAllSectionsInvalid ? undefined : describeInvalidValues(definitions, isEmpty));
   const { chartRadius: width, centerRadius } = style;
   const diameter = 2 * (width + centerRadius);

@@ -179,7 +179,7 @@ export const checkbox = component(
         return input.current;
       },
       isValid: () => !isMissing(),
-      showError: () => setMayShowError(true),
+      showOrHideError: () => setMayShowError(true),
       addValueToRequest() {
         if (enabled) choice.addToRequest();
       },

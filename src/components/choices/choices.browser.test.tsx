@@ -187,7 +187,7 @@ test.each([
   ['optionSelectGroup', { children: frames, selectedValue: selectedInState, context }],
 ])('a %s follows the page’s state, also after the shopper has selected another option', async (type, parameters) => {
   drawn = drawNodes([node(type, parameters)]);
-  const setInState = (value: string) => drawn?.states.findState('own')?.set('selected', value);
+  const setInState = (value: string) => drawn?.states.findOrCreateDeclaredState('own')?.set('selected', value);
   expect(chosen()).toBe('1 0');
   setInState('b');
   await expect.poll(chosen).toBe('0 1');

@@ -276,7 +276,7 @@ function OptionBox({ properties, self, isSelected, input }: OptionBoxProps) {
  * Returns the `formId` of each option, keyed by the option's value. Options from templates are missing here: they are
  * added later, when they are drawn.
  */
-export function readFormIds(nodes: readonly NodeDefinition[]): Map<string, string> {
+export function mapOptionValuesToFormFieldIds(nodes: readonly NodeDefinition[]): Map<string, string> {
   const options = nodes.filter(({ template }) => !template);
   return new Map(
     options.map(({ parameters }) => {

@@ -9,7 +9,7 @@ import { record } from '../../records/record';
 import { ariaAttributes } from '../ariaRole';
 import type { SentValues } from '../input';
 import { useInput } from '../useInput';
-import { OptionGroupContext, optionSelect, readFormIds } from './optionSelect';
+import { mapOptionValuesToFormFieldIds, OptionGroupContext, optionSelect } from './optionSelect';
 import css from './optionSelect.module.css';
 
 const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
@@ -40,7 +40,7 @@ export const optionSelectGroup = component(
     const names = children.flatMap(({ parameters }) => parameters.formId ?? []);
     const stableId = self.stableId ?? (names.length > 0 ? JSON.stringify(names) : undefined);
     const name = useId();
-    const formIds = useMemo(() => readFormIds(children), [children]);
+    const formIds = useMemo(() => mapOptionValuesToFormFieldIds(children), [children]);
     const choice = useInput(
       self,
       (latest) => latest.selectedValue,

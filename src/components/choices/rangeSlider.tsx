@@ -19,7 +19,7 @@ import { FieldBox } from '../fields/FieldBox';
 import { controlAttributes, FieldFrame } from '../fields/FieldFrame';
 import { handleEnterKey } from '../fields/keyboard';
 import { Text } from '../text/Text';
-import { useDebouncedSend } from '../useDebouncedSend';
+import { useDelayedSendThroughOutbox } from '../useDebouncedSend';
 import { useInput } from '../useInput';
 import css from './slider.module.css';
 import { useFormValue } from './useFormValue';
@@ -95,7 +95,7 @@ export const rangeSlider = component(
     const range = currentRange();
     const scale: Scale = { min, max, steps: Math.max(1, requestedSteps) };
 
-    const debouncedAction = useDebouncedSend(() => selection.run(onChanged, rangeToJson(currentRange())));
+    const debouncedAction = useDelayedSendThroughOutbox(() => selection.run(onChanged, rangeToJson(currentRange())));
     useFormValue(selection.addToRequest, () => onSaved?.({}, rangeToJson(currentRange()), { isFromForm: true }));
     /** Changes the start or the end of the range. Neither can pass the other. */
     const changeRange = (side: keyof Range, number: number) => {

@@ -45,7 +45,7 @@ export function useDropdownField<P extends Properties>(
     },
     isValid: () => !isRequiredButEmpty(),
     isSentAnyway: true,
-    showError: () => setMayShowError(true),
+    showOrHideError: () => setMayShowError(true),
     addValueToRequest() {
       isSentWithForm.current = true;
       if (!isEmpty()) inputValues.linkInput(selection);
@@ -136,7 +136,7 @@ function useDismissibleError(self: Pick<Self, 'document' | 'context' | 'statePat
       }
       // The message comes from the page's state, so delete it there. Otherwise, if the backend sent the same message
       // again, the state wouldn't change and the message wouldn't be shown.
-      states.findState(self.context?.id)?.setAll([[statePath, '']]);
+      states.findOrCreateDeclaredState(self.context?.id)?.setAll([[statePath, '']]);
     },
   };
 }

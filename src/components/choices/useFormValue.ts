@@ -6,5 +6,11 @@ import { useFormField } from '../fields/useFormField';
  * sent.
  */
 export function useFormValue(addValueToRequest: () => void, onSaved?: () => void): void {
-  useFormField({ element: null, isValid: () => true, showError() {}, addValueToRequest, save: () => onSaved?.() });
+  useFormField({
+    element: null,
+    isValid: () => true,
+    showOrHideError() {},
+    addValueToRequest,
+    save: () => onSaved?.(),
+  });
 }

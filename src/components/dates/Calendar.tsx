@@ -6,21 +6,21 @@ import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { NodeList } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
-import { resolveLanguageTag } from '../../platform/resolveLanguageTag';
+import { normalizeTagOrUseDocumentLanguage } from '../../platform/resolveLanguageTag';
 import { copyWith } from '../../records/record';
 import { ariaAttributes } from '../ariaRole';
 import layout from '../layout/layout.module.css';
 import css from './Calendar.module.css';
 import { CalendarPeriod } from './CalendarPeriod';
 import { CalendarTitleAndWeekdays } from './CalendarTitleAndWeekdays';
-import { type ChosenDays, selectDay } from './chosenDays';
+import { type ChosenDays, getDaysAfterTapIfChanged } from './chosenDays';
 import { clampDay, type DaysSince1970 } from './day';
 import { CalendarDefinition } from './definitions';
 import { findDayFocusedByKey } from './findDayFocusedByKey';
-import { formatDay } from './formatDay';
+import { formatDayAsTitle } from './formatDay';
 import { type CalendarVariant, createPeriods, type Period, type Periods, weeksShown } from './periods';
 import { type CalendarState, useCalendarState } from './useCalendarState';
-import { useDayClasses } from './useDayClasses';
+import { useDayAndMarkerClasses } from './useDayClasses';
 import { usePeriodNavigation } from './usePeriodNavigation';
 
 interface CalendarProps extends PeriodsProps {
@@ -86,8 +86,8 @@ function CalendarPeriods({
   testId = '',
 }: PeriodsProps & { style: CalendarStyle }) {
   const { today, first, last, focused, chosen, events } = calendarState;
-  const language = resolveLanguageTag(locale);
-  const classes = useDayClasses(style);
+  const language = normalizeTagOrUseDocumentLanguage(locale);
+  const classes = useDayAndMarkerClasses(style);
   const scroller = useRef<HTMLDivElement>(null);
   const periods = createPeriods[variant](first);
   const navigation = usePeriodNavigation(scroller, periods.indexOf(focused));
@@ -114,14 +114,14 @@ function CalendarPeriods({
     const index = shownIndex + offset;
     const exists = index >= 0 && index <= lastIndex;
     return {
-      label: formatDay(periods.at(index).begin, variant === 'month' ? 'month' : 'medium', language),
+      label: formatDayAsTitle(periods.at(index).begin, variant === 'month' ? 'month' : 'medium', language),
       onTap: exists ? () => navigation.scrollBy(offset) : undefined,
     };
   };
   return (
     <>
       <CalendarTitleAndWeekdays
-        title={formatDay(findFocusableDay(shownIndex), 'month', language)}
+        title={formatDayAsTitle(findFocusableDay(shownIndex), 'month', language)}
         previous={neighborPeriod(-1)}
         next={neighborPeriod(1)}
         language={language}
@@ -190,7 +190,7 @@ function createDayHandlers({ calendarState, shownPeriod, isRange, focusDay }: Da
     onClick({ target }: MouseEvent) {
       const day = findDayAt(target);
       if (day === undefined) return;
-      const days = selectDay(calendarState.current(), day, isRange);
+      const days = getDaysAfterTapIfChanged(calendarState.current(), day, isRange);
       if (days) select(days, day);
     },
     onKeyDown(event: KeyboardEvent) {

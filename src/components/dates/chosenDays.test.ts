@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type ChosenDays, moveChosenDay, selectDay } from './chosenDays';
+import { type ChosenDays, getDaysAfterTapIfChanged, moveChosenDay } from './chosenDays';
 
 test.each<[chosen: ChosenDays, day: number, isRange: boolean, next: ChosenDays | undefined]>([
   [{}, 5, false, { day: 5 }],
@@ -10,7 +10,7 @@ test.each<[chosen: ChosenDays, day: number, isRange: boolean, next: ChosenDays |
   [{ start: 7 }, 4, true, { start: 4, end: 7 }],
   [{ start: 4, end: 7 }, 5, true, { start: 5 }],
 ])('with %j selected, a tap on day %i (range: %s) selects %j', (chosen, day, isRange, next) => {
-  expect(selectDay(chosen, day, isRange)).toEqual(next);
+  expect(getDaysAfterTapIfChanged(chosen, day, isRange)).toEqual(next);
 });
 
 const limits = { first: 1, last: 9 };

@@ -14,7 +14,11 @@ export interface DayLimits {
 }
 
 /** Returns the selected days after a tap on a day, or undefined if the tap changes nothing. */
-export function selectDay(chosen: ChosenDays, day: DaysSince1970, isRange: boolean): ChosenDays | undefined {
+export function getDaysAfterTapIfChanged(
+  chosen: ChosenDays,
+  day: DaysSince1970,
+  isRange: boolean,
+): ChosenDays | undefined {
   if (!isRange) return day === chosen.day ? undefined : { day };
   const { start, end } = chosen;
   if (start === undefined || end !== undefined) return { start: day };

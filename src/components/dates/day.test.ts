@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { addMonths, parseDay, startOfWeek, today, toIsoDateTime } from './day';
+import { addMonths, parseDay, sundayOnOrBefore, today, toIsoUtcMidnight } from './day';
 
 const zone = process.env.TZ;
 afterEach(() => {
@@ -7,7 +7,7 @@ afterEach(() => {
   process.env.TZ = zone;
 });
 
-const formatDate = (day: number | undefined) => (day === undefined ? undefined : toIsoDateTime(day).slice(0, 10));
+const formatDate = (day: number | undefined) => (day === undefined ? undefined : toIsoUtcMidnight(day).slice(0, 10));
 
 test.each([
   ['2026-12-31', '2026-12-31'],
@@ -44,9 +44,7 @@ test.each([
 });
 
 test('a week begins on Sunday, also before 1970', () => {
-  expect(['2027-01-02', '2027-01-03', '1965-07-10'].map((day) => formatDate(startOfWeek(parseDay(day) ?? 0)))).toEqual([
-    '2026-12-27',
-    '2027-01-03',
-    '1965-07-04',
-  ]);
+  expect(
+    ['2027-01-02', '2027-01-03', '1965-07-10'].map((day) => formatDate(sundayOnOrBefore(parseDay(day) ?? 0))),
+  ).toEqual(['2026-12-27', '2027-01-03', '1965-07-04']);
 });

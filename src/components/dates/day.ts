@@ -13,11 +13,11 @@ export function parseDay(dateOrDateTime: string): DaysSince1970 | undefined {
   const [, year, month, date] = /^\s*(\d{4})-?(\d\d)-?(\d\d)(?:[T\s].*)?$/i.exec(dateOrDateTime) ?? [];
   const day = Date.UTC(Number(year), Number(month) - 1, Number(date)) / dayMs;
   // `Date.UTC` turns 31 February into a day in March.
-  return year && toIsoDateTime(day).startsWith(`${year}-${month}-${date}`) ? day : undefined;
+  return year && toIsoUtcMidnight(day).startsWith(`${year}-${month}-${date}`) ? day : undefined;
 }
 
 /** Returns the day in the format that the backend expects, such as "2026-12-31T00:00:00.000Z". */
-export function toIsoDateTime(day: DaysSince1970): string {
+export function toIsoUtcMidnight(day: DaysSince1970): string {
   return toUtcDate(day).toISOString();
 }
 
@@ -33,7 +33,7 @@ export function today(): DaysSince1970 {
 }
 
 /** Returns the Sunday on which the week of this day begins. */
-export function startOfWeek(day: DaysSince1970): DaysSince1970 {
+export function sundayOnOrBefore(day: DaysSince1970): DaysSince1970 {
   return day - toUtcDate(day).getUTCDay();
 }
 

@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react';
 import { isRightToLeft } from '../../platform/isRightToLeft';
-import { addMonths, type DaysSince1970, startOfWeek } from './day';
+import { addMonths, type DaysSince1970, sundayOnOrBefore } from './day';
 
 /**
  * Returns the day that gets the focus when a key is pressed on `day`, or undefined if the key doesn't move the focus.
@@ -20,9 +20,9 @@ export function findDayFocusedByKey(
     case 'ArrowDown':
       return day + 7;
     case 'Home':
-      return startOfWeek(day);
+      return sundayOnOrBefore(day);
     case 'End':
-      return startOfWeek(day) + 6;
+      return sundayOnOrBefore(day) + 6;
     case 'PageUp':
       return addMonths(day, shiftKey ? -12 : -1);
     case 'PageDown':

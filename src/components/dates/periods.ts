@@ -1,4 +1,4 @@
-import { type DaysSince1970, firstDayOfMonth, monthsSinceYearZero, startOfWeek } from './day';
+import { type DaysSince1970, firstDayOfMonth, monthsSinceYearZero, sundayOnOrBefore } from './day';
 
 export type CalendarVariant = 'month' | 'twoWeek';
 
@@ -37,13 +37,13 @@ function createMonthPeriods(firstDay: DaysSince1970): Periods {
     at(index) {
       const begin = firstDayOfMonth(firstMonth + index);
       const end = firstDayOfMonth(firstMonth + index + 1) - 1;
-      return { begin, end, firstSunday: startOfWeek(begin) };
+      return { begin, end, firstSunday: sundayOnOrBefore(begin) };
     },
   };
 }
 
 function createTwoWeekPeriods(firstDay: DaysSince1970): Periods {
-  const firstSunday = startOfWeek(firstDay);
+  const firstSunday = sundayOnOrBefore(firstDay);
   return {
     indexOf: (day) => Math.floor((day - firstSunday) / 14),
     at(index) {

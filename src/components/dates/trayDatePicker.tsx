@@ -8,7 +8,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { resolveLanguageTag } from '../../platform/resolveLanguageTag';
+import { normalizeTagOrUseDocumentLanguage } from '../../platform/resolveLanguageTag';
 import { listWithGapsOf, requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { PressAreaIgnoringInnerButtons } from '../overlays/PressAreaIgnoringInnerButtons';
@@ -75,7 +75,7 @@ export const trayDatePicker = component(
       <SelectedDayStepper
         calendarState={calendarState}
         which={which}
-        language={resolveLanguageTag(locale)}
+        language={normalizeTagOrUseDocumentLanguage(locale)}
         testId={self.partName(name)}
       />
     );

@@ -10,7 +10,7 @@ import type { SentValues } from '../input';
 import { useInput } from '../useInput';
 import { useReportDocumentError } from '../useReportDocumentError';
 import type { ChosenDays, DayLimits } from './chosenDays';
-import { clampDay, type DaysSince1970, dayMs, parseDay, toIsoDateTime } from './day';
+import { clampDay, type DaysSince1970, dayMs, parseDay, toIsoUtcMidnight } from './day';
 import type { CalendarDefinition } from './definitions';
 import { useToday } from './useToday';
 
@@ -92,7 +92,7 @@ export function useCalendarState<P extends Properties>(
       const values = selection.sent();
       const options = getTray && { layer: getTray() };
       if (days.day === undefined) selection.run(properties.onRangeSelected, JSON.stringify(values), values, options);
-      else selection.run(properties.onDaySelected, toIsoDateTime(days.day), values, options);
+      else selection.run(properties.onDaySelected, toIsoUtcMidnight(days.day), values, options);
     },
   };
 }
@@ -100,12 +100,12 @@ export function useCalendarState<P extends Properties>(
 const noDays: ChosenDays = {};
 
 function toRequestValues({ day, start, end }: ChosenDays, names: RequestParameterNames): SentValues {
-  if (day !== undefined) return { [names.day]: toIsoDateTime(day) };
+  if (day !== undefined) return { [names.day]: toIsoUtcMidnight(day) };
   return { [names.start]: toIsoDateTimeOrNull(start), [names.end]: toIsoDateTimeOrNull(end) };
 }
 
 function toIsoDateTimeOrNull(day: DaysSince1970 | undefined): string | null {
-  return day === undefined ? null : toIsoDateTime(day);
+  return day === undefined ? null : toIsoUtcMidnight(day);
 }
 
 /**

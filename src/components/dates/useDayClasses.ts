@@ -19,7 +19,7 @@ export interface DayClasses {
   readonly markers: Readonly<Record<MarkerState, string>>;
 }
 
-export function useDayClasses(calendar: CalendarStyle): DayClasses {
+export function useDayAndMarkerClasses(calendar: CalendarStyle): DayClasses {
   const day = useStyle(CalendarDayCellStyle);
   const marker = useStyle(EventMarkerStyle);
   return useMemo(

@@ -34,7 +34,7 @@ export const InputTextLabelStyleOverrides = record('InputTextLabelStyleOverrides
 /**
  * Returns the styles that a document or a theme has for the label, the help text and the error message of a text field.
  */
-export function readFieldTextStyles(
+export function readFieldLabelAndMessageStyles(
   styleOverrides: StyleOverrides | Resolved<RecordOf<typeof InputTextLabelStyleOverrides>>,
 ): FieldTextStyles {
   return {

@@ -20,7 +20,7 @@ test.each(['inputText', 'inputTextArea'])(
   'an %s that is bound to the page state changes with the state, and the state with the text',
   async (type) => {
     const { input, states, redraw, remove } = draw(type, { initialValue: bound, context });
-    const state = states.findState('page');
+    const state = states.findOrCreateDeclaredState('page');
     expect(input.value).toBe('Cali');
     let changes = 0;
     state?.subscribeToAllEntries(() => changes++);

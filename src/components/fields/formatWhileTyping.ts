@@ -68,7 +68,7 @@ class FormattedInput {
   readonly handleBeforeInput = (event: InputEvent): void => {
     const { inputType, isComposing } = event;
     const isForbiddenPaste = inputType === 'insertFromPaste' && this.options.format()?.allowsPaste === false;
-    if (inputType === 'historyUndo') this.undo(event);
+    if (inputType === 'historyUndo') this.undoIfBrowserCannot(event);
     else if (inputType === 'historyRedo') this.redo(event);
     else if (isForbiddenPaste) event.preventDefault();
     else if (!isComposing) this.previous = readTextWithCaret(this.input);
@@ -84,7 +84,7 @@ class FormattedInput {
     const key = event.key.toLowerCase();
     const isRedo = key === 'y' || (key === 'z' && event.shiftKey);
     if (isRedo) this.redo(event);
-    else if (key === 'z') this.undo(event);
+    else if (key === 'z') this.undoIfBrowserCannot(event);
   };
 
   readonly handleInput = ({ isComposing }: InputEvent): void => {
@@ -116,19 +116,19 @@ class FormattedInput {
     this.redoSteps.length = 0;
   }
 
-  private undo(event: Event): void {
-    this.restoreText(event, this.undoSteps, this.redoSteps);
+  private undoIfBrowserCannot(event: Event): void {
+    this.undoOrRedoIfBrowserCannot(event, this.undoSteps, this.redoSteps);
   }
 
   private redo(event: Event): void {
-    this.restoreText(event, this.redoSteps, this.undoSteps);
+    this.undoOrRedoIfBrowserCannot(event, this.redoSteps, this.undoSteps);
   }
 
   /**
    * Restores the last text in `steps`, and adds the current text to `oppositeSteps`, so that the shopper can return to
    * it. Does nothing as long as the browser itself can undo and redo edits.
    */
-  private restoreText(event: Event, steps: TextWithCaret[], oppositeSteps: TextWithCaret[]): void {
+  private undoOrRedoIfBrowserCannot(event: Event, steps: TextWithCaret[], oppositeSteps: TextWithCaret[]): void {
     if (this.canBrowserUndo) return;
     event.preventDefault();
     const next = steps.pop();

@@ -4,7 +4,7 @@ import {
   type JsonMap,
   mapOf,
   type Report,
-  readNested,
+  readNestedAndReportOrThrow,
   readValidEntries,
   required,
   text,
@@ -61,7 +61,7 @@ function findRuleKind(rule: JsonMap): keyof typeof ruleReaders | undefined {
 
 function readRule(rule: JsonMap, report: Report): Formatter | Mask | undefined {
   const kind = findRuleKind(rule);
-  return kind && readNested<Formatter | Mask>({ read: ruleReaders[kind] }, rule[kind], kind, report);
+  return kind && readNestedAndReportOrThrow<Formatter | Mask>({ read: ruleReaders[kind] }, rule[kind], kind, report);
 }
 
 const MaskRule = record('Mask', { format: required(text()), filter: required(mapOf(text)()) });

@@ -2,7 +2,7 @@ import { type ReactNode, useId, useLayoutEffect, useState } from 'react';
 import { InputTextStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
-import { convertToReadableTextOrThrow } from '../../engine/nodes/convert';
+import { toReadableTextOrEmpty } from '../../engine/nodes/convert';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
@@ -13,12 +13,12 @@ import { Text } from '../text/Text';
 import { InputTextDefinition } from './definitions';
 import { FieldBox } from './FieldBox';
 import { controlAttributes, FieldFrame } from './FieldFrame';
-import { readFieldTextStyles } from './fieldTextStyles';
+import { readFieldLabelAndMessageStyles } from './fieldTextStyles';
 import css from './inputText.module.css';
 import { handleEnterKey, keyboardAttributes, toEnterKeyHint } from './keyboard';
 import { chooseInputComponent, olderInputText } from './olderInputText';
 import type { TextFieldModel, TextRules } from './textFieldModel';
-import { useTextField } from './useTextField';
+import { useTextFieldConnectedToPage } from './useTextField';
 
 type Properties = Resolved<RecordOf<typeof InputTextDefinition>>;
 
@@ -34,7 +34,9 @@ export const inputText = component(
     const [isHidden, setHidden] = useState(true);
     const error = textField.shownError || properties.errorText;
     const labelColor = enabled ? style.enabledLabelColor : style.disabledLabelColor;
-    const textStyles = readFieldTextStyles(overrides?.inputTextLabelStyleOverrides ?? style.inputLabelStyleOverrides);
+    const textStyles = readFieldLabelAndMessageStyles(
+      overrides?.inputTextLabelStyleOverrides ?? style.inputLabelStyleOverrides,
+    );
     const toggle = isHidden ? properties.showPasswordText : properties.hidePasswordText;
     return (
       <FieldFrame
@@ -93,7 +95,7 @@ function useInputTextModel(properties: Properties, self: Self<Properties>): Text
   const { formId, enabled, validators } = properties;
   const textInsteadOfInitial = useReadOnlyProductValue(properties);
   useSecretParameter(formId, properties.obscure);
-  return useTextField(self, {
+  return useTextFieldConnectedToPage(self, {
     ...properties,
     property: 'initialValue',
     textInsteadOfInitial,
@@ -136,7 +138,7 @@ function runWithoutValidation(action: Trigger | undefined, text?: string): void 
 function useReadOnlyProductValue({ readOnly, keyProvider = '' }: Properties): string | undefined {
   const value = useProductValue(keyProvider);
   const isShown = readOnly && value !== undefined && value !== null;
-  return isShown ? convertToReadableTextOrThrow(value) : undefined;
+  return isShown ? toReadableTextOrEmpty(value) : undefined;
 }
 
 /** Marks a parameter that contains a password as secret, so that its value is sent, but never shown or stored. */

@@ -50,7 +50,7 @@ interface MaskedEdit {
  */
 function fitAddedText({ keptBefore, added, position, keptAfter }: MaskedEdit, mask: Mask): string {
   const room = Math.max(0, mask.maxTypedLength - keptBefore.length - keptAfter.length);
-  const allowed = mask.keepAllowedCharacters(added, position);
+  const allowed = mask.removePastedFormatOrForbiddenCharacters(added, position);
   if (allowed.length <= room) return allowed;
   // Remove characters at the beginning that are already part of the format. For example, pasted phone numbers often
   // begin with the country code.
@@ -85,7 +85,7 @@ function readEdit(mask: Mask, now: TextWithCaret, before: TextWithCaret): Masked
  * the old and the new text then doesn't show what was edited.
  */
 function readUnformattedText(mask: Mask, { text, caret }: TextWithCaret): MaskedEdit {
-  const keptAfter = mask.keepAllowedCharacters(text.slice(caret), caret);
+  const keptAfter = mask.removePastedFormatOrForbiddenCharacters(text.slice(caret), caret);
   return { keptBefore: '', added: text.slice(0, caret), position: 0, keptAfter };
 }
 
@@ -143,7 +143,7 @@ export class Mask {
    * Returns the characters of a typed or pasted text that can fill placeholders. `position` is the index at which the
    * text was inserted.
    */
-  keepAllowedCharacters(text: string, position: number): string {
+  removePastedFormatOrForbiddenCharacters(text: string, position: number): string {
     // Pasted text may already be formatted: the "55" of "+55 (11) 98765-4321" is the country code from the format, and
     // is removed. A single typed character is always kept: a 5 typed after "+55 (" is the start of the area code.
     if (text.length > 1 && this.fitsFormat(text, position)) return this.removeFixedCharacters(text, position);
@@ -153,7 +153,7 @@ export class Mask {
   /** Returns the formatted text, with the caret after the last character of `beforeCaret`. */
   formatWithCaret(beforeCaret: string, afterCaret: string): TextWithCaret {
     if (beforeCaret + afterCaret === '') return { text: '', caret: 0 };
-    const text = this.fillPlaceholders(this.findFittingCharacters(beforeCaret + afterCaret));
+    const text = this.formatWithoutTrailingSeparator(this.findFittingCharacters(beforeCaret + afterCaret));
     if (afterCaret === '') return { text, caret: text.length };
     const countBeforeCaret = this.findFittingCharacters(beforeCaret).length;
     const lastPlaceholderBeforeCaret = this.placeholders[countBeforeCaret - 1] ?? -1;
@@ -171,16 +171,16 @@ export class Mask {
   }
 
   /** Fills the placeholders with characters. The text ends before the first placeholder that stays empty. */
-  private fillPlaceholders(characters: readonly string[]): string {
+  private formatWithoutTrailingSeparator(characters: readonly string[]): string {
     const nextPlaceholder = this.placeholders[characters.length];
     const filled = [...this.format].slice(0, nextPlaceholder);
     for (const [index, char] of characters.entries()) filled[this.placeholders[index] as number] = char;
     // A space or hyphen at the end is only shown when the next character is typed.
-    if (nextPlaceholder !== undefined && this.isFixedSeparator(nextPlaceholder - 1)) filled.pop();
+    if (nextPlaceholder !== undefined && this.isFixedSpaceOrPunctuation(nextPlaceholder - 1)) filled.pop();
     return filled.join('');
   }
 
-  private isFixedSeparator(index: number): boolean {
+  private isFixedSpaceOrPunctuation(index: number): boolean {
     return !this.isPlaceholder(index) && /\W/.test(this.format.charAt(index));
   }
 

@@ -44,12 +44,12 @@ export const olderInputText: OlderForm = {
  * Turns an "inputText" into a search field if its action is a search, and into a text area if it has several lines. A
  * field with `obscure` stays as it is, because only "inputText" can hide what is typed.
  */
-export function chooseInputComponent(parameters: JsonMap, report: Report): OtherComponent | undefined {
-  const field = readWithOlderForm(InputTextDefinition, olderInputText, parameters, report);
+export function chooseInputComponent(inputTextParameters: JsonMap, report: Report): OtherComponent | undefined {
+  const field = readWithOlderForm(InputTextDefinition, olderInputText, inputTextParameters, report);
   if (field.obscure) return undefined;
   if (field.onChanged?.type === 'search') return { type: 'search', parameters: toSearchParameters(field) };
   const hasSeveralLines = getStartValue(field.keyboardType) === 'multiline' || (getStartValue(field.maxLines) ?? 1) > 1;
-  return hasSeveralLines ? { type: 'inputTextArea', parameters } : undefined;
+  return hasSeveralLines ? { type: 'inputTextArea', parameters: inputTextParameters } : undefined;
 }
 
 /**

@@ -16,14 +16,14 @@ import { nested, type RecordOf, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { convertOlder } from '../convertOlder';
 import { Icon, IconDefinition } from '../pictures/Icon';
-import { useDebouncedSend } from '../useDebouncedSend';
+import { useDelayedSendThroughOutbox } from '../useDebouncedSend';
 import { useInput } from '../useInput';
 import { TextFieldProperties } from './definitions';
 import { FieldBox } from './FieldBox';
 import { controlAttributes, FieldFrame } from './FieldFrame';
 import { isEnterOutsideSuggestions } from './keyboard';
 import css from './search.module.css';
-import { useTextField } from './useTextField';
+import { useTextFieldConnectedToPage } from './useTextField';
 
 /** A category that shoppers can search in, such as "Products" or "Shops". */
 const SearchOption = record('SearchOption', {
@@ -221,7 +221,7 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
   const { inputValues } = useNodeScope();
   const { debounceDurationMs } = useStyle(SearchStyle);
   const { formId, onChanged, onSubmitted, onClear } = properties;
-  const textField = useTextField(self, {
+  const textField = useTextFieldConnectedToPage(self, {
     property: 'text',
     toRequestValues: (text) => ({ searchString: text, [formId]: text }),
     allowEmoji: properties.allowEmoji,
@@ -229,7 +229,7 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
     onSaved: () => runWithText(onSubmitted, { isFromForm: true }),
     onFocusChange: (hasFocus) => properties.onFocusChange?.(undefined, String(hasFocus)),
   });
-  const debouncedSearch = useDebouncedSend(() => runWithText(onChanged));
+  const debouncedSearch = useDelayedSendThroughOutbox(() => runWithText(onChanged));
 
   /** Searches when the shopper pauses. Each further letter restarts the pause. */
   function scheduleSearch(): void {
@@ -255,7 +255,7 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
   function clear(): void {
     debouncedSearch.cancel();
     textField.element?.focus();
-    textField.clear();
+    textField.clearTextAndValidate();
     // Remove the search text from the request of `onClear`. Otherwise, the request would contain an empty text.
     inputValues.stopSending('searchString');
     onClear?.();

@@ -56,10 +56,10 @@ export class TextFieldModel implements FormField {
   }
 
   /** Called after each render, because a new document can contain other rules, or another text for the field. */
-  update(value: Input<string>, rules: TextRules): void {
+  refreshWithValueAndRules(value: Input<string>, rules: TextRules): void {
     this.value = value;
     this.rules = rules;
-    this.refresh();
+    this.updateInputAndErrorFromValue();
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -98,7 +98,7 @@ export class TextFieldModel implements FormField {
     // Don't notify other components, or they would all be drawn again at every keystroke. Conditions in the document
     // see the new text the next time they are evaluated.
     this.storeInPageState = (text, edit) => state.setWithoutNotifying(path, text, edit);
-    const unsubscribe = state.subscribeToEntry(path, () => this.refresh());
+    const unsubscribe = state.subscribeToEntry(path, () => this.updateInputAndErrorFromValue());
     return () => {
       unsubscribe();
       this.storeInPageState = undefined;
@@ -109,21 +109,21 @@ export class TextFieldModel implements FormField {
    * Writes the current text into the `<input>` if the document or the page's state has changed the text, or if an edit
    * was rolled back.
    */
-  private refresh(): void {
+  private updateInputAndErrorFromValue(): void {
     const text = this.current();
     if (text === this.text) return;
     this.text = text;
     if (this.element) this.element.value = text;
-    if (this.shownError !== undefined) this.showError();
+    if (this.shownError !== undefined) this.showOrHideError();
     this.listeners.notify();
   }
 
   /** Deletes the text as if the shopper had done so, but without calling `onTyped`. */
-  clear(): void {
+  clearTextAndValidate(): void {
     if (!this.element) return;
     this.element.value = '';
-    this.store('');
-    this.validateWhileTyping();
+    this.storeTypedTextInFieldAndPage('');
+    this.validateAndDelayNewError();
     this.listeners.notify();
   }
 
@@ -132,7 +132,7 @@ export class TextFieldModel implements FormField {
   }
 
   /** Shows the error message of the current text. If the text is valid, the previous message disappears. */
-  showError(): void {
+  showOrHideError(): void {
     this.setShownError(this.findError());
   }
 
@@ -146,7 +146,7 @@ export class TextFieldModel implements FormField {
   }
 
   /** Returns the error message of the text, and tells `onValidated` whether the text is valid. */
-  validate(): string | undefined {
+  findErrorAndReportValidity(): string | undefined {
     const error = this.findError();
     this.rules.onValidated?.(error === undefined);
     return error;
@@ -176,13 +176,13 @@ export class TextFieldModel implements FormField {
   private changeText(typed: string): void {
     const text = this.rules.validator?.convertExpectedDigits(typed) ?? typed;
     if (text === this.text) return;
-    this.store(text);
+    this.storeTypedTextInFieldAndPage(text);
     this.rules.onTyped(this);
-    this.validateWhileTyping();
+    this.validateAndDelayNewError();
     this.listeners.notify();
   }
 
-  private store(text: string): void {
+  private storeTypedTextInFieldAndPage(text: string): void {
     this.text = text;
     this.hasBeenEdited = true;
     // The input and the page's state share one edit, so that both are rolled back if the backend refuses the text.
@@ -195,8 +195,8 @@ export class TextFieldModel implements FormField {
    * Shows a new error message only when the shopper pauses, not in the middle of a word. A corrected error disappears
    * at once.
    */
-  private validateWhileTyping(): void {
-    const error = this.validate();
+  private validateAndDelayNewError(): void {
+    const error = this.findErrorAndReportValidity();
     const isErrorShown = this.shownError !== undefined;
     if (error === undefined || isErrorShown) this.setShownError(error);
     else this.scheduleError(errorDelayMs);
@@ -204,7 +204,7 @@ export class TextFieldModel implements FormField {
 
   private scheduleError(delayMs: number): void {
     clearTimeout(this.errorTimer);
-    this.errorTimer = setTimeout(() => this.showError(), delayMs);
+    this.errorTimer = setTimeout(() => this.showOrHideError(), delayMs);
   }
 
   private setShownError(error: string | undefined): void {

@@ -1,4 +1,4 @@
-import { type JsonMap, type Report, readNested, readValidEntries, text } from '../../records/codecs';
+import { type JsonMap, type Report, readNestedAndReportOrThrow, readValidEntries, text } from '../../records/codecs';
 import { rulesNeedLatinDigits, toLatinDigits } from './digits';
 
 /** Checks a text by the rules of a field. */
@@ -66,7 +66,7 @@ export function createTextValidator(
 
 function readValidationRule(rule: JsonMap, report: Report): ValidationRule {
   const [[key, value]] = Object.entries(rule) as [[string, unknown]];
-  const message = readNested(text, value, key, report) ?? '';
+  const message = readNestedAndReportOrThrow(text, value, key, report) ?? '';
   if (key === 'required') return { message, isBrokenBy: (typed) => typed.trim() === '' };
   const forbiddenPattern = new RegExp(key);
   return { message, isBrokenBy: (typed) => typed.trim() !== '' && forbiddenPattern.test(typed) };

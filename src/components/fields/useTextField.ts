@@ -40,7 +40,7 @@ const numericKeyboards: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 
  * passes `ref={textField.attach}` to its `<input>`. Typing doesn't render the component again, only a new error message
  * does.
  */
-export function useTextField<P>(self: Self<P>, options: Options<P>): TextFieldModel {
+export function useTextFieldConnectedToPage<P>(self: Self<P>, options: Options<P>): TextFieldModel {
   const { property, textInsteadOfInitial, toRequestValues, obscure: isSecret } = options;
   const readText = (latest: P) => textInsteadOfInitial ?? String(latest[property] ?? '');
   const input = useInputWithoutRedraw(self, readText, toRequestValues, { isText: true, isSecret });
@@ -48,7 +48,7 @@ export function useTextField<P>(self: Self<P>, options: Options<P>): TextFieldMo
   const [textField] = useState(() => new TextFieldModel(input, rules));
   useLayoutEffect(() => {
     // A new document can contain other rules or another text, so update the model after each render.
-    textField.update(input, rules);
+    textField.refreshWithValueAndRules(input, rules);
   });
   useFormField(textField);
   const { outbox } = useNodeScope();
@@ -65,7 +65,7 @@ export function useTextField<P>(self: Self<P>, options: Options<P>): TextFieldMo
  */
 function useStateEntry<P>(textField: TextFieldModel, self: Self<P>, property: keyof P & string): void {
   const { states } = useNodeScope();
-  const state = states.findState(self.context?.id);
+  const state = states.findOrCreateDeclaredState(self.context?.id);
   const path = self.statePathOf(property);
   useLayoutEffect(() => {
     if (state && path !== undefined) return textField.connectToStateEntry(state, path);

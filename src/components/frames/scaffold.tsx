@@ -70,7 +70,7 @@ export const scaffold = component(
  */
 function useEndDrawer({ context }: Self): NodeDefinition | undefined {
   const { states } = useNodeScope();
-  const [drawer] = useState(() => context && states.findState(context.id)?.get('endDrawer'));
+  const [drawer] = useState(() => context && states.findOrCreateDeclaredState(context.id)?.get('endDrawer'));
   return isMap(drawer) ? node.read(drawer) : undefined;
 }
 

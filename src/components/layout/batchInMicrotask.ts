@@ -3,7 +3,7 @@
  * before the browser paints. If elements were measured one by one, the browser would calculate the layout again for
  * each.
  */
-export function batchInMicrotask<T>(handleBatch: (batch: readonly T[]) => void): (item: T) => void {
+export function batchUniqueItemsInMicrotask<T>(handleBatch: (batch: readonly T[]) => void): (item: T) => void {
   const pending = new Set<T>();
   return (item) => {
     if (pending.size === 0) {

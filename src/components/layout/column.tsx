@@ -15,7 +15,13 @@ import { header } from '../../engine/nodes/node';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { required } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
-import { fillsMainAxis, flexAlignments, flexVariablesClass, isFlexChild, withHeightLimitContext } from './flex';
+import {
+  flexAlignments,
+  flexVariablesClass,
+  isOrWrapsFlexChild,
+  rowOrColumnFillsFreeSpace,
+  withHeightLimitContext,
+} from './flex';
 import css from './layout.module.css';
 
 export const ColumnDefinition = record('ColumnDefinition', {
@@ -45,7 +51,7 @@ type ColumnProperties = Resolved<RecordOf<typeof ColumnDefinition>>;
 export function renderColumn(properties: ColumnProperties, self: Self): ReactNode {
   const { children } = properties;
   const columnClass = `${css.column} ${columnAlignmentClass(properties)}`;
-  const heightClass = fillsMainAxis(properties) ? css.tall : css.hugging;
+  const heightClass = rowOrColumnFillsFreeSpace(properties) ? css.tall : css.hugging;
   // A long column is split into groups. Each group needs the styles of the column.
   const groupClass = canBeGrouped(properties) ? columnClass : undefined;
   return (
@@ -57,7 +63,7 @@ export function renderColumn(properties: ColumnProperties, self: Self): ReactNod
 
 /** Whether the children can be wrapped in groups without a visible change: they must be stacked from the top. */
 function canBeGrouped({ mainAxisAlignment, verticalDirection, children }: ColumnProperties): boolean {
-  return mainAxisAlignment === 'start' && verticalDirection === 'down' && !children.some(isFlexChild);
+  return mainAxisAlignment === 'start' && verticalDirection === 'down' && !children.some(isOrWrapsFlexChild);
 }
 
 function columnAlignmentClass(properties: ColumnProperties): string {

@@ -8,7 +8,7 @@ import { observeSize } from '../../platform/observeSize';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { type Alignment, alignmentToFractions } from './align';
-import { batchInMicrotask } from './batchInMicrotask';
+import { batchUniqueItemsInMicrotask } from './batchInMicrotask';
 import css from './fittedBox.module.css';
 import layout from './layout.module.css';
 
@@ -81,7 +81,7 @@ interface ScaledElement {
  * Scales the content of several boxes at once. All elements are measured before any of them changes, because the
  * browser calculates the layout again after each change.
  */
-const scaleBeforePaint = batchInMicrotask<ScaledElement>((fitted) => {
+const scaleBeforePaint = batchUniqueItemsInMicrotask<ScaledElement>((fitted) => {
   const boxes = fitted.map((box) => {
     const { offsetWidth: width, offsetHeight: height } = box.inner;
     // The box is as wide as the page allows, and `--ratio` sets its height. With "scaleDown", a box that is wider than

@@ -29,7 +29,7 @@ const limitsInside = {
  * Whether a row or column fills the available space. This is the case if `mainAxisSize` is "max", or if a child must
  * expand into the free space.
  */
-export function fillsMainAxis({
+export function rowOrColumnFillsFreeSpace({
   mainAxisSize,
   children,
 }: {
@@ -37,7 +37,7 @@ export function fillsMainAxis({
   children: readonly NodeDefinition[];
 }) {
   if (mainAxisSize === 'max') return true;
-  return children.some((child) => isFlexChild(child) && !isLooseFlexible(skipWrappers(child)));
+  return children.some((child) => isOrWrapsFlexChild(child) && !isLooseFlexible(skipWrappers(child)));
 }
 
 export function freeSpaceShareClass(flex: number): string {
@@ -48,9 +48,9 @@ export function freeSpaceShareClass(flex: number): string {
 
 /** Returns a class with the CSS variables for the children that share the free space of a row or column. */
 export function flexVariablesClass(children: readonly NodeDefinition[]): string {
-  const flexChildren = children.filter(isFlexChild).map(skipWrappers);
+  const flexChildren = children.filter(isOrWrapsFlexChild).map(skipWrappers);
   if (flexChildren.length === 0) return '';
-  const otherChildren = children.filter((child) => !isFlexChild(child));
+  const otherChildren = children.filter((child) => !isOrWrapsFlexChild(child));
   return cssClass({ '--least': minShareWidth(flexChildren, otherChildren), '--flex-unit': flexUnit(flexChildren) });
 }
 
@@ -98,7 +98,7 @@ type Child = Pick<NodeDefinition, 'type' | 'parameters'>;
  * Whether a child of a row or column shares the free space. This is also true for a wrapper around such a child, such
  * as a tap area.
  */
-export function isFlexChild(child: Child): boolean {
+export function isOrWrapsFlexChild(child: Child): boolean {
   return flexTypes.has(skipWrappers(child).type);
 }
 
@@ -108,9 +108,9 @@ const flexTypes = new Set<unknown>(['expanded', 'flexible', 'spacer']);
  * Returns the CSS classes of a component that only wraps a child, as a tap area does. If the child takes up a part of
  * the free space in a row or column, the wrapper takes up that part instead.
  */
-export function wrapperClass(child: NodeDefinition | undefined): string | undefined {
-  if (!child || !isFlexChild(child)) return css.box;
-  const flexChild = skipWrappers(child);
+export function flexShareOrBoxClass(wrappedChild: NodeDefinition | undefined): string | undefined {
+  if (!wrappedChild || !isOrWrapsFlexChild(wrappedChild)) return css.box;
+  const flexChild = skipWrappers(wrappedChild);
   return `${css.share} ${isLooseFlexible(flexChild) ? css.loose : ''} ${freeSpaceShareClass(readFlex(flexChild))}`;
 }
 
@@ -125,7 +125,7 @@ function skipWrappers(node: Child): Child {
 
 /**
  * Components that only wrap a child and take no space themselves. If they draw an element, they must give it the class
- * from `wrapperClass`.
+ * from `flexShareOrBoxClass`.
  */
 const wrapperTypes = new Set<unknown>([
   'gestureDetector',

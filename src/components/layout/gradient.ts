@@ -1,4 +1,4 @@
-import { findColorToken } from '../../design/colors';
+import { findColorTokenByAnyName } from '../../design/colors';
 import { alignment } from '../../design/enumerations';
 import { cssVar } from '../../design/tokens';
 import { bound } from '../../engine/nodes/fields';
@@ -25,7 +25,7 @@ export function toCssGradient({
   begin,
   end,
 }: Resolved<RecordOf<typeof ContainerGradient>>): string | undefined {
-  const [first, ...others] = colors.flatMap((name) => findColorToken(name) ?? []).map(cssVar);
+  const [first, ...others] = colors.flatMap((name) => findColorTokenByAnyName(name) ?? []).map(cssVar);
   if (!first) return undefined;
   const last = others.pop() ?? first;
   const { side, from, to } = gradientDirection(begin, end);

@@ -8,7 +8,7 @@ import { runAsAutomaticAction } from '../../engine/state/causeChain';
 import { observeSize } from '../../platform/observeSize';
 import { real, required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { batchInMicrotask } from './batchInMicrotask';
+import { batchUniqueItemsInMicrotask } from './batchInMicrotask';
 import css from './layout.module.css';
 
 const LayoutBuilderDefinition = record('LayoutBuilderDefinition', {
@@ -78,7 +78,7 @@ interface SizeListener {
 }
 
 /** Measures the available space by stretching all elements for a moment, so that they fill this space. */
-const measureBeforePaint = batchInMicrotask<SizeListener>((listeners) => {
+const measureBeforePaint = batchUniqueItemsInMicrotask<SizeListener>((listeners) => {
   for (const { element } of listeners)
     element.style.cssText = 'width: var(--fill-width, 100vw); height: var(--fill-height)';
   const sizes = listeners.map(({ element }) => {

@@ -8,7 +8,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { wrapperClass } from './flex';
+import { flexShareOrBoxClass } from './flex';
 import css from './layout.module.css';
 
 const MediaQueryDefinition = record('MediaQueryDefinition', {
@@ -27,7 +27,7 @@ const MediaQueryDefinition = record('MediaQueryDefinition', {
 export const mediaQuery = component(
   MediaQueryDefinition,
   ({ minTextScaleFactor: least, maxTextScaleFactor: most, child }, { root }) => (
-    <LimitedFontScale minScale={least} maxScale={most} root={root} className={wrapperClass(child)}>
+    <LimitedFontScale minScale={least} maxScale={most} root={root} className={flexShareOrBoxClass(child)}>
       <NodeView node={child} />
     </LimitedFontScale>
   ),

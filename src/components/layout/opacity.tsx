@@ -5,7 +5,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { wrapperClass } from './flex';
+import { flexShareOrBoxClass } from './flex';
 
 const OpacityDefinition = record('OpacityDefinition', {
   ...header,
@@ -19,7 +19,7 @@ const OpacityDefinition = record('OpacityDefinition', {
 export const opacity = component(OpacityDefinition, ({ opacity, alwaysIncludeSemantics, child }, self) => (
   <div
     {...self.root}
-    className={`${wrapperClass(child)} ${cssClass({ opacity })}`}
+    className={`${flexShareOrBoxClass(child)} ${cssClass({ opacity })}`}
     aria-hidden={(opacity === 0 && !alwaysIncludeSemantics) || undefined}
   >
     {child && <NodeView node={child} />}

@@ -13,7 +13,13 @@ import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { type RecordOf, record } from '../../records/record';
-import { fillsMainAxis, flexAlignments, flexVariablesClass, mirrorAlignment, withHeightLimitContext } from './flex';
+import {
+  flexAlignments,
+  flexVariablesClass,
+  mirrorAlignment,
+  rowOrColumnFillsFreeSpace,
+  withHeightLimitContext,
+} from './flex';
 import css from './layout.module.css';
 
 const RowDefinition = record('RowDefinition', {
@@ -37,7 +43,7 @@ export const row = component(RowDefinition, (properties, self) => {
   const { crossAxisAlignment, textDirection, children } = properties;
   const classes = [
     css.row,
-    fillsMainAxis(properties) ? css.wide : css.hugging,
+    rowOrColumnFillsFreeSpace(properties) ? css.wide : css.hugging,
     crossAxisAlignment === 'stretch' ? css.tall : '',
     textDirection === 'rtl' ? css.fromRight : '',
     rowAlignmentClass(properties),

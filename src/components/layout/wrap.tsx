@@ -15,7 +15,7 @@ import { header } from '../../engine/nodes/node';
 import { observeSize } from '../../platform/observeSize';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { batchInMicrotask } from './batchInMicrotask';
+import { batchUniqueItemsInMicrotask } from './batchInMicrotask';
 import { flexAlignments } from './flex';
 import css from './layout.module.css';
 
@@ -80,7 +80,7 @@ function fitWidthToLines(element: HTMLElement): () => void {
   return observeSize(resizable, () => requestAnimationFrame(() => measureBeforePaint(element)));
 }
 
-const measureBeforePaint = batchInMicrotask<HTMLElement>((elements) => {
+const measureBeforePaint = batchUniqueItemsInMicrotask<HTMLElement>((elements) => {
   for (const { style } of elements) style.removeProperty('--runs');
   const widths = elements.map((element) => (hasSeveralLines(element) ? measureWidestLine(element) : undefined));
   elements.forEach(({ style }, index) => {

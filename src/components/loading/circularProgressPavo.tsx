@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { findColorToken } from '../../design/colors';
+import { findColorTokenByAnyName } from '../../design/colors';
 import { cssClass } from '../../design/cssClass';
 import { iconFontFamily, iconSize, onOff, size } from '../../design/enumerations';
 import { CircularProgressStyle } from '../../design/styles/feedback';
@@ -84,7 +84,7 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
   const goalIconSize = overrides?.iconContainerSize ?? style[`iconContainerSize${size}`];
   const hasGoalIcon = properties.goalIcon === 'on';
   const progress = Math.min(1, Math.max(0, value || 0));
-  const customColors = properties.progressColors?.flatMap((name) => findColorToken(name) ?? []);
+  const customColors = properties.progressColors?.flatMap((name) => findColorTokenByAnyName(name) ?? []);
   const ringClass = cssClass({
     width: diameter + goalIconSize,
     height: diameter + goalIconSize,

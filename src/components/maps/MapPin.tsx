@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { cssClass } from '../../design/cssClass';
-import { findBundledAssetUrl } from '../../design/findBundledAssetUrl';
+import { buildUrlIfBundledAssetPath } from '../../design/findBundledAssetUrl';
 import { MapsPinStyle } from '../../design/styles/maps';
 import { useStyle, useThemeMode } from '../../design/ThemeScope';
 import type { Self } from '../../engine/nodes/component';
@@ -21,7 +21,7 @@ interface Props {
 export function MapPin({ pin, self, testId }: Props): ReactNode {
   const { asset, semanticLabel } = pin;
   const [missingUrl, setMissingUrl] = useState<string>();
-  const url = asset && findBundledAssetUrl(asset.path, asset.packageName);
+  const url = asset && buildUrlIfBundledAssetPath(asset.path, asset.packageName);
   const imageUrl = url === missingUrl ? undefined : url;
   useReportDocumentError(
     self,
@@ -94,5 +94,5 @@ function calculateDropPinMeasures(circleSize: number) {
 }
 
 const pinMaskImages = ['circle', 'triangle']
-  .map((name) => `url("${findBundledAssetUrl(`assets/pin_${name}.svg`, 'trelliq_core')}")`)
+  .map((name) => `url("${buildUrlIfBundledAssetPath(`assets/pin_${name}.svg`, 'trelliq_core')}")`)
   .join();

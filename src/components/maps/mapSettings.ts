@@ -49,7 +49,7 @@ export interface MapSettings {
 type Mode = 'light' | 'dark';
 type Properties = Resolved<RecordOf<typeof MapsDefinition>>;
 
-export function getMapSettings(properties: Properties, style: MapsStyle, mode: Mode): MapSettings {
+export function getSettingsOfMapProvider(properties: Properties, style: MapsStyle, mode: Mode): MapSettings {
   const { provider, generalMapsProviderConfig: general, googleMapsProviderConfig: google } = properties;
   return provider === 'google'
     ? googleMapSettings(google, properties, style, mode)

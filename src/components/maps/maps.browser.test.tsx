@@ -98,7 +98,7 @@ test('a new center in the page’s state moves the map, but other changes don’
   await expect.poll(() => distanceFromCenter('map_pin_0')).toEqual([-80, 0]);
   drawn.redraw([map({ center: bound, context, pins: [{ point: center }], route: 'on' })]);
   expect(distanceFromCenter('map_pin_0')).toEqual([-80, 0]);
-  drawn.states.findState('order')?.set('courier', { latitude: 42.6, longitude: -30.01 });
+  drawn.states.findOrCreateDeclaredState('order')?.set('courier', { latitude: 42.6, longitude: -30.01 });
   await expect.poll(() => distanceFromCenter('map_pin_0')).toEqual([60, 0]);
 });
 

@@ -6,8 +6,8 @@ import { MapsStyle } from '../../design/styles/maps';
 import { readCssTokenValue, ThemeModeOverride, useStyle, useThemeMode } from '../../design/ThemeScope';
 import { component, type Self } from '../../engine/nodes/component';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
-import { retryFailedRequests } from '../../platform/connectivity';
-import { loadWithRetries } from '../../platform/loadChunk';
+import { dispatchOnlineEventToRetryRequests } from '../../platform/connectivity';
+import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
 import { real } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
@@ -20,7 +20,7 @@ import { quoteUrlWithoutQuery } from '../pictures/pictureUrl';
 import { useReportDocumentError } from '../useReportDocumentError';
 import { MapsCenter, MapsDefinition } from './definitions';
 import { MapPin } from './MapPin';
-import { getMapSettings, type MapSettings } from './mapSettings';
+import { getSettingsOfMapProvider, type MapSettings } from './mapSettings';
 import css from './maps.module.css';
 import type { MapLayers } from './parseGeoJson';
 import { isValidPosition, type Position } from './positions';
@@ -32,7 +32,7 @@ export const maps = component(MapsDefinition, (properties, self) => {
   const style = useStyle(MapsStyle);
   const isDark = useThemeMode() === 'dark';
   const mode = properties.theme ?? (isDark ? 'dark' : 'light');
-  const settings = getMapSettings(properties, style, mode);
+  const settings = getSettingsOfMapProvider(properties, style, mode);
   const { width, ends, isAbovePins } = settings.line;
   const lineClass = cssClass({
     '--line': style[`${mode}PolylineColor`],
@@ -246,7 +246,7 @@ function DelayedRetryButton(): ReactNode {
   if (state === 'hidden') return null;
   const retry = () => {
     setState('retrying');
-    retryFailedRequests();
+    dispatchOnlineEventToRetryRequests();
   };
   return (
     <div className={css.retry}>
@@ -298,7 +298,7 @@ function useTileMap(
       });
       setMap(createdMap);
     };
-    loadWithRetries(() => import('./tileMap')).then(createMap, setLoadError);
+    retryWhileCodeFailsToLoad(() => import('./tileMap')).then(createMap, setLoadError);
     return () => {
       isMounted = false;
       createdMap?.destroy();

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest';
-import { parseGeoJson } from './parseGeoJson';
+import { parseGeoJsonLayersAndMistakes } from './parseGeoJson';
 
 const feature = (type: string, coordinates: unknown, properties?: object) => ({
   type: 'Feature',
   properties,
   geometry: { type, coordinates },
 });
-const read = (...features: readonly unknown[]) => parseGeoJson(JSON.stringify({ type: 'FeatureCollection', features }));
+const read = (...features: readonly unknown[]) =>
+  parseGeoJsonLayersAndMistakes(JSON.stringify({ type: 'FeatureCollection', features }));
 
 test('points become pins with their names, styles and images, and lines and polygons become layers', () => {
   const asset = { path: 'assets/maps/bike.png', height: 40 };
@@ -47,6 +48,6 @@ test.each([
 test.each(['{', '[]', '{"type": "Point"}', '{"features": {}}'])(
   'throws if the text is not a collection of features: %s',
   (text) => {
-    expect(() => parseGeoJson(text)).toThrow();
+    expect(() => parseGeoJsonLayersAndMistakes(text)).toThrow();
   },
 );

@@ -1,4 +1,4 @@
-import { type Resolved, resolveProperties } from '../../engine/nodes/resolveProperties';
+import { type Resolved, resolveBindingsAndActions } from '../../engine/nodes/resolveProperties';
 import { isMap, type JsonMap, toNumber } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
 import type { RecordOf } from '../../records/record';
@@ -26,7 +26,7 @@ interface ParsedGeoJson {
  * Reads the points, lines and polygons from a GeoJSON string. Invalid features are left out and described in `mistake`.
  * Throws if the string is not a collection of features.
  */
-export function parseGeoJson(text: string): ParsedGeoJson {
+export function parseGeoJsonLayersAndMistakes(text: string): ParsedGeoJson {
   const document: unknown = parseJsonOrThrow(text);
   if (!isMap(document) || !Array.isArray(document.features))
     throw new ReadError('The GeoJSON has no array "features".');
@@ -73,14 +73,14 @@ function createPin(point: Position, { asset, styleOverrides, name }: JsonMap): P
   // `MapsPin.read` report the mistake. If `asset` is missing, the pin has no image, which is fine.
   const assetOrEmpty = asset === null ? {} : asset;
   const pin = MapsPin.read({ point, asset: assetOrEmpty, styleOverrides, semanticLabel: name });
-  return { ...resolveProperties(pin, noState), point };
+  return { ...resolveBindingsAndActions(pin, noState), point };
 }
 
 /**
- * An empty page state for parsing GeoJSON strings. `resolveProperties` requires a state, but GeoJSON contains no
+ * An empty page state for parsing GeoJSON strings. `resolveBindingsAndActions` requires a state, but GeoJSON contains no
  * actions and no values bound to a state.
  */
-const noState = { readCurrentStateValue: () => undefined, createTrigger: () => () => {}, report() {} };
+const noState = { readCurrentStateValue: () => undefined, createTriggerInContext: () => () => {}, report() {} };
 
 function parseRings(value: unknown): readonly (readonly Position[])[] {
   return requireList(value).map(parsePositions);

@@ -92,7 +92,7 @@ export class TileMap {
     if (!deepEqual(previous?.gestures, content.gestures)) this.setEnabledGestures(content.gestures);
     if (!deepEqual(previous?.view, content.view)) this.setView(content.view);
     if (!deepEqual(previous?.tiles, content.tiles)) this.replaceTiles(content.tiles);
-    if (!deepEqual(previous?.shapes, content.shapes)) this.drawShapes(content.shapes);
+    if (!deepEqual(previous?.shapes, content.shapes)) this.replacePinsAndShapes(content.shapes);
   }
 
   get center(): Position {
@@ -181,7 +181,7 @@ export class TileMap {
     this.tiles.once('tileerror', () => onFirstTileFailed(source));
   }
 
-  private drawShapes({ positions, hasPins, lines, areas, radius }: MapContent['shapes']): void {
+  private replacePinsAndShapes({ positions, hasPins, lines, areas, radius }: MapContent['shapes']): void {
     const { isPositionPicker, getPinElement } = this.options;
     const circles = radius ? positions.map((center) => createRadiusCircle(center, radius)) : [];
     const pins = hasPins ? positions.map((position, index) => createPinMarker(position, getPinElement(index))) : [];

@@ -4,7 +4,7 @@ import type { Resolved } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
 import { useReportDocumentError } from '../useReportDocumentError';
 import type { MapsDefinition } from './definitions';
-import { type MapLayers, parseGeoJson } from './parseGeoJson';
+import { type MapLayers, parseGeoJsonLayersAndMistakes } from './parseGeoJson';
 
 /**
  * Returns the pins, lines and areas of a map, from its GeoJSON string or, without such a string, from the lists in the
@@ -26,10 +26,12 @@ export function useMapLayers(
 
 const noLayers: MapLayers = { pins: [], lines: [], areas: [] };
 
-function tryParseGeoJson(text: string | undefined): Partial<ReturnType<typeof parseGeoJson>> | undefined {
+function tryParseGeoJson(
+  text: string | undefined,
+): Partial<ReturnType<typeof parseGeoJsonLayersAndMistakes>> | undefined {
   if (!text) return undefined;
   try {
-    return parseGeoJson(text);
+    return parseGeoJsonLayersAndMistakes(text);
   } catch {
     return { mistake: 'The GeoJSON is not valid JSON.' };
   }

@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
-import { useDrawableNode } from '../../engine/nodes/useDrawableNodes';
+import { useDrawableNodeOrReportError } from '../../engine/nodes/useDrawableNodes';
 import { PressAreaIgnoringInnerButtons } from '../overlays/PressAreaIgnoringInnerButtons';
 import { SelectorSheet } from '../overlays/SelectorSheet';
 import { useTray } from '../overlays/useTray';
@@ -23,7 +23,7 @@ interface Props {
 /** An area that opens a tray when it is tapped. In the tray, shoppers select an item from a list. */
 export function SelectorTrayOpener({ content, testId, children, ...sheetProps }: Props): ReactNode {
   const tray = useTray({ stableId: testId }, { trayType: 'pulldown', openerTestId: testId });
-  const drawableContent = useDrawableNode(content);
+  const drawableContent = useDrawableNodeOrReportError(content);
   return (
     <>
       <PressAreaIgnoringInnerButtons onPress={tray.open} testId={testId}>

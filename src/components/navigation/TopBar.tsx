@@ -1,4 +1,4 @@
-// biome-ignore lint/style/noRestrictedImports: `loadWithRetries` retries, React does not
+// biome-ignore lint/style/noRestrictedImports: `retryWhileCodeFailsToLoad` retries, React does not
 import { lazy, type ReactNode, Suspense, use, useSyncExternalStore } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { IconButtonStyle } from '../../design/styles/buttons';
@@ -7,7 +7,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { MenuContext } from '../../engine/pages/menu';
-import { loadWithRetries } from '../../platform/loadChunk';
+import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
 import { UnstyledButton } from '../buttons/UnstyledButton';
 import { type Alignment, alignmentToFractions, cssPositions } from '../layout/align';
@@ -19,7 +19,9 @@ import { Logo } from './Logo';
 import css from './TopBar.module.css';
 
 const TitleWithSelector = lazy(() =>
-  loadWithRetries(() => import('./TitleWithSelector').then((module) => ({ default: module.TitleWithSelector }))),
+  retryWhileCodeFailsToLoad(() =>
+    import('./TitleWithSelector').then((module) => ({ default: module.TitleWithSelector })),
+  ),
 );
 
 interface Props {

@@ -67,7 +67,7 @@ function showHeaderOnScrollUp(
     stopObserving();
     scroller.removeEventListener('scroll', floatingHeader.handleScroll);
     scroller.removeEventListener('scrollend', floatingHeader.snap);
-    floatingHeader.moveTo(0);
+    floatingHeader.moveToPositionInContent(0);
   };
 }
 
@@ -96,7 +96,7 @@ class FloatingHeader {
     if (scrollTop === this.lastScrollTop) return;
     const wasScrollingDown = this.isScrollingDown;
     this.isScrollingDown = scrollTop > this.lastScrollTop;
-    if (this.isScrollingDown !== wasScrollingDown) this.moveTo(this.lastScrollTop + this.offset);
+    if (this.isScrollingDown !== wasScrollingDown) this.moveToPositionInContent(this.lastScrollTop + this.offset);
     this.lastScrollTop = scrollTop;
   };
 
@@ -107,11 +107,11 @@ class FloatingHeader {
     const isAtTopOfPage = lastScrollTop < header.offsetHeight;
     if (!isPartlyVisible || isAtTopOfPage) return;
     const nextOffset = this.isScrollingDown ? hiddenOffset : 0;
-    this.moveTo(lastScrollTop + nextOffset);
+    this.moveToPositionInContent(lastScrollTop + nextOffset);
     header.animate({ translate: [`0 ${offset - nextOffset}px`, '0 0'] }, { duration: 200, easing: 'ease-out' });
   };
 
-  moveTo(position: number): void {
+  moveToPositionInContent(position: number): void {
     this.position = Math.max(0, position);
     this.container.style.setProperty('--place', `${this.position}px`);
   }

@@ -13,7 +13,7 @@ import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/resolveProperties';
 import type { Layer } from '../../engine/overlays/layer';
 import { appText } from '../../platform/texts/appText';
-import { boolean, oneOf, type Report, readNested, text } from '../../records/codecs';
+import { boolean, oneOf, type Report, readNestedAndReportOrThrow, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Button } from '../buttons/Button';
 import { IconButton } from '../buttons/IconButton';
@@ -286,7 +286,9 @@ function buttonLabelReader(type: string) {
 function buttonActionReader(type: string) {
   return (buttons: LegacyButtons, report: Report) => {
     const document = findButtonParameters(buttons, type)?.action;
-    return document === undefined ? undefined : readNested(ActionDefinition, document, 'actions', report);
+    return document === undefined
+      ? undefined
+      : readNestedAndReportOrThrow(ActionDefinition, document, 'actions', report);
   };
 }
 

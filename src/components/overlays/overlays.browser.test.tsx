@@ -91,7 +91,7 @@ test('an open tray is updated with the page’s state and with new documents', a
   expect(content()).toBe('old');
   drawn.redraw([page('new')]);
   expect(content()).toBe('new');
-  drawn.states.findState('page')?.set('name', 'bound');
+  drawn.states.findOrCreateDeclaredState('page')?.set('name', 'bound');
   await expect.poll(content).toBe('bound');
 });
 

@@ -3,7 +3,7 @@ import { action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { node } from '../../engine/nodes/node';
-import { useDrawableNode } from '../../engine/nodes/useDrawableNodes';
+import { useDrawableNodeOrReportError } from '../../engine/nodes/useDrawableNodes';
 import { boolean, milliseconds, real, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { ProvidersContext } from '../text/providedValues';
@@ -49,7 +49,7 @@ export const tray = component(
       openerTestId: self.root['data-testid'],
       testId: self.partName('content'),
     });
-    const drawableContent = useDrawableNode(content);
+    const drawableContent = useDrawableNodeOrReportError(content);
     const open = drawableContent && tray.open;
     const { layer } = tray;
     useEffect(() => {

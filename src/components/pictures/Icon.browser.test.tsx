@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createIconFromName } from '../../design/icons';
+import { createIconIfNameIsValid } from '../../design/icons';
 import { drawNodes } from '../testing';
 
 test.each([
@@ -15,7 +15,7 @@ test.each([
   [{ icon: { iconName: 'heart' }, color: 'primary', size: 32 }, 'lines', 32],
 ])('an icon with %o is drawn with %s and %i pixels wide', (parameters, drawing, side) => {
   const { find, remove } = drawNodes([{ type: 'icon', key: 'i', parameters }]);
-  const isHeart = find('i').querySelector('path')?.getAttribute('d') === createIconFromName('heart')?.lines;
+  const isHeart = find('i').querySelector('path')?.getAttribute('d') === createIconIfNameIsValid('heart')?.lines;
   const mask = getComputedStyle(find('i')).webkitMaskImage.replace(location.origin, '');
   expect(isHeart ? 'lines' : mask).toBe(drawing);
   expect(find('i').getBoundingClientRect()).toMatchObject({ width: side, height: side });

@@ -1,10 +1,10 @@
 import { type HTMLAttributes, useEffect, useState } from 'react';
-import { findColorToken } from '../../design/colors';
+import { findColorTokenByAnyName } from '../../design/colors';
 import { cssClass } from '../../design/cssClass';
 import { iconFontFamily, iconSize, textDirection } from '../../design/enumerations';
 import {
   createIconFromCodePoint,
-  createIconFromName,
+  createIconIfNameIsValid,
   detectMissingIcon,
   type IconFontFamily,
 } from '../../design/icons';
@@ -56,7 +56,7 @@ export const IconDefinition = prepared(IconProperties, (document) => {
   const { color, size } = document;
   if (!isMap(icon)) throw wrongTypeError('an object', icon).withParentKey('icon');
   if (icon.styleOverrides || (color === undefined && size === undefined)) return icon;
-  return { ...icon, styleOverrides: { color: findColorToken(color) ?? color, size } };
+  return { ...icon, styleOverrides: { color: findColorTokenByAnyName(color) ?? color, size } };
 });
 
 export interface IconProps {
@@ -82,7 +82,7 @@ type IconSize = (typeof iconSize.names)[number];
 /** Draws an icon, or nothing if the icon font has no icon with this name. */
 export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, label, testId }: IconProps) {
   const style = useStyle(IconStyle);
-  const icon = code === undefined ? createIconFromName(name ?? '', family) : createIconFromCodePoint(code, family);
+  const icon = code === undefined ? createIconIfNameIsValid(name ?? '', family) : createIconFromCodePoint(code, family);
   const side = isThemeSize(size) ? style[sizes[size]] : size;
   const sharedProps = {
     className: `${layout.solid} ${css.icon} ${cssClass({ width: side, height: side, color })}`,

@@ -80,7 +80,7 @@ test('shows an embedded picture as soon as the state of the page delivers it', a
   });
   expect(element.querySelector('[data-testid=promo]')).toBeNull();
   await expect.poll(() => runs.length).toBe(1);
-  states.findState('c')?.set('photo', embeddedPicture);
+  states.findOrCreateDeclaredState('c')?.set('photo', embeddedPicture);
   await expect.poll(() => runs.length).toBe(2);
   expect((find('promo') as HTMLImageElement).naturalWidth).toBe(12);
   expect(find('promo').ariaLabel).toBe('Your lime');

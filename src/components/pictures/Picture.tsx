@@ -1,7 +1,7 @@
 import { type ReactNode, use, useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { cssClass } from '../../design/cssClass';
 import type { imageFill } from '../../design/enumerations';
-import { findBundledAssetUrl } from '../../design/findBundledAssetUrl';
+import { buildUrlIfBundledAssetPath } from '../../design/findBundledAssetUrl';
 import { ImageStyle, NoImagePlaceHolderStyle } from '../../design/styles/pictures';
 import { useStyle } from '../../design/ThemeScope';
 import { NodeScopeContext } from '../../engine/nodes/nodeScope';
@@ -118,7 +118,7 @@ function usePictureLoadingRef({ url, isRemote }: Partial<PictureSource> = {}, { 
         const isDefaultSquare = !isHeightGiven && width === height;
         return addSize(url, { width, height: isDefaultSquare ? undefined : height });
       };
-      return queue.loadWhenNearScreen(picture, createUrlWithSize);
+      return queue.queueWhenNearScreen(picture, createUrlWithSize);
     },
     [queue, url, isRemote, isHeightGiven],
   );
@@ -137,7 +137,7 @@ function PicturePlaceholder({ elementProps, problem, ...picture }: PicturePlaceh
   useReportFailure(picture, problem);
   if (!path) return null;
   if (fallback !== undefined) return fallback;
-  const url = findBundledAssetUrl(style.defaultImage, style.package);
+  const url = buildUrlIfBundledAssetPath(style.defaultImage, style.package);
   const placeholder = cssClass({ backgroundImage: url && `url("${url}")` });
   return (
     <span

@@ -1,5 +1,5 @@
 import { cssClass } from '../../design/cssClass';
-import { findBundledAssetUrl } from '../../design/findBundledAssetUrl';
+import { buildUrlIfBundledAssetPath } from '../../design/findBundledAssetUrl';
 import { FileUploaderStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
 import { textStyleOfPart } from '../../design/textStyleOfPart';
@@ -81,7 +81,7 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
         </div>
       )}
       <img
-        src={findBundledAssetUrl(picture, style.packageName)}
+        src={buildUrlIfBundledAssetPath(picture, style.packageName)}
         alt=""
         width={style.imageWidth}
         height={style.imageHeight}

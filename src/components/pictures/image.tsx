@@ -8,7 +8,7 @@ import { header } from '../../engine/nodes/node';
 import { isMap, required, text, withFieldFactory } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Animation, ImageAnimationDefinition } from './Animation';
-import { runActionWithWarning } from './imageAnimation';
+import { runActionWithErrorParameter } from './imageAnimation';
 import { Picture } from './Picture';
 
 const ImageStyleOverrides = record('ImageStyleOverrides', {
@@ -85,7 +85,7 @@ export const image = component(
       // `onFinished`.
       const { animate, repeat, reverse, width, height, onLoaded, onError, onWarning } = animation ?? {};
       const settings = { animate, repeat, reverse, width, height, onLoaded, onError };
-      const sendWarning = (warning: string) => runActionWithWarning(onWarning, warning);
+      const sendWarning = (warning: string) => runActionWithErrorParameter(onWarning, warning);
       return <Animation {...sharedProps} {...settings} onWarning={sendWarning} />;
     }
     return (

@@ -7,7 +7,7 @@ export const imageAnimation = component(
   ({ onWarning, key, ...animation }, { root }) => (
     <Animation
       {...animation}
-      onWarning={(warning) => runActionWithWarning(onWarning, warning)}
+      onWarning={(warning) => runActionWithErrorParameter(onWarning, warning)}
       testId={root['data-testid']}
     />
   ),
@@ -15,6 +15,6 @@ export const imageAnimation = component(
 );
 
 /** The backend receives the warning as `error`. */
-export function runActionWithWarning(action: Trigger | undefined, warning: string): void {
+export function runActionWithErrorParameter(action: Trigger | undefined, warning: string): void {
   action?.({ error: warning }, warning);
 }

@@ -1,4 +1,4 @@
-import { findBundledAssetUrl } from '../../design/findBundledAssetUrl';
+import { buildUrlIfBundledAssetPath } from '../../design/findBundledAssetUrl';
 import { parseUrl } from '../../records/url';
 
 export interface PictureSource {
@@ -26,7 +26,7 @@ export function resolvePictureSource(path: string, packageName?: string): Pictur
     const format = /^(PHN2Zy|PD94bW)/.test(data) ? 'svg+xml' : 'png';
     return { url: `data:image/${format};base64,${data}`, isRemote: false };
   }
-  const url = findBundledAssetUrl(path, packageName);
+  const url = buildUrlIfBundledAssetPath(path, packageName);
   return url === undefined ? undefined : { url, isRemote: false };
 }
 

@@ -2,8 +2,8 @@ import { DebouncedChange, type UnsentChange } from '../../engine/actions/debounc
 import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import { combineCleanups, type Listener } from '../../engine/state/listeners';
 import type { RecordOf } from '../../records/record';
-import { mergeCallbacks } from './amount';
-import { clampToLimits } from './amountLimits';
+import { mergeEditsAndCallbacks } from './amount';
+import { clampPositiveToLimitsOrZero } from './amountLimits';
 import {
   type AmountChange,
   AmountPicker,
@@ -59,7 +59,7 @@ export class AddToCartModel {
    */
   get effectOfTap(): 'add' | 'update' | 'alreadyInCart' | 'noneSelected' {
     const { amount, amountInCart } = this.picker.view();
-    if (!this.isSelectionInCart) return amountInCart > 0 ? 'update' : 'add';
+    if (!this.areSelectedAmountsInCart) return amountInCart > 0 ? 'update' : 'add';
     return amount > 0 ? 'alreadyInCart' : 'noneSelected';
   }
 
@@ -75,22 +75,22 @@ export class AddToCartModel {
   }
 
   /** Whether the cart already has the selected amounts, or a running request is putting them there. */
-  private get isSelectionInCart(): boolean {
-    return this.pickers.every(({ amount }) => amount.shownQuantity === amount.quantityInCart);
+  private get areSelectedAmountsInCart(): boolean {
+    return this.pickers.every(({ amount }) => amount.shownQuantity === amount.quantityBeingAddedOrLastConfirmed);
   }
 
   /** Called on a tap on the button. Does nothing if the cart already has the selected amounts. */
-  addToCart(): void {
+  setCartToSelectedAmountIfDifferent(): void {
     this.picker.endTyping();
     const { disabled, isLoading, onAddPressed } = this.properties;
-    if (disabled || isLoading || this.isSelectionInCart) return;
+    if (disabled || isLoading || this.areSelectedAmountsInCart) return;
     // The action also sends the amount that was in the cart until now. So read the values of the action before the cart
     // gets the new amount.
     const values = this.createActionValues(this.picker.view().amountInCart);
     // Mark the amounts as in the cart at once, so that the button shows a check mark before the backend has responded.
     for (const { amount } of this.pickers) {
       amount.markAsInCart();
-      amount.showOnAllPages();
+      amount.showEditedQuantityOnAllPages();
     }
     this.page.inputValues.linkInput(this.picker);
     // If there is no action, nothing is sent now: the page's next request contains the amount.
@@ -103,7 +103,7 @@ export class AddToCartModel {
    */
   private sendSelection(action: Trigger, values: RequestValues): void {
     const run: UnsentChange['run'] = (callbacksAndEdit) => action(values, values.quantity, callbacksAndEdit);
-    const callbacks = mergeCallbacks(this.pickers.map(({ amount }) => amount.createRequestCallbacks()));
+    const callbacks = mergeEditsAndCallbacks(this.pickers.map(({ amount }) => amount.createRequestCallbacks()));
     // `send` gets no delay, so the action runs immediately.
     new DebouncedChange(this.page.outbox).send({ run, ...callbacks, neverRetry: true });
   }
@@ -146,7 +146,7 @@ function createPickerOptions(properties: AddToCartProperties): PickerOptions {
     identifier,
     parameters,
     sharedAmount: getSharedAmount(identifier, hType, onAddPressed),
-    amount: showsSuggestion ? clampToLimits(suggestValue, limits) : amountInCart,
+    amount: showsSuggestion ? clampPositiveToLimitsOrZero(suggestValue, limits) : amountInCart,
     amountInCart,
   };
 }

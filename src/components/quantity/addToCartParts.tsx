@@ -29,7 +29,7 @@ export function AddToCartButton({ model, properties, size, testId }: AddToCartBu
       disabled={disabled || effectOfTap === 'noneSelected'}
       // The large button of a "customQuantityAdd" keeps its colour while it is loading, even if it is disabled.
       backgroundColor={isLoading && size === 'large' ? 'qx-custom-surface-primary' : undefined}
-      onTap={() => model.addToCart()}
+      onTap={() => model.setCartToSelectedAmountIfDifferent()}
       testId={testId}
     />
   );
@@ -53,7 +53,7 @@ export function SuggestedAmounts({ items, picker, disabled, testId }: SuggestedA
           text={label}
           variant="secondary"
           disabled={disabled}
-          onTap={() => picker.select(value)}
+          onTap={() => picker.discardTypingAndSelectAllowedAmount(value)}
           testId={partName(testId, `skeleton_top_${index}`)}
         />
       ))}

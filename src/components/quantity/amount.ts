@@ -11,7 +11,7 @@ export interface DocumentAmount {
 }
 
 /** Merges the callbacks of several changes that are sent in a single request. */
-export function mergeCallbacks(allCallbacks: readonly ChangeCallbacks[]): ChangeCallbacks {
+export function mergeEditsAndCallbacks(allCallbacks: readonly ChangeCallbacks[]): ChangeCallbacks {
   return {
     edits: allCallbacks.flatMap(({ edits = [] }) => edits),
     onAccepted() {
@@ -74,7 +74,7 @@ export class Amount {
   }
 
   /** The quantity that is in the cart, or that will be there when the running request has succeeded. */
-  get quantityInCart(): number {
+  get quantityBeingAddedOrLastConfirmed(): number {
     return this.quantityBeingAdded ?? this.confirmed.quantity;
   }
 
@@ -124,19 +124,23 @@ export class Amount {
   /**
    * Applies the quantity from a document. If the shopper has changed the quantity since the document was requested, the
    * shopper's quantity stays on the screen. The document's quantity is then only shown if the backend refuses the
-   * shopper's. `isNew` is false if the previous document had the same quantity.
+   * shopper's. `isNewAmount` is false if the previous document had the same quantity.
    */
-  updateFromDocument(document: JsonMap, { amount, amountInCart }: DocumentAmount, isNew: boolean): void {
+  mergeDocumentAmountAndBlockOutdatedOrders(
+    document: JsonMap,
+    { amount, amountInCart }: DocumentAmount,
+    isNewAmount: boolean,
+  ): void {
     const { timeline } = this;
-    const inCart = { quantity: amountInCart, source: timeline.findSource(document) };
+    const inCart = { quantity: amountInCart, source: timeline.sourceOrCurrentlyDrawnSource(document) };
     const isDifferent = amount !== this.shown.quantity;
     // If a document only confirms the quantity that the shopper has sent, the quantity doesn't count as new.
     const onlyConfirms = amount === amountInCart && amountInCart === this.confirmed.quantity;
-    if (timeline.mayDocumentOverwrite(document, this.shown.source, isNew && !onlyConfirms)) {
+    if (timeline.mayDocumentReplaceCurrentValue(document, this.shown.source, isNewAmount && !onlyConfirms)) {
       // The shopper may still order because of the old quantity. Remember how long the old quantity was visible, so
       // that such an order is blocked.
       if (isDifferent) timeline.addOutdatedPeriod(this.visibleSince);
-      for (const affected of this.amountsFromSameSource) {
+      for (const affected of this.selfAndAmountsFromSameSource) {
         affected.confirmed = inCart;
         affected.setShown({ ...inCart, quantity: amount });
       }
@@ -161,23 +165,23 @@ export class Amount {
   }
 
   /** This amount, and every amount on another page that got its quantity from the same edit or response. */
-  private get amountsFromSameSource(): readonly Amount[] {
+  private get selfAndAmountsFromSameSource(): readonly Amount[] {
     const { source } = this.shown;
     return source ? this.amountsOnAllPages.filter(({ shown }) => shown.source === source) : [this];
   }
 
   /**
    * Called when this amount appears on the screen again. Applies the changes that were made on other pages in the
-   * meantime. `latest` is the amount on those pages, and `ownDocument` is the document that contains this amount.
+   * meantime. `amountOnOtherPages` is the amount on those pages, and `ownDocument` is the document that contains this amount.
    */
-  updateFromOtherPages(latest: Amount, ownDocument: JsonMap): void {
+  undoRefusedEditAndTakeNewer(amountOnOtherPages: Amount, ownDocument: JsonMap): void {
     const edit = this.editThatSetQuantity;
     // All pages showed this edit, but the other pages have dropped it since then. So the backend has refused the edit.
-    const isRefused = edit !== undefined && edit === this.sharedEdit && edit !== latest.shown.source;
+    const isRefused = edit !== undefined && edit === this.sharedEdit && edit !== amountOnOtherPages.shown.source;
     if (isRefused) this.setShown(this.confirmed);
 
-    const ownSource = this.shown.source ?? this.timeline.findSource(ownDocument);
-    const { shown, confirmed } = latest;
+    const ownSource = this.shown.source ?? this.timeline.sourceOrCurrentlyDrawnSource(ownDocument);
+    const { shown, confirmed } = amountOnOtherPages;
     const isOutdated = ownSource && shown.source && !isMadeAfter(ownSource, shown.source);
     if (!isOutdated) return;
     this.setShown(shown);
@@ -186,7 +190,7 @@ export class Amount {
   }
 
   /** Called before the shopper's quantity is sent, so that all pages with this product show the same quantity. */
-  showOnAllPages(): void {
+  showEditedQuantityOnAllPages(): void {
     const { shown, editThatSetQuantity: edit } = this;
     if (!edit) return;
     for (const amount of this.amountsOnAllPages) {
@@ -214,7 +218,7 @@ export class Amount {
         for (const amount of findAffectedAmounts()) amount.setConfirmed(sent);
       },
       onRefused() {
-        for (const amount of findAffectedAmounts()) amount.rollBack(sent.source);
+        for (const amount of findAffectedAmounts()) amount.rollBackIfStillShown(sent.source);
       },
     };
   }
@@ -241,7 +245,7 @@ export class Amount {
   }
 
   /** Goes back to the confirmed quantity, unless the quantity has changed again since the refused change. */
-  private rollBack(refusedChange: Source | undefined): void {
+  private rollBackIfStillShown(refusedChange: Source | undefined): void {
     this.quantityBeingAdded = undefined;
     if (this.shown.source === refusedChange) this.setShown(this.confirmed);
     else this.listeners.notify();

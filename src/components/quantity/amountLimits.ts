@@ -51,7 +51,7 @@ export interface AmountLimits {
 export const maxTypedAmount = 9999;
 
 /** Clamps an amount to the limits. Returns 0 if the limits don't allow any positive amount. */
-export function clampToLimits(wanted: number, limits: AmountLimits): number {
+export function clampPositiveToLimitsOrZero(wanted: number, limits: AmountLimits): number {
   if (wanted <= 0) return 0;
   const amount = Math.min(Math.max(wanted, limits.start), getMaxAmount(limits));
   return amount < getMinAmount(limits) ? 0 : amount;

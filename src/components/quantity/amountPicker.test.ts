@@ -88,7 +88,7 @@ test.each<[before: string, text: string, after: string]>([
 
 /** Shows the amount on all pages, and returns the callbacks for the request that sends it. */
 function startSending({ amount }: AmountPicker) {
-  amount.showOnAllPages();
+  amount.showEditedQuantityOnAllPages();
   return amount.createRequestCallbacks();
 }
 
@@ -102,7 +102,7 @@ function performSteps(picker: AmountPicker, steps: readonly Step[]): void {
   for (const step of steps) {
     if (step === '+') picker.plus();
     else if (step === '-') picker.minus();
-    else if (typeof step === 'string') picker.select(Number(step));
+    else if (typeof step === 'string') picker.discardTypingAndSelectAllowedAmount(Number(step));
     else {
       const text = String(step);
       for (let end = 1; end <= text.length; end++) picker.enterText(text.slice(0, end));
@@ -147,7 +147,7 @@ test('a lower limit reduces the amount, but not while the shopper is on another 
   expect([picker.view().amount, changes]).toEqual([12, []]);
   picker.update({ ...document, end: 9 });
   expect([picker.view().amount, changes]).toEqual([9, [[9, 'limit']]]);
-  outbox.notifyLeave();
+  outbox.markPageLeftAndNotifyListeners();
   outbox.sendPendingChanges();
   picker.update({ ...document, end: 5 });
   expect([picker.view().amount, changes]).toEqual([9, [[9, 'limit']]]);
@@ -221,7 +221,7 @@ test('a late document with an old amount changes nothing, and blocks no orders',
 
 test('an amount is rolled back after a refusal, even if the state of the page has repeated it', () => {
   const { picker: cola } = mountPicker({ amount: 4 });
-  cola.select(9);
+  cola.discardTypingAndSelectAllowedAmount(9);
   const { edits, onRefused } = startSending(cola);
   for (const edit of edits ?? []) edit.markSentInOwnCall(new RoundTrip(true));
   cola.update({ ...defaultOptions, parameters: defaultOptions.parameters, amount: 9, amountInCart: 9 });
@@ -235,12 +235,12 @@ test('an amount that was refused while a tray was closed is not shown when the t
   page.timeline.setDocumentSource(options.parameters, page.timeline.createRoundTripForRead());
   const [onPage, inTray] = [new AmountPicker(options, {}, page), new AmountPicker(options, {}, page)];
   onPage.mount();
-  onPage.select(3);
+  onPage.discardTypingAndSelectAllowedAmount(3);
   startSending(onPage);
   inTray.mount()();
   expect(inTray.view().amount).toBe(3);
   // Only the latest amount is sent to the backend, which refuses it.
-  onPage.select(4);
+  onPage.discardTypingAndSelectAllowedAmount(4);
   startSending(onPage).onRefused?.();
   inTray.mount();
   expect([onPage.view().amount, inTray.view().amount]).toEqual([0, 0]);
@@ -350,7 +350,7 @@ test('plus is disabled if the points do not pay for the smallest amount', () => 
 test('a new price in points limits the amount at once', () => {
   const list = new ProductList({ ...pointLimit });
   const { picker, product } = mountPicker({}, { list, product: new Product({ points: 2, quantity: 1 }) });
-  product?.updateFromDocument({ points: 5, quantity: 1 });
+  product?.mergeDocumentChangesAndUpdateAmount({ points: 5, quantity: 1 });
   expect(list.current().points).toBe(5);
   performSteps(picker, [9]);
   expect(picker.view()).toMatchObject({ amount: 2, canPlus: false });
@@ -398,9 +398,9 @@ test('a suggested amount stays until the productProvider has another amount than
   const seen = () => [picker.view().amount, picker.view().amountInCart];
   expect(seen()).toEqual([2, 0]);
   performSteps(picker, ['+']);
-  product.updateFromDocument({ quantity: 0 });
+  product.mergeDocumentChangesAndUpdateAmount({ quantity: 0 });
   expect(seen()).toEqual([3, 0]);
-  product.updateFromDocument({ quantity: 4 });
+  product.mergeDocumentChangesAndUpdateAmount({ quantity: 4 });
   expect(seen()).toEqual([4, 4]);
 });
 
@@ -408,9 +408,9 @@ test('a new document only replaces the amount that the shopper has selected if i
   const product = new Product({ quantity: 1, name: 'Cola' });
   const { picker } = mountPicker({}, { product });
   performSteps(picker, ['+']);
-  product.updateFromDocument({ quantity: 1, name: 'Cola Zero' });
+  product.mergeDocumentChangesAndUpdateAmount({ quantity: 1, name: 'Cola Zero' });
   expect([picker.view().amount, product.current().name]).toEqual([2, 'Cola Zero']);
-  product.updateFromDocument({ quantity: 4 });
+  product.mergeDocumentChangesAndUpdateAmount({ quantity: 4 });
   expect([picker.view().amount, product.shownQuantity]).toEqual([4, 4]);
 });
 

@@ -8,7 +8,7 @@ import {
   type AmountLimits,
   amountAfterMinus,
   amountAfterPlus,
-  clampToLimits,
+  clampPositiveToLimitsOrZero,
   getMaxAmount,
   getMinAmount,
   parseTypedAmount,
@@ -95,7 +95,7 @@ export class AmountPicker implements PageInput {
     private surroundings: PickerSurroundings,
     private readonly page: PickerPage,
   ) {
-    const amountOfSurroundings = this.findAmountOfSurroundings();
+    const amountOfSurroundings = this.findOrCreateAmountOfProduct();
     this.currentAmount = amountOfSurroundings ?? new Amount(page.timeline, options);
     this.amountFromParameters = amountOfSurroundings ? undefined : this.currentAmount;
     this.currentView = this.createViewState();
@@ -105,7 +105,7 @@ export class AmountPicker implements PageInput {
    * Returns the amount that the other pickers of the product show. If there are none, returns the amount in the
    * product's document, or else the amount in the list.
    */
-  private findAmountOfSurroundings(): Amount | undefined {
+  private findOrCreateAmountOfProduct(): Amount | undefined {
     const { options } = this;
     const { product, list } = this.surroundings;
     if (!product) return undefined;
@@ -137,9 +137,9 @@ export class AmountPicker implements PageInput {
     this.isShown = true;
     const edit = this.currentAmount.editThatSetQuantity;
     if (edit) this.page.states.restoreRemovedEntriesSetBy(edit);
-    this.page.inputValues.linkVisibleInput(this);
+    this.page.inputValues.linkIfEditedOrAsSubstitute(this);
     this.joinSharedAmount();
-    this.updateView();
+    this.updateViewStateAndNotify();
     return () => {
       this.isShown = false;
       this.leaveSharedAmount?.();
@@ -159,13 +159,13 @@ export class AmountPicker implements PageInput {
     this.listedProduct = product && identifier ? list?.connectPicker(identifier, product, productAmount) : undefined;
     this.currentAmount = this.listedProduct?.amount ?? productAmount;
     // If the page has a new product list, this list doesn't contain the shopper's amount yet.
-    if (this.isChanged) this.updateList(this.currentAmount.shownQuantity);
+    if (this.isChanged) this.storeAmountInProductList(this.currentAmount.shownQuantity);
     const disconnect = combineCleanups([
       product?.connectPicker(this.currentAmount, () => this.options),
       product?.subscribe(() => this.updateProductInList(product)),
-      this.currentAmount.subscribe(() => this.updateView()),
+      this.currentAmount.subscribe(() => this.updateViewStateAndNotify()),
     ]);
-    if (product !== previousProduct) product?.updatePickers(previousProduct?.documentQuantity);
+    if (product !== previousProduct) product?.updateSharedAmountFromDocument(previousProduct?.documentQuantity);
     return () => {
       disconnect();
       this.listedProduct = undefined;
@@ -178,8 +178,8 @@ export class AmountPicker implements PageInput {
    * afford.
    */
   private updateProductInList(product: Product): void {
-    if (this.listedProduct) this.surroundings.list?.updatePointsAndGroup(this.listedProduct, product);
-    this.updateView();
+    if (this.listedProduct) this.surroundings.list?.setPointsAndGroupLimit(this.listedProduct, product);
+    this.updateViewStateAndNotify();
   }
 
   /** Called when there is a new document, or when an action has changed the page's state. */
@@ -193,12 +193,12 @@ export class AmountPicker implements PageInput {
     // Each document creates a new `parameters` object, so a different object means that there is a new document.
     const isNewDocument = options.parameters !== previous.parameters;
     if (isNewDocument) this.applyDocument(isNewAmount);
-    else if (isNewAmount) this.applyPageState();
+    else if (isNewAmount) this.updateFromStateUnlessEditUnsent();
     // Reduce the amount only if the maximum has dropped. An amount that was too high from the beginning is kept,
     // because the cart may already contain it.
     const isMaxLower = getMaxAmount(options) < getMaxAmount(previous);
     if (isMaxLower) this.reduceToMax();
-    this.updateView();
+    this.updateViewStateAndNotify();
   }
 
   /** Applies the amount from a new document, unless the shopper has changed the amount in the meantime. */
@@ -207,14 +207,15 @@ export class AmountPicker implements PageInput {
     // If a new document repeats the old amount, the backend may have refused the shopper's change. This is only
     // possible if the amount comes from the picker's own parameters, and not from a "productProvider" or a list.
     const mayUndoChange = currentAmount === this.amountFromParameters;
-    if (isNewAmount || mayUndoChange) currentAmount.updateFromDocument(options.parameters, options, isNewAmount);
+    if (isNewAmount || mayUndoChange)
+      currentAmount.mergeDocumentAmountAndBlockOutdatedOrders(options.parameters, options, isNewAmount);
   }
 
   /**
    * Applies the amount from the page's state, unless the shopper's latest edit still has to be sent. Example: the
    * shopper taps "+" twice. The response to the first tap sets the state to 1, although the shopper already sees 2.
    */
-  private applyPageState(): void {
+  private updateFromStateUnlessEditUnsent(): void {
     if (!this.currentAmount.hasUnsentEdit) this.currentAmount.updateFromPageState(this.options);
   }
 
@@ -224,7 +225,8 @@ export class AmountPicker implements PageInput {
    */
   private reduceToMax(): void {
     const { shownQuantity } = this.currentAmount;
-    if (shownQuantity > getMaxAmount(this.options) && !this.page.outbox.isLeft) this.select(shownQuantity, 'limit');
+    if (shownQuantity > getMaxAmount(this.options) && !this.page.outbox.isLeft)
+      this.discardTypingAndSelectAllowedAmount(shownQuantity, 'limit');
   }
 
   readonly plus = (): void => {
@@ -239,10 +241,10 @@ export class AmountPicker implements PageInput {
   };
 
   /** Selects this amount, or the nearest one that the limits of the picker and of the list allow. */
-  select(amount: number, method: 'edit' | 'limit' = 'edit'): void {
+  discardTypingAndSelectAllowedAmount(amount: number, method: 'edit' | 'limit' = 'edit'): void {
     this.typing = undefined;
     this.changeAmount(this.findAllowedAmount(amount), method);
-    this.updateView();
+    this.updateViewStateAndNotify();
   }
 
   /**
@@ -258,7 +260,7 @@ export class AmountPicker implements PageInput {
       if (amount !== wanted) this.typing = { text: String(amount), amountBefore };
       this.changeAmount(amount, 'edit');
     }
-    this.updateView();
+    this.updateViewStateAndNotify();
   };
 
   /**
@@ -278,7 +280,7 @@ export class AmountPicker implements PageInput {
       const wantedOrMin = Math.max(wanted, this.options.start);
       this.changeAmount(this.findAllowedAmount(wantedOrMin), 'edit');
     }
-    this.updateView();
+    this.updateViewStateAndNotify();
   };
 
   private joinSharedAmount(): void {
@@ -296,7 +298,7 @@ export class AmountPicker implements PageInput {
     this.isChanged = true;
     this.currentAmount.set(amount);
     // The list needs the previous amount, because the backend doesn't know the new one yet.
-    this.updateList(previousAmount);
+    this.storeAmountInProductList(previousAmount);
     this.page.inputValues.linkInput(this);
     // An amount that the app has reduced by itself doesn't count as the shopper's input.
     if (method !== 'limit') this.page.inputValues.rememberUserInput(this.sent());
@@ -306,7 +308,7 @@ export class AmountPicker implements PageInput {
   }
 
   /** Stores the amount in the product list that contains this picker. */
-  private updateList(quantityKnownToBackend: number): void {
+  private storeAmountInProductList(quantityKnownToBackend: number): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
     // Inside a "productProvider", the list already observes the picker's amount, so the amount isn't set here.
@@ -319,15 +321,15 @@ export class AmountPicker implements PageInput {
    * list.
    */
   private findAllowedAmount(wanted: number): number {
-    const allowed = clampToLimits(wanted, this.options);
+    const allowed = clampPositiveToLimitsOrZero(wanted, this.options);
     // If the amount exceeds the limit of the product's group, the previous amount stays.
-    if (this.listedProduct?.exceedsGroupLimit(allowed))
+    if (this.listedProduct?.isIncreaseAboveGroupLimit(allowed))
       return this.typing?.amountBefore ?? this.currentAmount.shownQuantity;
     const affordable = this.listedProduct?.reduceToRemainingPoints(allowed) ?? allowed;
     return affordable < this.options.start ? 0 : affordable;
   }
 
-  private updateView(): void {
+  private updateViewStateAndNotify(): void {
     this.observeLimitsForPlus();
     const view = this.createViewState();
     if (deepEqual(view, this.currentView)) return;
@@ -337,7 +339,7 @@ export class AmountPicker implements PageInput {
 
   private createViewState(): PickerViewState {
     const { typing } = this;
-    const { shownQuantity: amount, quantityInCart: amountInCart } = this.currentAmount;
+    const { shownQuantity: amount, quantityBeingAddedOrLastConfirmed: amountInCart } = this.currentAmount;
     return {
       amount,
       amountInCart,
@@ -353,7 +355,7 @@ export class AmountPicker implements PageInput {
   private get isPlusAllowed(): boolean {
     const { amountAddedByPlus, listedProduct } = this;
     if (this.currentAmount.shownQuantity + amountAddedByPlus > getMaxAmount(this.options)) return false;
-    return !listedProduct || listedProduct.canAdd(amountAddedByPlus);
+    return !listedProduct || listedProduct.canAddWithinSharedLimits(amountAddedByPlus);
   }
 
   /** How much a tap on the plus button adds: 1, or the minimum amount if the amount is still 0. */
@@ -368,6 +370,8 @@ export class AmountPicker implements PageInput {
    */
   private observeLimitsForPlus(): void {
     this.stopObservingLimits?.();
-    this.stopObservingLimits = this.listedProduct?.subscribeToCanAdd(this.amountAddedByPlus, () => this.updateView());
+    this.stopObservingLimits = this.listedProduct?.subscribeToCanAdd(this.amountAddedByPlus, () =>
+      this.updateViewStateAndNotify(),
+    );
   }
 }

@@ -43,7 +43,7 @@ export class ListedProduct {
     return this.currentAmount;
   }
 
-  get hasUnsentChange(): boolean {
+  get isQuantityUnknownToBackend(): boolean {
     return this.currentAmount.shownQuantity !== this.quantityKnownToBackend;
   }
 
@@ -69,18 +69,18 @@ export class ListedProduct {
    * Called when the list is sent. If the request fails, the shopper's amount stays on the screen, so that the shopper
    * can send it again.
    */
-  markAsSent(): ChangeCallbacks {
+  markSentAndShowAmountEverywhere(): ChangeCallbacks {
     this.setQuantityKnownToBackend(this.currentAmount.shownQuantity);
-    this.currentAmount.showOnAllPages();
+    this.currentAmount.showEditedQuantityOnAllPages();
     return { ...this.currentAmount.createRequestCallbacks(), onRefused: undefined };
   }
 
   /** Called when the request that sends the list has failed. */
   undoMarkAsSent(): void {
-    this.setQuantityKnownToBackend(this.currentAmount.quantityInCart);
+    this.setQuantityKnownToBackend(this.currentAmount.quantityBeingAddedOrLastConfirmed);
   }
 
-  exceedsGroupLimit(wantedQuantity: number): boolean {
+  isIncreaseAboveGroupLimit(wantedQuantity: number): boolean {
     const difference = wantedQuantity - this.currentAmount.shownQuantity;
     return this.enforcedLimit !== undefined && difference > 0 && difference > this.enforcedLimit.remaining;
   }
@@ -94,14 +94,14 @@ export class ListedProduct {
     return Math.max(0, Math.min(wantedQuantity, shownQuantity + affordableDifference));
   }
 
-  canAdd(more: number): boolean {
+  canAddWithinSharedLimits(more: number): boolean {
     return this.limitsAffectedBy(more).every(([limit, need]) => need <= limit.remaining);
   }
 
   /** Calls the listener when `canAdd(more)` changes. */
   subscribeToCanAdd(more: number, listener: Listener): () => void {
     return combineCleanups(
-      this.limitsAffectedBy(more).map(([limit, need]) => limit.subscribeToRoomFor(need, listener)),
+      this.limitsAffectedBy(more).map(([limit, need]) => limit.subscribeToWhetherQuantityFits(need, listener)),
     );
   }
 
@@ -112,7 +112,7 @@ export class ListedProduct {
 
   private observeAmount(): void {
     this.currentAmount.setQuantityListener((difference, isKnownToBackend) => {
-      if (isKnownToBackend) this.quantityKnownToBackend = this.currentAmount.quantityInCart;
+      if (isKnownToBackend) this.quantityKnownToBackend = this.currentAmount.quantityBeingAddedOrLastConfirmed;
       this.updateUsedLimits(difference);
     });
   }

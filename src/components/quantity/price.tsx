@@ -1,5 +1,5 @@
 import { useMemo, useSyncExternalStore } from 'react';
-import { findColorToken } from '../../design/colors';
+import { findColorTokenByAnyName } from '../../design/colors';
 import { PriceStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
@@ -13,7 +13,7 @@ import { type RecordOf, record } from '../../records/record';
 import { PressArea } from '../buttons/UnstyledButton';
 import { Text } from '../text/Text';
 import css from './price.module.css';
-import { usePickerSurroundings } from './usePickerModel';
+import { useSurroundingProductAndList } from './usePickerModel';
 
 /** The parameters of a "priceValue" node. */
 const PriceValueDefinition = record('PriceValueDefinition', {
@@ -63,21 +63,21 @@ const PriceDefinition = record('PriceDefinition', {
 /** The price of a product. Inside a "productProvider" it depends on the selected amount. */
 export const price = component(PriceDefinition, (properties, self) => {
   const style = useStyle(PriceStyle);
-  const { product } = usePickerSurroundings();
+  const { product } = useSurroundingProductAndList();
   const priceFor = useMemo(() => createPriceLookup(properties), [properties]);
   const value = useSyncExternalStore(product?.subscribe ?? subscribeToNothing, () => priceFor(product?.shownQuantity));
   if (!value) return null;
   const { price, originalPrice, ...colors } = value;
   const isReduced = originalPrice !== undefined;
   const priceColor = isReduced
-    ? (findColorToken(colors.priceColorDiscount) ?? style.priceColorDiscount)
-    : (findColorToken(colors.priceColor) ?? style.priceColor);
+    ? (findColorTokenByAnyName(colors.priceColorDiscount) ?? style.priceColorDiscount)
+    : (findColorTokenByAnyName(colors.priceColor) ?? style.priceColor);
   const { label, semanticLabel } = properties;
   const currentPrice = <Line text={price} color={priceColor} testId={self.partName('price')} />;
   const previousPrice = isReduced && (
     <Line
       text={originalPrice}
-      color={findColorToken(colors.originalPriceColor) ?? style.originalPriceColor}
+      color={findColorTokenByAnyName(colors.originalPriceColor) ?? style.originalPriceColor}
       isStruck
       testId={self.partName('original_price')}
     />

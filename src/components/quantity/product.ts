@@ -67,25 +67,32 @@ export class Product {
    * Applies the values of a new document. A value that is the same as in the previous document doesn't overwrite later
    * changes.
    */
-  updateFromDocument(values: JsonMap): void {
-    if (values === this.documentValues) return;
+  mergeDocumentChangesAndUpdateAmount(documentValues: JsonMap): void {
+    if (documentValues === this.documentValues) return;
     const previousValues = this.documentValues;
-    this.documentValues = values;
-    const changes = Object.entries(values).filter(([key, value]) => !deepEqual(value, previousValues[key]));
+    this.documentValues = documentValues;
+    const changes = Object.entries(documentValues).filter(([key, value]) => !deepEqual(value, previousValues[key]));
     this.mergeValues(Object.fromEntries(changes));
-    this.updatePickers(previousValues.quantity);
+    this.updateSharedAmountFromDocument(previousValues.quantity);
   }
 
   /**
-   * Sets all pickers to the amount in the product's document. `previousQuantity` is the document's amount at the last
+   * Sets all pickers to the amount in the product's document. `previousDocumentQuantity` is the document's amount at the last
    * update. If the document's amount hasn't changed since then, an amount that is still being sent is kept.
    */
-  updatePickers(previousQuantity: unknown): void {
+  updateSharedAmountFromDocument(previousDocumentQuantity: unknown): void {
     const { sharedAmount, documentValues, documentQuantity } = this;
     if (!sharedAmount) return;
-    const documentAmount = this.readDocumentAmount(this.readPickerAmount(), sharedAmount.quantityInCart);
+    const documentAmount = this.readDocumentAmount(
+      this.readPickerAmount(),
+      sharedAmount.quantityBeingAddedOrLastConfirmed,
+    );
     if (documentAmount)
-      sharedAmount.updateFromDocument(documentValues, documentAmount, documentQuantity !== previousQuantity);
+      sharedAmount.mergeDocumentAmountAndBlockOutdatedOrders(
+        documentValues,
+        documentAmount,
+        documentQuantity !== previousDocumentQuantity,
+      );
   }
 
   mergeValues(changes: JsonMap): void {

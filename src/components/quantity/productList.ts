@@ -3,7 +3,7 @@ import { type Listener, Listeners } from '../../engine/state/listeners';
 import { Timeline } from '../../engine/state/timeline';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { formatWithoutQuotes } from '../../records/values';
-import { Amount, mergeCallbacks } from './amount';
+import { Amount, mergeEditsAndCallbacks } from './amount';
 import { isTrue, readWholeNumber } from './amountLimits';
 import { ListedProduct } from './listedProduct';
 import type { Product } from './product';
@@ -89,7 +89,7 @@ export class ProductList {
       {
         pointBudget: this.pointBudget,
         groupLimits,
-        onChange: (changed) => this.updateTotals(changed),
+        onChange: (changed) => this.updateSelectedAndChangedProductsAndPoints(changed),
       },
       amount,
     );
@@ -103,10 +103,10 @@ export class ProductList {
    */
   connectPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
-    this.updatePointsAndGroup(listedProduct, product);
+    this.setPointsAndGroupLimit(listedProduct, product);
     if (!listedProduct.hasPicker) {
       // The backend already knows an amount from its own document, unless the document only suggests this amount.
-      const quantityKnownToBackend = product.isAmountOnlySuggested ? 0 : amount.quantityInCart;
+      const quantityKnownToBackend = product.isAmountOnlySuggested ? 0 : amount.quantityBeingAddedOrLastConfirmed;
       listedProduct.setAmount(amount, quantityKnownToBackend);
       if (amount.shownQuantity > quantityKnownToBackend) this.hasSuggestion = true;
     }
@@ -114,7 +114,7 @@ export class ProductList {
   }
 
   /** Applies the price in points and the group of a product from its document. */
-  updatePointsAndGroup(listedProduct: ListedProduct, product: Product): void {
+  setPointsAndGroupLimit(listedProduct: ListedProduct, product: Product): void {
     const { points, groupIndex } = product.current();
     listedProduct.enforcedLimit = this.findGroup(groupIndex)?.limit;
     listedProduct.setPointsEach(readWholeNumber(points) ?? 0);
@@ -147,9 +147,9 @@ export class ProductList {
     const request: ListRequest = { products: [...this.products.values()], hasSuggestion: this.hasSuggestion };
     this.sentRequests.add(request);
     this.hasSuggestion = false;
-    const productCallbacks = request.products.map((product) => product.markAsSent());
+    const productCallbacks = request.products.map((product) => product.markSentAndShowAmountEverywhere());
     this.listeners.notify();
-    const callbacks = mergeCallbacks([...productCallbacks, { onRefused: () => this.undoMarkAsSent(request) }]);
+    const callbacks = mergeEditsAndCallbacks([...productCallbacks, { onRefused: () => this.undoMarkAsSent(request) }]);
     return { ...callbacks, neverRetry: true };
   }
 
@@ -179,9 +179,9 @@ export class ProductList {
   }
 
   /** Called when the amount of a product has changed, or when it was sent. */
-  private updateTotals(product: ListedProduct): void {
+  private updateSelectedAndChangedProductsAndPoints(product: ListedProduct): void {
     addOrRemove(this.selectedProducts, product, product.amount.shownQuantity > 0);
-    addOrRemove(this.changedProducts, product, product.hasUnsentChange);
+    addOrRemove(this.changedProducts, product, product.isQuantityUnknownToBackend);
     // `values` contains the used points, because texts on the page can show them.
     if (this.pointBudget && this.pointBudget.used !== this.values.points)
       this.values = { ...this.values, points: this.pointBudget.used };

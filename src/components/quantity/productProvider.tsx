@@ -32,7 +32,7 @@ export const productProvider = component(
   ProductProviderDefinition,
   ({ initialValues, child }) => {
     const [product] = useState(() => new Product(initialValues));
-    useLayoutEffect(() => product.updateFromDocument(initialValues), [product, initialValues]);
+    useLayoutEffect(() => product.mergeDocumentChangesAndUpdateAmount(initialValues), [product, initialValues]);
     return (
       <WithProvider name="productProvider" value={product}>
         <NodeView node={child} />

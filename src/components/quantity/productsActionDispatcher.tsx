@@ -8,7 +8,7 @@ import { requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressAreaIgnoringInnerButtons } from '../overlays/PressAreaIgnoringInnerButtons';
 import { ProductList } from './productList';
-import { usePickerSurroundings } from './usePickerModel';
+import { useSurroundingProductAndList } from './usePickerModel';
 
 const ProductsActionDispatcherDefinition = record('ProductsActionDispatcherDefinition', {
   ...header,
@@ -36,7 +36,7 @@ const emptyList = new ProductList({});
 export const productsActionDispatcher = component(
   ProductsActionDispatcherDefinition,
   ({ action, ...children }, self) => {
-    const { list = emptyList } = usePickerSurroundings();
+    const { list = emptyList } = useSurroundingProductAndList();
     const { outbox } = useNodeScope();
     const state = useSyncExternalStore(list.subscribe, list.state);
     const send = () => {

@@ -1,7 +1,7 @@
 import { DebouncedChange, type UnsentChange } from '../../engine/actions/debouncedChange';
 import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
-import { clampToLimits } from './amountLimits';
+import { clampPositiveToLimitsOrZero } from './amountLimits';
 import { AmountPicker, type PickerOptions, type PickerPage, type PickerSurroundings } from './amountPicker';
 import type { QuantityDefinition } from './definitions';
 import { getSharedAmount } from './sharedAmount';
@@ -15,7 +15,7 @@ export type QuantityProperties = Resolved<RecordOf<typeof QuantityDefinition>>;
 export class QuantityModel {
   readonly picker: AmountPicker;
   readonly pendingChange: DebouncedChange;
-  /** The `validationKey` at the time when the actions last ran. Undefined if the actions haven't run yet. */
+  /** The `amountAndLimitsKey` at the time when the actions last ran. Undefined if the actions haven't run yet. */
   private lastValidationKey: string | undefined;
 
   constructor(
@@ -25,8 +25,8 @@ export class QuantityModel {
   ) {
     this.pendingChange = new DebouncedChange(page.outbox);
     this.picker = new AmountPicker(createPickerOptions(properties), surroundings, page);
-    this.picker.onChange = () => this.runActions();
-    this.picker.sent = () => this.createRequestValues();
+    this.picker.onChange = () => this.updateWarningAndScheduleSending();
+    this.picker.sent = () => this.getProductAndQuantityToSend();
   }
 
   mount(surroundings: PickerSurroundings): () => void {
@@ -52,38 +52,38 @@ export class QuantityModel {
    * only once for the same amount and limits.
    */
   validateInitialAmount(): void {
-    const isValidated = this.lastValidationKey === this.validationKey;
+    const isValidated = this.lastValidationKey === this.amountAndLimitsKey;
     if (!this.properties.initialValidation || isValidated) return;
     const { amount, amountInCart } = this.picker.view();
     const isSuggestion = amount !== amountInCart;
-    const isAllowed = amount === clampToLimits(amount, this.properties);
+    const isAllowed = amount === clampPositiveToLimitsOrZero(amount, this.properties);
     if (isSuggestion || !isAllowed) return;
     // The requests of the actions contain the page's input values, so the amount must be added to these values first.
     this.page.inputValues.linkInput(this.picker);
-    this.runActions();
+    this.updateWarningAndScheduleSending();
   }
 
   /** Identifies the combination of the selected amount and its limits. */
-  private get validationKey(): string {
+  private get amountAndLimitsKey(): string {
     const { start, end, allowOverflow } = this.properties;
     return [this.picker.view().amount, start, end, allowOverflow].join();
   }
 
-  private createRequestValues() {
+  private getProductAndQuantityToSend() {
     const { identifier, hType: type } = this.properties;
     return { identifier, type, quantity: String(this.picker.view().amount) };
   }
 
   /** Runs `onWarning` immediately, and `onChanged` when the shopper hasn't changed the amount for a moment. */
-  private runActions(): void {
-    this.lastValidationKey = this.validationKey;
-    if (this.properties.eventOnWarning) this.runWarningAction();
+  private updateWarningAndScheduleSending(): void {
+    this.lastValidationKey = this.amountAndLimitsKey;
+    if (this.properties.eventOnWarning) this.runWarningActionWithTextOrEmpty();
     if (!findChangeAction(this.properties)) return;
-    this.picker.amount.showOnAllPages();
+    this.picker.amount.showEditedQuantityOnAllPages();
     this.scheduleChangeAction();
   }
 
-  private runWarningAction(): void {
+  private runWarningActionWithTextOrEmpty(): void {
     const warning = findWarningForAmount(this.picker.view().amount, this.properties) ?? '';
     this.properties.onWarning?.({ warningMessage: warning }, warning);
   }
@@ -94,7 +94,7 @@ export class QuantityModel {
    */
   private scheduleChangeAction(): void {
     const { debounceMs, initialValue } = this.properties;
-    const values = { ...this.createRequestValues(), oldQuantity: String(initialValue) };
+    const values = { ...this.getProductAndQuantityToSend(), oldQuantity: String(initialValue) };
     const change: UnsentChange = {
       ...this.picker.amount.createRequestCallbacks(),
       run: (callbacksAndEdit) => {

@@ -36,7 +36,7 @@ export class ReturnableModel extends AddToCartModel {
     this.returnedContainersPicker.onChange = (change) => {
       // If the number of returned containers has only dropped because the shopper reduced the product's amount, no
       // request is needed: the request for the new amount also contains the number of containers.
-      if (change.method !== 'limit') this.scheduleReturnAction(change);
+      if (change.method !== 'limit') this.scheduleActionForReturnedContainers(change);
     };
     this.returnedContainersPicker.sent = () => this.createRequestValues();
   }
@@ -48,7 +48,7 @@ export class ReturnableModel extends AddToCartModel {
       this.picker.subscribe(() => {
         // Don't limit the number of returned containers while the shopper is typing an amount. On the way to "12", the
         // amount is briefly 1. This would reduce the number of containers, and it wouldn't go back up.
-        if (!this.isUpdating && !this.picker.view().isTyping) this.updateReturnedContainers();
+        if (!this.isUpdating && !this.picker.view().isTyping) this.updateReturnedContainersPicker();
       }),
     ]);
   }
@@ -56,7 +56,7 @@ export class ReturnableModel extends AddToCartModel {
   override update(properties: Properties): void {
     this.isUpdating = true;
     super.update(properties);
-    this.updateReturnedContainers();
+    this.updateReturnedContainersPicker();
     this.isUpdating = false;
   }
 
@@ -88,7 +88,7 @@ export class ReturnableModel extends AddToCartModel {
   }
 
   /** Called when the shopper has changed the number of returned containers. */
-  private scheduleReturnAction({ previousAmount, method }: AmountChange): void {
+  private scheduleActionForReturnedContainers({ previousAmount, method }: AmountChange): void {
     const { enableBlur, onReturnableBlur, onReturnableChanged } = this.properties;
     const action = enableBlur ? onReturnableBlur : onReturnableChanged;
     this.scheduleChangeAction(action, this.returnedContainersPicker, {
@@ -122,7 +122,7 @@ export class ReturnableModel extends AddToCartModel {
    * Updates the picker for returned containers. If the shopper has chosen more containers than the selected amount of
    * the product allows, their number is reduced.
    */
-  private updateReturnedContainers(): void {
+  private updateReturnedContainersPicker(): void {
     this.returnedContainersPicker.update(this.createContainerOptions());
   }
 }

@@ -13,7 +13,7 @@ import { ScrollableQuantifierDefinition } from './definitions';
 import { NumberModel } from './numberModel';
 import css from './scrollableQuantifier.module.css';
 import { useRememberedPickerModel } from './usePickerModel';
-import { useScrollStrip } from './useScrollStrip';
+import { useVirtualizedScrollStrip } from './useScrollStrip';
 
 /** With more numbers, the strip would be longer than browsers can lay out. */
 const maxNumbers = 100_000;
@@ -31,9 +31,9 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
     // Nothing to do if the middle number is still the selected one: the browser also fires `scrollend` if the shopper
     // hasn't moved the strip.
     if (index === numbers.selectedIndex || index < 0 || index >= count) return;
-    picker.select(numbers.numberAt(index));
+    picker.discardTypingAndSelectAllowedAmount(numbers.numberAt(index));
   };
-  const strip = useScrollStrip(numbers.selectedIndex, count, isHorizontal, selectIndex);
+  const strip = useVirtualizedScrollStrip(numbers.selectedIndex, count, isHorizontal, selectIndex);
   const { firstDrawn, drawnCount } = strip;
   const selectByArrowKey = (event: KeyboardEvent) => {
     const difference = { ArrowUp: 1, ArrowRight: 1, ArrowDown: -1, ArrowLeft: -1 }[event.key];

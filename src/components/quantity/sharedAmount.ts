@@ -18,7 +18,7 @@ export class SharedAmount {
    */
   addPicker(picker: { readonly amount: Amount }, document: JsonMap): () => void {
     picker.amount.findAmountsElsewhere = this.listAmounts;
-    picker.amount.updateFromOtherPages(this.latest, document);
+    picker.amount.undoRefusedEditAndTakeNewer(this.latest, document);
     this.mountedPickers.add(picker);
     return () => void this.mountedPickers.delete(picker);
   }

@@ -34,7 +34,7 @@ export class SharedLimit {
    * Calls the listener when the shopper can no longer add this quantity without exceeding the limit, and when they can
    * add it again.
    */
-  subscribeToRoomFor(quantity: number, listener: Listener): () => void {
+  subscribeToWhetherQuantityFits(quantity: number, listener: Listener): () => void {
     const listeners = this.listenersByQuantity.get(quantity) ?? new Listeners();
     this.listenersByQuantity.set(quantity, listeners);
     const unsubscribe = listeners.add(listener);

@@ -26,7 +26,7 @@ interface Properties {
 /** The state and behaviour of a component that contains pickers. */
 interface PickerModel<P> {
   /** The latest change that wasn't sent yet. Changes are sent after a short delay, in case the shopper taps again. */
-  readonly pendingChange: Pick<DebouncedChange, 'flush'>;
+  readonly pendingChange: Pick<DebouncedChange, 'sendOrDropPending'>;
   /** Called when the component appears on the screen. The returned function is called when the component disappears. */
   mount(surroundings: PickerSurroundings): () => void;
   update(properties: P): void;
@@ -46,7 +46,7 @@ interface PickerModel<P> {
 type ModelType<P, M> = new (properties: P, page: PickerPage, surroundings: PickerSurroundings) => M;
 
 /** Returns the nearest "productProvider" and "productsProvider" around a component. */
-export function usePickerSurroundings(): PickerSurroundings {
+export function useSurroundingProductAndList(): PickerSurroundings {
   const { productProvider: product, productsProvider: list } = use(ProvidersContext);
   return {
     product: product instanceof Product ? product : undefined,
@@ -73,7 +73,7 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
   // document.
   const properties = useMemo(() => ({ ...documentProperties, parameters: document }), [documentProperties, document]);
   const page = useNodeScope();
-  const surroundings = usePickerSurroundings();
+  const surroundings = useSurroundingProductAndList();
   const stableId = documentProperties.identifier ? createPickerId(documentProperties) : undefined;
   const component = { stableId, context, node };
   const createModel = () => new modelClass(properties, page, surroundings);
@@ -101,7 +101,7 @@ function useModelLifecycle<P>(
     model.validateInitialAmount?.();
     return () => {
       unmount();
-      model.pendingChange.flush();
+      model.pendingChange.sendOrDropPending();
     };
   }, [remembered, model, product, list]);
   useLayoutEffect(() => {
@@ -117,7 +117,8 @@ function useRestoreAmounts(component: IdentifiableComponent, getPickers: () => r
   const restoreAmounts = useEffectEvent(() => {
     const amounts = takeRestoredAmounts(memory, component);
     const pickers = getPickers();
-    for (const [index, amount] of amounts.entries()) if (amount !== null) pickers[index]?.select(amount);
+    for (const [index, amount] of amounts.entries())
+      if (amount !== null) pickers[index]?.discardTypingAndSelectAllowedAmount(amount);
   });
   // Wait until all pickers are mounted. The list around them limits the sum of their amounts, and must know all pickers
   // to do this.

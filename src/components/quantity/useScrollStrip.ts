@@ -9,7 +9,7 @@ const itemsPerChunk = 100;
  * the index of the new item in the middle. All items must have the same size. Only the items near the middle are drawn.
  * The returned `firstDrawn` is the index of the first of them.
  */
-export function useScrollStrip(
+export function useVirtualizedScrollStrip(
   selectedIndex: number,
   count: number,
   isHorizontal: boolean,

@@ -14,7 +14,7 @@ import { ReactiveValue } from '../../engine/nodes/reactiveValue';
 import type { OlderFieldRule } from '../../engine/nodes/readWithOlderForm';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { useStableNodeKeys } from '../../engine/nodes/stableNodeKeys';
-import { useDrawableNodes } from '../../engine/nodes/useDrawableNodes';
+import { useDrawableNodesAndReportOthers } from '../../engine/nodes/useDrawableNodes';
 import { boolean, essential, integer, listOf, oneOf, real, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
@@ -128,7 +128,7 @@ export const carousel = component(
   CarouselDefinition,
   (properties, self) => {
     const { children, interactionType, haveInfiniteScroll } = properties;
-    const slides = useDrawableNodes(useNodesInContext(children, self), readSlideContent);
+    const slides = useDrawableNodesAndReportOthers(useNodesInContext(children, self), readSlideContent);
     const keys = useStableNodeKeys(slides);
     const style = useStyle(CarouselStyle, properties.styleOverrides);
     const perPage = Math.min(Math.max(1, properties.perPage), maxPerPage);

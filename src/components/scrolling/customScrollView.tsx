@@ -4,7 +4,7 @@ import { component } from '../../engine/nodes/component';
 import { bound, knownNameOf } from '../../engine/nodes/fields';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { header, nodes } from '../../engine/nodes/node';
-import { enablePullToRefresh } from '../../engine/pages/enablePullToRefresh';
+import { createPullToRefresh } from '../../engine/pages/enablePullToRefresh';
 import { PullToRefresh } from '../../engine/pages/PullToRefresh';
 import { useMovePullToRefreshHere } from '../../engine/pages/usePullToRefresh';
 import { boolean, required, text } from '../../records/codecs';
@@ -87,7 +87,7 @@ function BounceOnPull(): ReactNode {
   useEffect(() => {
     if (!control.current) return;
     const options = { refreshAtPx: 120, refreshingOffsetPx: 0, refresh: () => Promise.resolve(), onActive() {} };
-    return enablePullToRefresh(control.current, options).end;
+    return createPullToRefresh(control.current, options).end;
   }, []);
   return <div ref={control} />;
 }

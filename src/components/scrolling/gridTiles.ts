@@ -30,7 +30,7 @@ export function packTilesByHeight(grid: HTMLElement | null): (() => void) | unde
  * hole. A row can be incomplete because some nodes draw no tile, and templates can draw several. Returns a function
  * that stops observing the tiles.
  */
-export function joinTileGroups(grid: HTMLElement | null): (() => void) | undefined {
+export function markGridWhileGroupsShareRows(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;
   const update = () => {
     for (const container of findContainers(grid)) childrenObserver.observe(container, { childList: true });

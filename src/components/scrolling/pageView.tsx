@@ -6,7 +6,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, nodes } from '../../engine/nodes/node';
 import { useStableNodeKeys } from '../../engine/nodes/stableNodeKeys';
-import { useDrawableNodes } from '../../engine/nodes/useDrawableNodes';
+import { useDrawableNodesAndReportOthers } from '../../engine/nodes/useDrawableNodes';
 import { boolean, real, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
@@ -59,7 +59,7 @@ const PageViewLegacyProperties = record('PageViewLegacyProperties', {
 export const pageView = component(
   PageViewDefinition,
   ({ children, indicator, scrollDirection, reverse, pageSnapping, styleOverrides: overrides }, self) => {
-    const pages = useDrawableNodes(children);
+    const pages = useDrawableNodesAndReportOthers(children);
     const keys = useStableNodeKeys(pages);
     const [position, setPosition] = useState(0);
     const shown = Math.min(position, pages.length - 1);

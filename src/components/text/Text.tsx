@@ -104,11 +104,11 @@ interface TextProps extends TextAppearance {
 }
 
 export function Text({ children, className, testId, ...properties }: TextProps): ReactNode {
-  return renderText(children, properties, testId, className);
+  return renderTextOrEmptyElement(children, properties, testId, className);
 }
 
 /** Draws a text as one element, without a React component of its own. This keeps pages with thousands of texts fast. */
-export function renderText(
+export function renderTextOrEmptyElement(
   text: string | undefined,
   properties: TextAppearance,
   testId?: string,
@@ -139,12 +139,12 @@ export function renderText(
   );
 }
 
-export const text = createTextComponent();
+export const text = defineTextComponent();
 
-export function createTextComponent(olderFormat?: OlderForm) {
+export function defineTextComponent(alsoAcceptedFormat?: OlderForm) {
   const draw = (properties: Resolved<RecordOf<typeof TextDefinition>>, { root }: Self) =>
-    renderText(properties.text, properties, root['data-testid']);
-  return component(TextDefinition, draw, { older: olderFormat });
+    renderTextOrEmptyElement(properties.text, properties, root['data-testid']);
+  return component(TextDefinition, draw, { older: alsoAcceptedFormat });
 }
 
 /** Marks a text as a heading, so that screen readers can jump to it. */

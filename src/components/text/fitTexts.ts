@@ -44,7 +44,7 @@ export interface FittedText {
  * Gives each text the largest font size at which it fits. A text that is too long even in its smallest size gets more
  * lines, or is cut off.
  */
-export function fitTexts(texts: readonly FittedText[]): void {
+export function fitOrCutTexts(texts: readonly FittedText[]): void {
   for (const text of texts) undoFitting(text);
   addLinesForLargeLetters(texts.filter(({ limits }) => limits.maxLines > 1));
   limitLinesToHeight(texts.filter(({ limits }) => limits.isHeightLimited));
@@ -192,12 +192,12 @@ class FontSizeSearch {
   }
 
   applyNextSize(): void {
-    this.applyFontSize(this.nextSizeInSteps * this.text.limits.step);
+    this.applyFontSize(this.nextStepCountToTry * this.text.limits.step);
   }
 
   narrowSearchByFit(): void {
-    if (isTooLong(this.text)) this.maxSizeInSteps = this.nextSizeInSteps - 1;
-    else this.minSizeInSteps = this.nextSizeInSteps + 1;
+    if (isTooLong(this.text)) this.maxSizeInSteps = this.nextStepCountToTry - 1;
+    else this.minSizeInSteps = this.nextStepCountToTry + 1;
   }
 
   /** Called after the search. If no size fits, the text gets its smallest size. */
@@ -205,7 +205,7 @@ class FontSizeSearch {
     this.applyFontSize(Math.max(this.font.minSize, this.maxSizeInSteps * this.text.limits.step));
   }
 
-  private get nextSizeInSteps(): number {
+  private get nextStepCountToTry(): number {
     // For a single line, the upper limit is nearly always the result, so it is tried first.
     return this.text.limits.maxLines === 1
       ? this.maxSizeInSteps

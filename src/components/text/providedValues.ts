@@ -1,5 +1,5 @@
 import { createContext, use, useCallback, useSyncExternalStore } from 'react';
-import { convertToReadableTextOrThrow } from '../../engine/nodes/convert';
+import { toReadableTextOrEmpty } from '../../engine/nodes/convert';
 import { combineCleanups, type Listener } from '../../engine/state/listeners';
 import { type JsonMap, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
@@ -53,7 +53,11 @@ export function useProductValue(key: string): unknown {
  * Replaces placeholders such as "{{amount}}" with provided values. The component is rendered again when a value
  * changes.
  */
-export function useFilledText(text: string, rules: PlaceholderRules, hasThousandSeparator: boolean): string {
+export function useTextFilledWithProductData(
+  text: string,
+  rules: PlaceholderRules,
+  hasThousandSeparator: boolean,
+): string {
   const { productProvider, productsProvider } = use(ProvidersContext);
   const subscribe = useCallback(
     (listener: Listener) =>
@@ -89,7 +93,7 @@ export function fillPlaceholders(
     if (widgetAttribute !== 'text' || !isProvider(provider)) return [];
     return { name, value: convertValue(data[provider]?.[field], fieldType) };
   });
-  const format = hasThousandSeparator ? formatThousands : convertToReadableTextOrThrow;
+  const format = hasThousandSeparator ? formatThousands : toReadableTextOrEmpty;
   // Several rules can fill the same placeholder, and some of them may have no value. So fill in all values first, and
   // only then remove the placeholders that are left.
   const withValue = placeholders.filter(({ value }) => value !== undefined);
@@ -110,7 +114,7 @@ function isProvider(name: string): name is keyof ProvidedData {
 
 function convertValue(value: unknown, fieldType: string | undefined): unknown {
   if (value === undefined || value === null) return undefined;
-  if (fieldType === 'string') return convertToReadableTextOrThrow(value);
+  if (fieldType === 'string') return toReadableTextOrEmpty(value);
   return fieldType === 'int' ? toNumber(value) : value;
 }
 
@@ -121,7 +125,7 @@ function toNumber(value: unknown): number | undefined {
 
 function formatThousands(value: unknown): string {
   const number = toNumber(value);
-  if (number === undefined) return convertToReadableTextOrThrow(value);
+  if (number === undefined) return toReadableTextOrEmpty(value);
   thousandsFormat ??= new Intl.NumberFormat('de', { maximumFractionDigits: 3 });
   return thousandsFormat.format(number);
 }

@@ -1,5 +1,5 @@
-import { subscribeToRowRendering } from '../../engine/nodes/RowsRenderedNearScreen';
-import { type FittedText, fitTexts, type TextLimits, undoFitting } from './fitTexts';
+import { subscribeToRowRenderingPauses } from '../../engine/nodes/RowsRenderedNearScreen';
+import { type FittedText, fitOrCutTexts, type TextLimits, undoFitting } from './fitTexts';
 
 /**
  * Shrinks a text until it fits into its space, and again whenever that space changes. Returns a function that restores
@@ -67,7 +67,7 @@ let isFitRequested = false;
 function startObserving(): Observers {
   // The width of a text changes when its font loads, so all texts are fitted again after each font.
   for (const font of document.fonts) void font.loaded.then(refitAllTexts, () => {});
-  subscribeToRowRendering(updateTextsInRows);
+  subscribeToRowRenderingPauses(updateTextsInRows);
   // The browser calls observers in the order in which they were created, so all texts are reported before the `ruler`.
   const textObserver = new ResizeObserver(handleTextResizes);
   const rulerObserver = new ResizeObserver(handleRulerReport);
@@ -157,7 +157,7 @@ function handleRulerReport([entry]: readonly ResizeObserverEntry[]): void {
 function fitPendingTexts(): void {
   const resizedTexts = [...pendingTexts];
   for (const text of resizedTexts) stopObservingSpace(text);
-  fitTexts(resizedTexts);
+  fitOrCutTexts(resizedTexts);
   for (const text of resizedTexts) if (text.limitingAncestor) refitWhenResized(text, text.limitingAncestor);
   pendingTexts.clear();
 }

@@ -1,6 +1,6 @@
 import { boolean, text } from '../../records/codecs';
 import { record } from '../../records/record';
-import { createTextComponent } from './Text';
+import { defineTextComponent } from './Text';
 import { fontSizeFromName, TitleLegacyProperties, titleRules } from './title';
 
 export const TextViewLegacyProperties = record('TextViewLegacyProperties', {
@@ -9,7 +9,7 @@ export const TextViewLegacyProperties = record('TextViewLegacyProperties', {
   bold: boolean(false),
 });
 
-export const textView = createTextComponent({
+export const textView = defineTextComponent({
   record: TextViewLegacyProperties,
   rules: {
     ...titleRules,

@@ -6,8 +6,8 @@ import { header } from '../../engine/nodes/node';
 import { boolean, listOf } from '../../records/codecs';
 import { record } from '../../records/record';
 import { convertOlder } from '../convertOlder';
-import { ProvideValueRule, useFilledText } from './providedValues';
-import { renderText } from './Text';
+import { ProvideValueRule, useTextFilledWithProductData } from './providedValues';
+import { renderTextOrEmptyElement } from './Text';
 import { TextViewLegacyProperties } from './textView';
 
 const TextViewTemplateDefinition = record('TextViewTemplateDefinition', {
@@ -40,9 +40,9 @@ const TextViewTemplateLegacyProperties = record('TextViewTemplateLegacyPropertie
 export const textViewTemplate = component(
   TextViewTemplateDefinition,
   ({ text = '', provideValues, bold, hasThousandSeparator, ...properties }, { root }) => {
-    const filled = useFilledText(text, provideValues, hasThousandSeparator);
+    const filled = useTextFilledWithProductData(text, provideValues, hasThousandSeparator);
     const fontWeight = bold ? 'qx-font-weight-semibold' : 'qx-font-weight-normal';
-    return renderText(filled, { ...properties, fontWeight }, root['data-testid']);
+    return renderTextOrEmptyElement(filled, { ...properties, fontWeight }, root['data-testid']);
   },
   {
     older: {

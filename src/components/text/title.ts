@@ -3,7 +3,7 @@ import type { OlderFieldRule } from '../../engine/nodes/readWithOlderForm';
 import { boolean, integer, real, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { convertOlder } from '../convertOlder';
-import { createTextComponent } from './Text';
+import { defineTextComponent } from './Text';
 
 export const TitleLegacyProperties = record('TitleLegacyProperties', {
   text: required(text()),
@@ -30,7 +30,7 @@ export const titleRules: Readonly<Record<string, OlderFieldRule>> = {
   },
 };
 
-export const title = createTextComponent({
+export const title = defineTextComponent({
   record: TitleLegacyProperties,
   rules: {
     ...titleRules,

@@ -20,7 +20,7 @@ export function resolveHttpUrl(text: string | undefined): URL | undefined {
  * Returns the hosts whose pages a web view may show. They include the host of the first page (`url`), unless
  * `allowedUrlDomain` is false.
  */
-export function listAllowedHosts({
+export function listHostsAllowedInWebView({
   url,
   errorUrl,
   successUrl,

@@ -17,15 +17,15 @@ import { BottomBar } from '../navigation/bottomBarFlex';
 import { Text } from '../text/Text';
 import { useReportDocumentError } from '../useReportDocumentError';
 import { WebViewDefinition } from './definitions';
-import { runScriptChain } from './runScriptChain';
-import { isAllowedOrigin, listAllowedHosts, resolveHttpUrl, startsWithDeepLink } from './urlRules';
+import { runScriptChainAndResultActions } from './runScriptChain';
+import { isAllowedOrigin, listHostsAllowedInWebView, resolveHttpUrl, startsWithDeepLink } from './urlRules';
 import css from './webView.module.css';
 
 /** Shows a web page inside a page of the app. */
 export const webView = component(WebViewDefinition, (view, self) => {
   const { url, onNotAllowedWidget } = view;
   const pageUrl = resolveHttpUrl(url);
-  const allowedHosts = listAllowedHosts(view);
+  const allowedHosts = listHostsAllowedInWebView(view);
   useReportDocumentError(
     self,
     pageUrl ? describeUnsupportedSettings(view, pageUrl) : 'The "url" is not the URL of a web page.',
@@ -163,7 +163,11 @@ function usePageScript(page: RefObject<WebPage | undefined>, script: View['jsVan
     async start() {
       if (!script || run.current) return;
       run.current = new AbortController();
-      await runScriptChain(script, (code) => page.current?.evaluateInSandboxedCopy(code), run.current.signal);
+      await runScriptChainAndResultActions(
+        script,
+        (code) => page.current?.evaluateInSandboxedCopy(code),
+        run.current.signal,
+      );
     },
     reset() {
       run.current?.abort();

@@ -5,7 +5,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { useRememberedValue } from '../../engine/nodes/useRememberedValue';
-import { focusWithoutKeyboard } from '../../engine/overlays/focus';
+import { focusElementOrParentOfInput } from '../../engine/overlays/focus';
 import { required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/UnstyledButton';
@@ -88,5 +88,5 @@ function moveFocusToVisibleSide(card: HTMLElement): void {
   const visibleSide = card.querySelector(':scope > :not([inert])');
   const hiddenSide = card.querySelector(':scope > [inert]');
   if (hiddenSide?.contains(document.activeElement))
-    focusWithoutKeyboard(visibleSide?.querySelector('button:enabled') ?? visibleSide);
+    focusElementOrParentOfInput(visibleSide?.querySelector('button:enabled') ?? visibleSide);
 }

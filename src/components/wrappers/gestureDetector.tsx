@@ -6,7 +6,7 @@ import { header } from '../../engine/nodes/node';
 import { required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/UnstyledButton';
-import { wrapperClass } from '../layout/flex';
+import { flexShareOrBoxClass } from '../layout/flex';
 
 const GestureDetectorDefinition = record('GestureDetectorDefinition', {
   ...header,
@@ -19,7 +19,7 @@ const GestureDetectorDefinition = record('GestureDetectorDefinition', {
 
 export const gestureDetector = component(GestureDetectorDefinition, ({ child, action }, self) => (
   <PressArea
-    className={wrapperClass(child)}
+    className={flexShareOrBoxClass(child)}
     onPress={action}
     testId={self.root['data-testid']}
     buttonTestId={self.partName('gesture_detector')}

@@ -3,7 +3,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { record } from '../../records/record';
-import { wrapperClass } from '../layout/flex';
+import { flexShareOrBoxClass } from '../layout/flex';
 import css from './ignorePointer.module.css';
 
 const IgnorePointerDefinition = record('IgnorePointerDefinition', {
@@ -22,7 +22,7 @@ const IgnorePointerDefinition = record('IgnorePointerDefinition', {
 export const ignorePointer = component(IgnorePointerDefinition, ({ ignoring, ignoringSemantics, child }, self) => (
   <div
     {...self.root}
-    className={`${wrapperClass(child)} ${ignoring ? css.ignoring : ''}`}
+    className={`${flexShareOrBoxClass(child)} ${ignoring ? css.ignoring : ''}`}
     inert={ignoring && ignoringSemantics}
   >
     {child && <NodeView node={child} />}

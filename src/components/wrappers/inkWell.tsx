@@ -6,7 +6,7 @@ import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/UnstyledButton';
-import { wrapperClass } from '../layout/flex';
+import { flexShareOrBoxClass } from '../layout/flex';
 import css from './inkWell.module.css';
 
 const InkWellDefinition = record('InkWellDefinition', {
@@ -19,7 +19,7 @@ const InkWellDefinition = record('InkWellDefinition', {
 /** An area that can be tapped. While it is pressed, the whole rectangle is tinted. */
 export const inkWell = component(InkWellDefinition, ({ child, action }, self) => (
   <PressArea
-    className={`${wrapperClass(child)} ${action ? css.ink : ''}`}
+    className={`${flexShareOrBoxClass(child)} ${action ? css.ink : ''}`}
     onPress={action}
     testId={self.root['data-testid']}
     buttonTestId={self.partName('ink_well')}

@@ -7,7 +7,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { wrapperClass } from '../layout/flex';
+import { flexShareOrBoxClass } from '../layout/flex';
 
 const OverlayStyleDefinition = record('OverlayStyleDefinition', {
   ...header,
@@ -27,7 +27,7 @@ export const overlayStyle = component(
   ({ backgroundColorReference, child }, self) => (
     <div
       {...self.root}
-      className={`${wrapperClass(child)} ${cssClass({ '--status-bar': backgroundColorReference })}`}
+      className={`${flexShareOrBoxClass(child)} ${cssClass({ '--status-bar': backgroundColorReference })}`}
       data-status-bar
     >
       <NodeView node={child} />

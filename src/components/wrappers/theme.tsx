@@ -6,7 +6,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required, requiredOrNull, strict } from '../../records/codecs';
 import { record } from '../../records/record';
-import { wrapperClass } from '../layout/flex';
+import { flexShareOrBoxClass } from '../layout/flex';
 
 const ThemeDefinition = record('ThemeDefinition', {
   ...header,
@@ -17,7 +17,7 @@ const ThemeDefinition = record('ThemeDefinition', {
 
 /** Changes design tokens and styles for its child. */
 export const theme = component(ThemeDefinition, ({ data, child }, self) => (
-  <ThemeOverride {...data} divProps={{ ...self.root, className: wrapperClass(child) }}>
+  <ThemeOverride {...data} divProps={{ ...self.root, className: flexShareOrBoxClass(child) }}>
     <NodeView node={child} />
   </ThemeOverride>
 ));

@@ -5,7 +5,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { record } from '../../records/record';
-import { wrapperClass } from '../layout/flex';
+import { flexShareOrBoxClass } from '../layout/flex';
 import { observeVisibility } from '../observeVisibility';
 
 const VisibilityChangedDefinition = record('VisibilityChangedDefinition', {
@@ -34,7 +34,7 @@ export const visibilityChanged = component(
     // biome-ignore lint/correctness/useExhaustiveDependencies: a new key or a change of `visible` starts a new observation
     useEffect(() => observeVisibility(box.current, 0, handleVisibility), [visible, key]);
     return (
-      <div {...self.root} ref={box} className={wrapperClass(child)}>
+      <div {...self.root} ref={box} className={flexShareOrBoxClass(child)}>
         {visible && child && <NodeView node={child} />}
       </div>
     );

@@ -183,9 +183,11 @@ test('a contentFragment requests its content once, even if the response replaces
   page.content.replaceNodes([{ targetNodeId: 'fragment', widget: fragment('of Porto', '/porto') }]);
   await expect.poll(requests).toEqual(['/porto']);
   await answerWithUpdate('/porto', 'full', fragment('full', '/porto'));
-  void page.runCall(createActionCallFromItem({ action: '/change', type: 'post', parameters: {} }, page.scope.states));
+  void page.runCallInQueue(
+    createActionCallFromItem({ action: '/change', type: 'post', parameters: {} }, page.scope.states),
+  );
   await answer('/change', {});
-  page.reload();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: { body: page1 } });
   await expect.poll(requests).toEqual(['/prices']);
   close();
@@ -264,12 +266,12 @@ test.each<[string, Partial<ActionResult>]>([
     await expect.poll(() => requests().sort()).toEqual(['/offers', '/prices']);
     await answer('/offers', { partialUpdates: [{ targetNodeId: 'offers', widget: part('offers', 'cola') }] });
     await answer('/prices', result);
-    page.refetcher.retryFailedRequests();
+    page.refetcher.repeatFailedSearchesAndParts();
     await expect.poll(requests).toEqual(['/prices']);
     await waitForIntersectionObservers();
     expect(requests()).toEqual(['/prices']);
     await answer('/prices', {});
-    page.refetcher.retryFailedRequests();
+    page.refetcher.repeatFailedSearchesAndParts();
     await waitForIntersectionObservers();
     expect(requests()).toEqual([]);
     close();
@@ -335,7 +337,7 @@ async function openWith(body: readonly JsonMap[]) {
   await answer('action:load_page', { render: { body } });
   const requests = () => sent().map(([url]) => url);
   const close = () => {
-    page.close();
+    page.sendChangesAndClose();
     root.unmount();
     element.remove();
   };

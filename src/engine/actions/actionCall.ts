@@ -89,7 +89,7 @@ type NullableTexts = Readonly<Record<string, string | null>>;
  * Creates the call for an action. If the action sends a request, the values that the page has collected are added to
  * its parameters. If the app runs the action itself, it gets these values separately, in `filledIn`.
  */
-export function createActionCall(
+export function createCallAndExtendLaterRequests(
   action: CallableAction,
   ownParameters: NullableTexts,
   states: ContextDataStore,
@@ -126,7 +126,10 @@ export function createActionCall(
     role: isPart ? 'part' : role,
     repeat() {
       requestValues.clearActionValuesThatReplaceInputs();
-      return withCurrentValues(this, createActionCall(action, ownParameters, states, origin, requestValues));
+      return withCurrentValues(
+        this,
+        createCallAndExtendLaterRequests(action, ownParameters, states, origin, requestValues),
+      );
     },
   };
 }
@@ -202,8 +205,8 @@ function readStates(
   { fromContext, sendContextData }: RecordOf<typeof CallParameters>,
   states: ContextDataStore,
 ): StateValues {
-  const namedStates = fromContext.flatMap((id) => states.findState(id) ?? []);
-  const allStates = sendContextData ? states.listStates() : [];
+  const namedStates = fromContext.flatMap((id) => states.findOrCreateDeclaredState(id) ?? []);
+  const allStates = sendContextData ? states.listStatesCreatingMissing() : [];
   return {
     entries: Object.assign({}, ...namedStates.map(visibleEntriesOf)),
     contextData: sendContextData ? { contextData: JSON.stringify(allStates.map(serializeState)) } : {},
@@ -234,7 +237,7 @@ export function createActionCallFromItem(
   origin?: Origin,
 ): ActionCall {
   const knownType = actionTypes.find((name) => name === type) ?? 'get';
-  return createActionCall({ type: knownType, url: action }, parameters, states, origin);
+  return createCallAndExtendLaterRequests({ type: knownType, url: action }, parameters, states, origin);
 }
 
 /** Returns the entries of a state as texts, except those with "hidden" in their name. */

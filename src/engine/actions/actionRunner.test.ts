@@ -19,10 +19,10 @@ function page(values: Record<string, unknown> = {}) {
   const open: ActionCall[] = [];
   const host = {
     form: {
-      addValuesToRequest: vi.fn(),
+      addValuesUnlessBlocked: vi.fn(),
       submit: vi.fn(() => ({ hasShownErrors: false })),
-      hasUnloadedFields: false as boolean,
-      showUnloadedFields: vi.fn(),
+      hasFieldsWithUnloadedCode: false as boolean,
+      revealUnloadedFieldAndRetryLoading: vi.fn(),
     },
     content: { replaceNodes: vi.fn((_: readonly NodeReplacement[]) => false), scrollTo: vi.fn() },
     findLatestCallToSameUrl: ({ url }: ActionCall) => open.findLast((call) => call.url === url),
@@ -186,7 +186,7 @@ test.each<[runs: boolean, what: string, action: object, event?: object]>([
   [true, 'an automatic report', { type: 'post', url: '/seen' }, { isAutomatic: true }],
 ])('while a form field is missing, an action runs (%s) for %s', async (runs, _, action, event) => {
   const { run, state, sent, host } = page({ busy: false });
-  host.form.hasUnloadedFields = true;
+  host.form.hasFieldsWithUnloadedCode = true;
   await run({ ...action, reactions: [set('busy', true)] }, event);
   expect([state.get('busy'), sent.length]).toEqual([runs, runs ? 1 : 0]);
 });

@@ -5,7 +5,7 @@ import type { PageForm } from '../pages/pageForm';
 import { runOrReport } from '../state/runOrReport';
 import type { StateEngine, Variables } from '../state/stateEngine';
 import { Edit, RoundTrip } from '../state/timeline';
-import { type ActionCall, createActionCall } from './actionCall';
+import { type ActionCall, createCallAndExtendLaterRequests } from './actionCall';
 import type { ActionEvent } from './actionEvent';
 import { ScrollParameters, SearchParameters } from './callParameters';
 import type { ExplainObstacle } from './queueEntry';
@@ -15,7 +15,10 @@ import { determineRole, isAppActionUrl, type Origin, roles } from './roles';
 
 /** The parts of a page that `ActionRunner` needs. */
 export interface ActionPage {
-  readonly form: Pick<PageForm, 'submit' | 'addValuesToRequest' | 'hasUnloadedFields' | 'showUnloadedFields'>;
+  readonly form: Pick<
+    PageForm,
+    'submit' | 'addValuesUnlessBlocked' | 'hasFieldsWithUnloadedCode' | 'revealUnloadedFieldAndRetryLoading'
+  >;
   readonly content: Pick<PageContent, 'replaceNodes' | 'scrollTo'>;
   /** Returns the latest call to the same URL that is still being processed. */
   findLatestCallToSameUrl(call: ActionCall): ActionCall | undefined;
@@ -45,9 +48,9 @@ export class ActionRunner {
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
-    const order = this.page.form.hasUnloadedFields ? findOrderingAction(action, event) : undefined;
+    const order = this.page.form.hasFieldsWithUnloadedCode ? findOrderingAction(action, event) : undefined;
     if (order) {
-      this.page.form.showUnloadedFields(event.layer);
+      this.page.form.revealUnloadedFieldAndRetryLoading(event.layer);
       this.page.explain?.(order.url ?? '', { rule: 'missingField' });
       return;
     }
@@ -56,7 +59,12 @@ export class ActionRunner {
 
   private async sendWithoutPageValues({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {
     const ownParameters = { ...parameters, ...event.values };
-    const call = createActionCall({ type, url }, ownParameters, this.engine.states, determineOrigin(event));
+    const call = createCallAndExtendLaterRequests(
+      { type, url },
+      ownParameters,
+      this.engine.states,
+      determineOrigin(event),
+    );
     await this.page.send({ ...call, callbacks: event.callbacks, layer: event.layer });
   }
 
@@ -74,7 +82,7 @@ export class ActionRunner {
       for (const { pathToListen, logicReactions } of observers) {
         log('----------------- START OF STATEOBSERVER -----------------');
         log(`Triggered by "${pathToListen}"`);
-        await this.createRun({}, edit).runObserver(logicReactions);
+        await this.createRun({}, edit).runActionsChosenByConditions(logicReactions);
         log('----------------- END OF STATEOBSERVER -----------------');
       }
     } catch (error) {
@@ -116,12 +124,12 @@ class ActionRun {
     await Promise.all(this.appActions);
   }
 
-  async runObserver(logicReactions: StateObserver['logicReactions']): Promise<void> {
+  async runActionsChosenByConditions(conditions: StateObserver['logicReactions']): Promise<void> {
     // An observer runs because the page has changed, so its calls never count as accidental repeats.
     this.hasChangedPage = true;
     const variables: Variables = new Map();
-    const chosenActions = this.chooseActions(logicReactions, variables);
-    await this.runInOrder(chosenActions, variables);
+    const chosenActions = this.chooseActionsForTrueOrFalse(conditions, variables);
+    await this.runWithFollowUpsInOrder(chosenActions, variables);
   }
 
   /** Runs an action, and then its follow-up actions, each with its own copy of the variables. */
@@ -131,10 +139,10 @@ class ActionRun {
     this.page.log?.('----------------- START OF ACTION -----------------', 'galvor:action');
     const nextActions = this.runSteps(action, variables);
     this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
-    await this.runInOrder(nextActions, variables);
+    await this.runWithFollowUpsInOrder(nextActions, variables);
   }
 
-  private async runInOrder(actions: readonly ActionDefinition[], variables: Variables): Promise<void> {
+  private async runWithFollowUpsInOrder(actions: readonly ActionDefinition[], variables: Variables): Promise<void> {
     for (const action of actions) {
       // Lets the current event handler finish first.
       await undefined;
@@ -149,7 +157,7 @@ class ActionRun {
    */
   private runSteps(action: ActionDefinition, variables: Variables): readonly ActionDefinition[] {
     const { report } = this.page;
-    const nextActions = runOrReport(() => this.runReactions(action, variables), report);
+    const nextActions = runOrReport(() => this.changeStatesAndReturnNextActions(action, variables), report);
     runOrReport(() => this.replaceNodes(action), report);
     // An earlier action may have replaced the values of controls for its own request. This action's request must
     // contain the values of the controls again.
@@ -163,21 +171,24 @@ class ActionRun {
    * Changes the page's state, and returns the follow-up actions. Calculations come first and state changes last,
    * because each step can use the results of the steps before.
    */
-  private runReactions(
+  private changeStatesAndReturnNextActions(
     { mathematicalReactions, logicReactions, reactions = [] }: ActionDefinition,
     variables: Variables,
   ): readonly ActionDefinition[] {
     for (const calculation of mathematicalReactions) this.engine.runCalculation(calculation, variables);
     const actionsAfterCalculations = mathematicalReactions.flatMap(({ whenDone }) => whenDone ?? []);
-    const chosenActions = this.chooseActions(logicReactions, variables);
+    const chosenActions = this.chooseActionsForTrueOrFalse(logicReactions, variables);
     this.changeStates(reactions, variables);
     return [...actionsAfterCalculations, ...chosenActions];
   }
 
   /** Evaluates each condition, and returns the actions that are defined for the results. */
-  private chooseActions(conditions: readonly LogicReaction[], variables: Variables): readonly ActionDefinition[] {
+  private chooseActionsForTrueOrFalse(
+    conditions: readonly LogicReaction[],
+    variables: Variables,
+  ): readonly ActionDefinition[] {
     return conditions.flatMap((condition) => {
-      const result = this.engine.evaluateCondition(condition, variables);
+      const result = this.engine.evaluateConditionIntoVariables(condition, variables);
       // The condition uses an entry that doesn't exist.
       if (result === undefined) return [];
       return (result ? condition.whenTrue : condition.whenFalse) ?? [];
@@ -201,23 +212,26 @@ class ActionRun {
    */
   private addParametersToLaterRequests(action: ActionDefinition): void {
     if (action.type === 'scrollTo' || isAppActionUrl(action.url ?? '')) return;
-    this.inputValues.addFromAction(this.withEventValues(action), this.edit);
+    this.inputValues.addFromAction(this.mergeParametersWithEventValues(action), this.edit);
     if (this.event.isChoice) this.inputValues.rememberUserInput(this.event.values ?? {});
   }
 
-  private withEventValues({ parameters }: ActionDefinition): ParameterValues {
+  private mergeParametersWithEventValues({ parameters }: ActionDefinition): ParameterValues {
     const { values, contextId = null } = this.event;
     return { ...parameters, ...values, contextId };
   }
 
   private scroll(action: ActionDefinition): void {
-    const target = ScrollParameters.read(this.withPageValues(this.withEventValues(action)), this.page.report);
+    const target = ScrollParameters.read(
+      this.withPageValues(this.mergeParametersWithEventValues(action)),
+      this.page.report,
+    );
     if (target.widgetKey !== undefined) this.page.content.scrollTo(target);
   }
 
   private sendRequest(action: ActionDefinition): void {
     if (action.type === 'internal') return;
-    const ownParameters = this.withEventValues(action);
+    const ownParameters = this.mergeParametersWithEventValues(action);
     if (action.type === 'search' && !this.isSearchTextLongEnough(ownParameters)) return;
     const { hasShownErrors } = this.addFormValues();
     // The call is sent even if the form has errors: the app can't tell whether the pressed button belongs to the form.
@@ -246,15 +260,21 @@ class ActionRun {
     if (isFromForm) return { hasShownErrors: false };
     if (!isAutomatic) return this.page.form.submit(input !== undefined);
     // An automatic request must not show errors while the shopper is still typing.
-    this.page.form.addValuesToRequest();
+    this.page.form.addValuesUnlessBlocked();
     return { hasShownErrors: false };
   }
 
   private createCall(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
     const { event, edit, inputValues } = this;
-    const call = createActionCall(action, ownParameters, this.engine.states, determineOrigin(event), inputValues);
+    const call = createCallAndExtendLaterRequests(
+      action,
+      ownParameters,
+      this.engine.states,
+      determineOrigin(event),
+      inputValues,
+    );
     // `index` has two meanings. In the document, it only tells the app to load a part of the page, so
-    // `createActionCall` leaves it out. In the event, it is the menu entry that the shopper has chosen, which the
+    // `createCallAndExtendLaterRequests` leaves it out. In the event, it is the menu entry that the shopper has chosen, which the
     // backend needs.
     const chosenIndex = event.values?.index;
     const parameters = chosenIndex ? { ...call.parameters, index: chosenIndex } : call.parameters;

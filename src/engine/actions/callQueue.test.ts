@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { ContextDataStore } from '../state/contextDataStore';
 import { Edit } from '../state/timeline';
-import { type ActionCall, createActionCall } from './actionCall';
+import { type ActionCall, createCallAndExtendLaterRequests } from './actionCall';
 import { CallQueue, type Execute } from './callQueue';
 import type { QueueEntry } from './queueEntry';
 import { ActionDefinition } from './records';
@@ -9,7 +9,12 @@ import { type ActionResult, emptyResult, unansweredResult } from './response';
 import type { Origin, Role } from './roles';
 
 function call(type: string, id: string, queue?: string, url = '/cart', origin?: Origin): ActionCall {
-  return createActionCall(ActionDefinition.read({ type, url, queue }), { id }, new ContextDataStore(), origin);
+  return createCallAndExtendLaterRequests(
+    ActionDefinition.read({ type, url, queue }),
+    { id },
+    new ContextDataStore(),
+    origin,
+  );
 }
 
 /** A queue whose backend responds when the test calls `answer`. */
@@ -39,13 +44,13 @@ function backend() {
         },
         retry(lost: QueueEntry) {
           const entry = queue.insertBefore(lost, lost.call, page);
-          queue.replaceWithRetry(lost, entry);
+          queue.removeLostEntryAndLinkRetry(lost, entry);
           queue.sendWhenReady(entry);
         },
         refetchContentOf: refetch,
         findOrderObstacle: () => undefined,
       };
-      queue.sendWhenReady(queue.add(call, page));
+      queue.sendWhenReady(queue.addAndCancelOrRetryEarlierCalls(call, page));
     },
     /** Signs in another account, or goes to another shop. */
     changeSession(...now: string[]) {
@@ -219,12 +224,12 @@ describe('before the response to a change,', () => {
     for (const id of ['a', 'b', 'c']) run(call('post', id));
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['a']);
-    queue.setAppInBackground(true);
+    queue.setAppInBackgroundAndSendReady(true);
     run(amount);
     run(call('post', 'order'));
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['a', 'b', 'c', 'amount']);
-    queue.setAppInBackground(false);
+    queue.setAppInBackgroundAndSendReady(false);
     for (const request of [0, 1, 2, 3]) await answer(request);
     expect(sent().slice(4)).toEqual(['order']);
     run(call('post', 'd'));
@@ -274,7 +279,7 @@ describe('before the response to a change,', () => {
     run(calls.page);
     await answer(1);
     expect(refetch).not.toHaveBeenCalled();
-    queue.sendPendingChanges();
+    queue.sendLostAndDebouncedChanges();
     await answer(2);
     expect([sent(), refetch.mock.calls.length]).toEqual([['amount', 'page', 'amount'], 1]);
   });
@@ -287,7 +292,7 @@ describe('before the response to a change,', () => {
     run({ ...call('post', 'day', undefined, '/day', 'choice'), edit });
     await answer(0, unansweredResult);
     changeSession('Ann', 'second shop');
-    queue.sendPendingChanges();
+    queue.sendLostAndDebouncedChanges();
     expect([sent(), rollBack.mock.calls.length]).toEqual([['day'], 1]);
   });
 
@@ -345,13 +350,13 @@ describe('before the response to a change,', () => {
       set('2');
       await vi.advanceTimersByTimeAsync(maxWaitMs);
       expect(sent()).toEqual(['1']);
-      callQueue.setAppInBackground(true);
+      callQueue.setAppInBackgroundAndSendReady(true);
       await vi.advanceTimersByTimeAsync(0);
       expect(sent()).toEqual(['1', '2']);
       // The shop may have stored the first one last.
       for (const request of [0, 1]) await answer(request);
-      callQueue.setAppInBackground(false);
-      callQueue.sendPendingChanges();
+      callQueue.setAppInBackgroundAndSendReady(false);
+      callQueue.sendLostAndDebouncedChanges();
       await vi.advanceTimersByTimeAsync(0);
       expect(sent()).toEqual(['1', '2', '2']);
     },

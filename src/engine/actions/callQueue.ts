@@ -16,7 +16,7 @@ import {
   emptyResult,
   failedResult,
   isRefused,
-  isUnanswered,
+  isUnansweredOrUnreadable,
   isUnreached,
   type Outcome,
 } from './response';
@@ -37,7 +37,7 @@ const explainWaitAfterMs = 3000;
  */
 export class CallQueue {
   /** Debounced changes that are still waiting for a pause, such as the amount during several taps on "+". */
-  readonly debouncedChanges = new Set<{ flush(): void }>();
+  readonly debouncedChanges = new Set<{ sendOrDropPending(): void }>();
   private entries: readonly QueueEntry[] = [];
   /**
    * Calls that were sent while earlier changes had no response yet. The responses to these calls may lack the changes.
@@ -94,7 +94,9 @@ export class CallQueue {
 
   /** The shopper's changes that the backend has neither accepted nor refused yet. */
   get unconfirmedChanges(): readonly QueueEntry[] {
-    return this.entries.filter((entry) => entry.isUserChange && !entry.isSettled && entry.isSameSession());
+    return this.entries.filter(
+      (entry) => entry.isUserChange && !entry.hasEndedIncludingRetries && entry.isSameSession(),
+    );
   }
 
   /** Returns the calls of a page that have no response yet. */
@@ -115,7 +117,7 @@ export class CallQueue {
    * Called when the app goes to the background, and when it returns. The phone may end an app in the background at any
    * time, so most calls are then sent without waiting for the responses to earlier ones.
    */
-  setAppInBackground(isInBackground: boolean): void {
+  setAppInBackgroundAndSendReady(isInBackground: boolean): void {
     this.isAppInBackground = isInBackground;
     this.sendReadyEntries();
   }
@@ -125,7 +127,7 @@ export class CallQueue {
    * that the backend gets earlier changes first. The control `exceptLostChangesOf` is about to send a newer value, so
    * its lost change is skipped.
    */
-  sendPendingChanges(exceptLostChangesOf?: Control): void {
+  sendLostAndDebouncedChanges(exceptLostChangesOf?: Control): void {
     const lostChanges = this.changesToRetry.filter(({ call }) => !call.control || call.control !== exceptLostChangesOf);
     const debouncedChanges = [...this.debouncedChanges];
     if (lostChanges.length + debouncedChanges.length > 0) {
@@ -136,19 +138,19 @@ export class CallQueue {
         this.hasJustSentOtherChanges = false;
       });
     }
-    this.retryChanges(lostChanges);
-    for (const change of debouncedChanges) change.flush();
+    this.retryOrRollBackObsolete(lostChanges);
+    for (const change of debouncedChanges) change.sendOrDropPending();
   }
 
   /**
    * Adds a call at the end of the queue. Call `sendWhenReady` to send it. Earlier calls that the new call replaces are
    * cancelled.
    */
-  add(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
+  addAndCancelOrRetryEarlierCalls(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
     const { isSearch, isIdempotent: setsValue } = roles[call.role];
-    if (isSearch) this.ignoreAnswersToOlderSearches(entry);
-    else if (setsValue) this.cancelOlderValues(entry);
+    if (isSearch) this.ignoreOrLimitOlderAnswers(entry);
+    else if (setsValue) this.cancelOlderValuesAndForgetFailures(entry);
     else if (call.role === 'sessionChange') this.keepChangesOfSameTap(call);
     else if (call.role === 'order') this.prepareOrder(entry);
     this.entries = [...this.entries, entry];
@@ -158,7 +160,7 @@ export class CallQueue {
 
   private prepareOrder(order: QueueEntry): void {
     // A change may have got lost while the order waited for its page to load. The backend needs the change first.
-    this.retryChanges(this.changesToRetry);
+    this.retryOrRollBackObsolete(this.changesToRetry);
     // The shopper can't have noticed yet that an earlier choice was refused, so the order must not be sent.
     const failed = this.unnoticedFailures.find((other) => isOrderBlockedBy(order, other));
     if (failed) order.obstacle = createObstacleAfterFailure(failed);
@@ -172,7 +174,7 @@ export class CallQueue {
   }
 
   /** Removes a lost call from the queue. The queue already contains `retry`, which sends the same change again. */
-  replaceWithRetry(lost: QueueEntry, retry: QueueEntry): void {
+  removeLostEntryAndLinkRetry(lost: QueueEntry, retry: QueueEntry): void {
     retry.isRetry = true;
     lost.successor = retry;
     this.remove(lost);
@@ -184,20 +186,20 @@ export class CallQueue {
    */
   sendWhenReady(entry: QueueEntry): void {
     this.limitWaitForChanges(entry);
-    if (entry.call.role === 'order') this.explainLongWait(entry);
-    if (entry.call.queue === undefined) this.startSending([entry]);
+    if (entry.call.role === 'order') this.scheduleExplanationIfOrderStaysBlocked(entry);
+    if (entry.call.queue === undefined) this.markReadyAndSend([entry]);
     // When the microtask runs, the current event handler has added all its calls, so that calls of the same queue can
     // be sent together.
-    else queueMicrotask(() => this.startSending(this.entries));
+    else queueMicrotask(() => this.markReadyAndSend(this.entries));
   }
 
-  private startSending(entries: readonly QueueEntry[]): void {
+  private markReadyAndSend(entries: readonly QueueEntry[]): void {
     for (const entry of entries) if (entry.state === 'gathered') entry.state = 'waiting';
     this.sendReadyEntries();
   }
 
   /** Tells developers in the console why an order still hasn't been sent after 3 seconds. */
-  private explainLongWait(order: QueueEntry): void {
+  private scheduleExplanationIfOrderStaysBlocked(order: QueueEntry): void {
     if (!this.explain) return;
     void delay(explainWaitAfterMs).then(() => {
       if (order.isUnsent && order.obstacle) this.explain?.(order.call.url, order.obstacle);
@@ -209,7 +211,7 @@ export class CallQueue {
    * result.
    */
   async enqueueWithoutPage(call: ActionCall): Promise<ActionResult> {
-    const entry = this.add(call);
+    const entry = this.addAndCancelOrRetryEarlierCalls(call);
     this.sendWhenReady(entry);
     await entry.done;
     return entry.answer ?? failedResult;
@@ -235,22 +237,22 @@ export class CallQueue {
    * Called when the shopper searches again. Ignores the response to an earlier search made with the same control. A
    * search made with another control may update another part of the page, so the nodes in its response are still used.
    */
-  private ignoreAnswersToOlderSearches(newer: QueueEntry): void {
-    for (const earlier of this.entries.filter((other) => isSearchReplacedBy(other, newer))) {
-      if (earlier.call.control === newer.call.control) earlier.ignoreAnswer();
+  private ignoreOrLimitOlderAnswers(newerSearch: QueueEntry): void {
+    for (const earlier of this.entries.filter((other) => isSearchReplacedBy(other, newerSearch))) {
+      if (earlier.call.control === newerSearch.call.control) earlier.ignoreAnswerAndEndWait();
       else earlier.hasNewerSearch = true;
     }
   }
 
   /** Called when a control sends a new value. Cancels calls with older values that are unsent or got lost. */
-  private cancelOlderValues(newer: QueueEntry): void {
+  private cancelOlderValuesAndForgetFailures(newer: QueueEntry): void {
     // If the backend has refused the previous value of this control, that no longer blocks orders.
     this.unnoticedFailures = this.unnoticedFailures.filter(({ call }) => !areSettingsOfSameControl(call, newer.call));
     for (const older of this.findCallsReplacedBy(newer)) {
       // The page still waits for an unsent call, and may show a placeholder. It no longer waits for a lost call.
       const isPageWaiting = older.isUnsent;
-      older.endAsReplacedBy(newer);
-      if (isPageWaiting) void this.applyAnswer(older);
+      older.cancelAsRefusedInFavorOf(newer);
+      if (isPageWaiting) void this.applyAnswerAndContinueQueue(older);
       else this.remove(older);
     }
   }
@@ -298,7 +300,7 @@ export class CallQueue {
     try {
       do {
         this.mustCheckAgain = false;
-        for (const entry of this.entries) if (entry.state === 'waiting') this.trySend(entry);
+        for (const entry of this.entries) if (entry.state === 'waiting') this.sendOrWaitOrRefuse(entry);
       } while (this.mustCheckAgain);
     } finally {
       this.isSendingReady = false;
@@ -309,7 +311,7 @@ export class CallQueue {
    * Sends a waiting call, together with others from its queue. If there is an obstacle, the call keeps waiting, or ends
    * if it can never be sent.
    */
-  private trySend(entry: QueueEntry): void {
+  private sendOrWaitOrRefuse(entry: QueueEntry): void {
     const obstacle = this.findObstacleToSending(entry);
     entry.obstacle = obstacle;
     if (!obstacle) {
@@ -336,7 +338,7 @@ export class CallQueue {
     const isChange = roles[role].changeBy !== undefined;
     // The shopper has signed out or gone to another shop since the tap.
     if (isChange && !entry.isSameSession()) return { rule: 'otherShopper', result: failedResult };
-    return role === 'order' ? this.findOrderObstacle(entry) : undefined;
+    return role === 'order' ? this.askPageForObstacle(entry) : undefined;
   }
 
   private findCallToWaitFor(entry: QueueEntry, sentTogether: readonly QueueEntry[]): QueueEntry | undefined {
@@ -344,7 +346,7 @@ export class CallQueue {
     return earlierEntries.find((other) => entry.mustWaitFor(other, this.isAppInBackground));
   }
 
-  private findOrderObstacle(order: QueueEntry): Obstacle | undefined {
+  private askPageForObstacle(order: QueueEntry): Obstacle | undefined {
     try {
       return order.caller.findOrderObstacle?.(order);
     } catch (error) {
@@ -411,7 +413,7 @@ export class CallQueue {
   private handleAnswers(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
     // All answers are stored before the first one is applied. An answer may cause new edits and requests, which then
     // count as newer than all answers.
-    this.storeAnswers(entries, results);
+    this.storeAnswersAndNotifyControls(entries, results);
     // Orders that depend on a failed change must be blocked before the next calls are sent.
     for (const entry of entries) {
       if (entry.needsRetry) this.handleLostChange(entry);
@@ -419,13 +421,13 @@ export class CallQueue {
     }
     // A failed call restores what the page showed before that call, so the latest call has to be undone first. The next
     // calls needn't wait until the page is drawn.
-    for (const entry of entries.toReversed()) void this.applyAnswer(entry);
+    for (const entry of entries.toReversed()) void this.applyAnswerAndContinueQueue(entry);
     this.sendReadyEntries();
-    this.refetchIncompleteResponses();
+    this.refetchResponsesIfMissingChangesSettled();
   }
 
   /** Stores the result of each call. A call without a result has failed. */
-  private storeAnswers(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
+  private storeAnswersAndNotifyControls(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
     for (const [index, entry] of entries.entries()) {
       // If one control throws an error, the other calls must still be completed.
       runOrReport(() => entry.endWithAnswer(results[index] ?? failedResult), this.report);
@@ -436,7 +438,7 @@ export class CallQueue {
    * Requests data again if its first response may lack changes that had no response yet when the request was sent.
    * Waits until the backend has responded to all these changes.
    */
-  private refetchIncompleteResponses(): void {
+  private refetchResponsesIfMissingChangesSettled(): void {
     const readyEntries = this.entriesMissingChanges.filter(isReadyToBeRefetched);
     this.entriesMissingChanges = this.entriesMissingChanges.filter((entry) => !readyEntries.includes(entry));
     for (const entry of readyEntries) entry.caller.refetchContentOf?.(entry);
@@ -446,7 +448,7 @@ export class CallQueue {
    * Lets the page apply the response to a call. Then removes the call from the queue, and sends the calls that waited
    * for it.
    */
-  private async applyAnswer(entry: QueueEntry): Promise<void> {
+  private async applyAnswerAndContinueQueue(entry: QueueEntry): Promise<void> {
     try {
       await entry.caller.applyAnswer(entry);
     } catch (error) {
@@ -464,7 +466,7 @@ export class CallQueue {
    * second attempt has got lost, too, drops the orders that need the change.
    */
   private handleLostChange(lost: QueueEntry): void {
-    const isNeeded = this.isNeededByLaterCall(lost);
+    const isNeeded = this.mustArriveBeforeLaterCall(lost);
     if (isNeeded && !lost.isRetry) {
       lost.caller.retry(lost);
       return;
@@ -472,14 +474,14 @@ export class CallQueue {
     if (isNeeded) this.blockOrdersDependingOn(lost);
     // If the control has sent a newer value, the lost value must not be sent again: it would replace the newer one.
     const newerValue = this.findNextValueOfSameControl(lost);
-    if (newerValue) lost.endAsReplacedBy(newerValue);
+    if (newerValue) lost.cancelAsRefusedInFavorOf(newerValue);
   }
 
   /** Whether a later call in the queue may only be sent after the lost change. */
-  private isNeededByLaterCall(lost: QueueEntry): boolean {
+  private mustArriveBeforeLaterCall(lost: QueueEntry): boolean {
     // Two controls may change the same setting, such as a control on the page and its copy in a tray. They use the same
     // URL. The lost value of one control must not arrive after the newer value of the other.
-    return this.findCallsDependingOn(lost).some(
+    return this.findUnsentCallsDependingOn(lost).some(
       (later) => isOrderBlockedBy(later, lost) || haveSameUrl(later.call, lost.call),
     );
   }
@@ -493,11 +495,11 @@ export class CallQueue {
     if (!failed.blocksOrdersWhenFailed) return;
     this.blockOrdersDependingOn(failed);
     const hasNewerValue = this.findNextValueOfSameControl(failed) !== undefined;
-    if (!hasNewerValue && mustBlockNewOrdersAfter(failed.answer)) this.addUnnoticedFailure(failed);
+    if (!hasNewerValue && mustBlockNewOrdersAfter(failed.answer)) this.blockNewOrdersForReactionTime(failed);
   }
 
   private blockOrdersDependingOn(failed: QueueEntry): void {
-    for (const later of this.findCallsDependingOn(failed)) {
+    for (const later of this.findUnsentCallsDependingOn(failed)) {
       // An order that is already blocked keeps its first obstacle, so that the shopper reads the message of the first
       // failed change.
       if (!later.isBlockedForGood && isOrderBlockedBy(later, failed))
@@ -509,7 +511,7 @@ export class CallQueue {
    * Called when a control shows its old value again, because the new value was refused. Orders that the shopper places
    * before they have had time to notice this are dropped, not postponed.
    */
-  private addUnnoticedFailure(failed: QueueEntry): void {
+  private blockNewOrdersForReactionTime(failed: QueueEntry): void {
     this.unnoticedFailures = [...this.unnoticedFailures, failed];
     void delay(reactionTimeMs).then(() => {
       this.unnoticedFailures = this.unnoticedFailures.filter((other) => other !== failed);
@@ -520,7 +522,7 @@ export class CallQueue {
    * Returns the unsent calls that need the value of `change`. These are the calls between `change` and the next value
    * that the same control sends.
    */
-  private findCallsDependingOn(change: QueueEntry): readonly QueueEntry[] {
+  private findUnsentCallsDependingOn(change: QueueEntry): readonly QueueEntry[] {
     const newerValue = this.findNextValueOfSameControl(change);
     const entriesBeforeNewerValue = newerValue ? this.entriesAheadOf(newerValue) : this.entries;
     const dependentEntries = this.entriesAfter(change).filter((later) => entriesBeforeNewerValue.includes(later));
@@ -536,10 +538,10 @@ export class CallQueue {
    * Sends lost changes again. If the shopper has set a newer value, or changed the account or the shop, a change is
    * rolled back instead.
    */
-  private retryChanges(lostChanges: readonly QueueEntry[]): void {
+  private retryOrRollBackObsolete(lostChanges: readonly QueueEntry[]): void {
     for (const lost of lostChanges) {
-      if (lost.isObsolete) {
-        lost.cancel();
+      if (lost.hasNewerValueOrOtherSession) {
+        lost.cancelAsRefusedAndRollBack();
         this.remove(lost);
       } else {
         lost.caller.retry(lost);
@@ -554,8 +556,8 @@ export class CallQueue {
  */
 function isReadyToBeRefetched(entry: QueueEntry): boolean {
   // A change that got lost is sent again, so its response is only final after the last attempt.
-  const willBeSentAgain = entry.isUserChange && !entry.isSettled;
-  return !willBeSentAgain && entry.unansweredBefore.every((change) => change.isSettled);
+  const willBeSentAgain = entry.isUserChange && !entry.hasEndedIncludingRetries;
+  return !willBeSentAgain && entry.unansweredBefore.every((change) => change.hasEndedIncludingRetries);
 }
 
 /** Whether the failure of a change also blocks orders that the shopper makes right after the failure. */
@@ -565,7 +567,7 @@ function mustBlockNewOrdersAfter(answer: ActionResult | undefined): boolean {
   return answer !== undefined && (isRefused(answer) || isUnreached(answer));
 }
 
-/** Whether `newer` replaces an earlier search on the same page, so that the response to the earlier one is ignored. */
+/** Whether `newerSearch` replaces an earlier search on the same page, so that the response to the earlier one is ignored. */
 function isSearchReplacedBy(earlier: QueueEntry, newer: QueueEntry): boolean {
   const [call, newerCall] = [earlier.call, newer.call];
   if (earlier.isAttemptOver || earlier.caller !== newer.caller) return false;
@@ -614,5 +616,5 @@ function createObstacleAfterFailure({ call, answer = failedResult }: QueueEntry)
 
 function outcomeOfDroppedOrder(answer: ActionResult): Outcome {
   if (isUnreached(answer)) return 'unreached';
-  return isUnanswered(answer) ? 'unanswered' : 'refused';
+  return isUnansweredOrUnreadable(answer) ? 'unanswered' : 'refused';
 }

@@ -64,9 +64,9 @@ test('only the last of several changes is sent, and the next one after its respo
 
 test.each<[what: string, leavePage: (opened: Awaited<ReturnType<typeof openPageWithNumber>>) => void, next: string[]]>([
   ['an action', ({ run }) => run('/order'), ['/order']],
-  ['the opening of another page', ({ page }) => page.pause(), []],
-  ['the closing of the page', ({ page }) => page.close(), []],
-  ['the end of the app', ({ page }) => page.handleAppEvent('onAppPaused'), []],
+  ['the opening of another page', ({ page }) => page.pauseAndSendChanges(), []],
+  ['the closing of the page', ({ page }) => page.sendChangesAndClose(), []],
+  ['the end of the app', ({ page }) => page.sendChangesAndRunLifecycleActions('onAppPaused'), []],
 ])('%s first sends a change that waits for a pause', async (_, leavePage, next) => {
   const opened = await openPageWithNumber();
   opened.set(1);
@@ -101,7 +101,7 @@ test('a lost change is sent again with the next action, even after the page was 
   expect([calls(), outcomes]).toEqual([['action:reload_page'], ['1 refused']]);
 
   set(2);
-  page.close();
+  page.sendChangesAndClose();
   await answerNumber(unansweredResult);
   expect(calls()).toEqual(['action:reload_page']);
   page.scope.outbox.sendPendingChanges();
@@ -113,7 +113,7 @@ test('a response reflects a change only if it was requested after the response t
   const { set, page, latestEdit, answer, answerNumber } = await openPageWithNumber();
   const parameters = { page_load_interaction: 'true' };
   const request = (action: string) =>
-    void page.runCall(createActionCallFromItem({ action, type: 'get', parameters }, page.scope.states));
+    void page.runCallInQueue(createActionCallFromItem({ action, type: 'get', parameters }, page.scope.states));
   let isReflected = false;
   page.content.subscribe(() => {
     isReflected = page.scope.timeline.documentReflects({}, latestEdit());

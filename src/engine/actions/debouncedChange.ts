@@ -22,15 +22,15 @@ export class DebouncedChange {
   send(change: UnsentChange, delayMs = 0): void {
     this.isSameSession = this.page.queue.createSessionCheck();
     this.replacePending(change);
-    if (delayMs > 0 && !this.page.isLeft) this.timer = setTimeout(() => this.flush(), delayMs);
-    else this.flush();
+    if (delayMs > 0 && !this.page.isLeft) this.timer = setTimeout(() => this.sendOrDropPending(), delayMs);
+    else this.sendOrDropPending();
   }
 
   /**
    * Sends the pending change immediately. Drops the change if the control has a newer value, or if the shopper has
    * changed the account or the shop.
    */
-  flush(): void {
+  sendOrDropPending(): void {
     const change = this.pendingChange;
     this.replacePending(undefined);
     if (!change || change.isReplaced?.()) return;

@@ -16,14 +16,16 @@ export class PageOutbox {
   /** Whether the shopper is on another page. */
   isLeft = false;
 
-  constructor(readonly queue: Pick<CallQueue, 'debouncedChanges' | 'createSessionCheck' | 'sendPendingChanges'>) {}
+  constructor(
+    readonly queue: Pick<CallQueue, 'debouncedChanges' | 'createSessionCheck' | 'sendLostAndDebouncedChanges'>,
+  ) {}
 
-  notifyLeave(): void {
+  markPageLeftAndNotifyListeners(): void {
     this.isLeft = true;
     this.leaveListeners.notify();
   }
 
-  notifyReturn(): void {
+  markPageReturnedAndNotifyListeners(): void {
     this.isLeft = false;
     this.returnListeners.notify();
   }
@@ -33,5 +35,5 @@ export class PageOutbox {
    * lost change is skipped.
    */
   readonly sendPendingChanges = (exceptLostChangesOf?: Control): void =>
-    this.queue.sendPendingChanges(exceptLostChangesOf);
+    this.queue.sendLostAndDebouncedChanges(exceptLostChangesOf);
 }

@@ -26,20 +26,20 @@ const polling = (id: string, timeInMilliseconds: number) =>
 test('pollings run once; a later response replaces those with the same request, and closing the page cancels them', () => {
   const ran: string[] = [];
   const pollings = new PostponedActions(({ parameters }) => ran.push(parameters.id ?? ''));
-  pollings.schedule([polling('order', 500), polling('courier', 500)]);
-  pollings.schedule([polling('order', 100), polling('order', 200), polling('now', 0)]);
+  pollings.scheduleAndReplaceSameActions([polling('order', 500), polling('courier', 500)]);
+  pollings.scheduleAndReplaceSameActions([polling('order', 100), polling('order', 200), polling('now', 0)]);
   vi.advanceTimersByTime(31);
   expect(ran).toEqual([]);
   vi.advanceTimersByTime(5000);
   expect(ran).toEqual(['now', 'order', 'order', 'courier']);
 
-  pollings.schedule([polling('late', 0)]);
+  pollings.scheduleAndReplaceSameActions([polling('late', 0)]);
   pollings.cancelAllTimedActions();
   vi.runAllTimers();
   expect(ran).toHaveLength(4);
 
   const month = 30 * 24 * 3_600_000;
-  pollings.schedule([polling('in a month', month)]);
+  pollings.scheduleAndReplaceSameActions([polling('in a month', month)]);
   vi.advanceTimersByTime(month / 2);
   expect(ran).toHaveLength(4);
 });
@@ -48,12 +48,12 @@ test('pollings wait while the app is in the background, and run once when it ret
   const ran: string[] = [];
   const pollings = new PostponedActions(({ parameters }) => {
     ran.push(parameters.id ?? '');
-    pollings.schedule([polling(`after ${parameters.id}`, 500)]);
+    pollings.scheduleAndReplaceSameActions([polling(`after ${parameters.id}`, 500)]);
   });
-  pollings.schedule([polling('order', 500), polling('courier', 500), polling('later', 60_000)]);
+  pollings.scheduleAndReplaceSameActions([polling('order', 500), polling('courier', 500), polling('later', 60_000)]);
   setAppVisible(false);
   vi.advanceTimersByTime(30_000);
-  pollings.schedule([polling('courier', 500)]);
+  pollings.scheduleAndReplaceSameActions([polling('courier', 500)]);
   vi.advanceTimersByTime(1000);
   expect(ran).toEqual([]);
   setAppVisible(true);
@@ -73,9 +73,9 @@ test.each([0, 100])('pollings that schedule themselves again after %i ms are slo
   const pollings = new PostponedActions((polling) => {
     ran++;
     chain = new CauseChain(chain);
-    pollings.schedule([TimedAction.read({ ...polling, timeInMilliseconds: time })], chain);
+    pollings.scheduleAndReplaceSameActions([TimedAction.read({ ...polling, timeInMilliseconds: time })], chain);
   });
-  pollings.schedule([polling('again', time)]);
+  pollings.scheduleAndReplaceSameActions([polling('again', time)]);
   vi.advanceTimersByTime(60_000);
   expect(ran).toBeGreaterThan(55);
   expect(ran).toBeLessThan(75);

@@ -55,7 +55,7 @@ export class PostponedActions {
    * Schedules the timed actions of a response. If the same action is already scheduled, the new one replaces it. If the
    * app is in the background after the delay, the action waits until the app is visible again.
    */
-  schedule(timedActions: readonly TimedAction[], causeChain?: CauseChain): void {
+  scheduleAndReplaceSameActions(timedActions: readonly TimedAction[], causeChain?: CauseChain): void {
     this.cancelWhere((waiting) => timedActions.some((timedAction) => isSameAction(waiting.timedAction, timedAction)));
     for (const timedAction of timedActions) {
       const run = () => {
@@ -100,7 +100,7 @@ function determineDelayMs({ timeInMilliseconds }: TimedAction, causeChain: Cause
   // The response to the action may schedule the same action again. Without a longer delay, requests would then follow
   // each other without a pause.
   const chainWithAction = new CauseChain(causeChain);
-  return Math.max(delayMs, chainWithAction.requestDelayMs);
+  return Math.max(delayMs, chainWithAction.remainingLoopDelayMs);
 }
 
 /** Whether both actions send the same request. When they run doesn't matter. */

@@ -1,6 +1,6 @@
 import { type Edit, RoundTrip } from '../state/timeline';
 import type { ActionCall } from './actionCall';
-import { type ActionResult, endsSession, isRefused, isUnanswered, mayHaveSucceeded } from './response';
+import { type ActionResult, endsSession, isRefused, isUnansweredOrUnreadable, mayHaveSucceeded } from './response';
 import { roles } from './roles';
 
 /** The reasons why a call isn't sent. */
@@ -132,7 +132,7 @@ export class QueueEntry {
    * Whether the change needn't be sent any more, because the control has a newer value, or because the shopper has
    * switched to another account or shop.
    */
-  get isObsolete(): boolean {
+  get hasNewerValueOrOtherSession(): boolean {
     const { callbacks, edit } = this.call;
     const hasNewerValue = callbacks?.isReplaced?.() ?? edit?.isReplaced ?? false;
     return hasNewerValue || !this.isSameSession();
@@ -165,15 +165,15 @@ export class QueueEntry {
   /**
    * The latest call that has replaced this one, with the same value or a newer one. If there is none, this call itself.
    */
-  get latestAttempt(): QueueEntry {
-    return this.successor?.latestAttempt ?? this;
+  get latestSuccessorOrSelf(): QueueEntry {
+    return this.successor?.latestSuccessorOrSelf ?? this;
   }
 
   /**
    * Whether the backend has responded to this call. If newer calls have replaced this call, the latest of them counts.
    */
-  get isSettled(): boolean {
-    return this.latestAttempt.state === 'ended';
+  get hasEndedIncludingRetries(): boolean {
+    return this.latestSuccessorOrSelf.state === 'ended';
   }
 
   /** The edits that this call sends. */
@@ -214,7 +214,7 @@ export class QueueEntry {
    * Called when the page stops waiting: the response has arrived, a newer call replaces this one, or the page is
    * closed.
    */
-  endWaitForAnswer(): void {
+  notifyWaitForAnswerEnded(): void {
     const { onWaitEnd } = this;
     this.onWaitEnd = () => {};
     onWaitEnd();
@@ -226,7 +226,7 @@ export class QueueEntry {
    */
   endWithAnswer(answer: ActionResult): void {
     this.answer = answer;
-    this.endWithResult(toRoundTripResult(answer), this.mustRetryAfter(answer) ? 'lost' : 'ended');
+    this.endWithResult(toRoundTripResult(answer), this.mustRetryChangeAfter(answer) ? 'lost' : 'ended');
     const { callbacks } = this.call;
     // If the session has ended, the shopper finds the value on the page after signing in, and sends it again.
     if (this.needsRetry || endsSession(answer)) this.setEditsPostponed(true);
@@ -238,19 +238,19 @@ export class QueueEntry {
    * Whether the call has to be sent again, because the backend may lack its value. That is possible even after a
    * success: an earlier value may have reached the backend later, and replaced this one.
    */
-  private mustRetryAfter(answer: ActionResult): boolean {
+  private mustRetryChangeAfter(answer: ActionResult): boolean {
     if (!this.isRepeatableChange) return false;
     if (answer.outcome === 'done') return this.mayHaveOvertakenEarlierCall;
     // If a choice may have reached the backend, the page reloads and shows whether the choice was saved. Amounts and
     // texts are sent again in any case.
     if (this.call.role === 'choice' && mayHaveSucceeded(answer)) return false;
-    return isUnanswered(answer);
+    return isUnansweredOrUnreadable(answer);
   }
 
   private endWithResult(result: NonNullable<RoundTrip['result']>, state: 'lost' | 'ended'): void {
     this.roundTrip.recordResult(result);
     this.state = state;
-    this.endWaitForAnswer();
+    this.notifyWaitForAnswerEnded();
   }
 
   /** While edits are postponed, no response overwrites them: the backend hasn't received them yet. */
@@ -274,20 +274,20 @@ export class QueueEntry {
   }
 
   /** Called when a newer call has replaced this one. The page ignores the response, and no longer waits for it. */
-  ignoreAnswer(): void {
+  ignoreAnswerAndEndWait(): void {
     this.isReplaced = true;
-    this.endWaitForAnswer();
+    this.notifyWaitForAnswerEnded();
   }
 
   /** Ends an unsent or lost call, because `newer` sends another value of the same control. The call gets no answer. */
-  endAsReplacedBy(newer: QueueEntry): void {
+  cancelAsRefusedInFavorOf(newer: QueueEntry): void {
     this.successor = newer;
-    this.endAsRefused();
+    this.cancelAsIfRefused();
   }
 
   /** Ends a lost call that isn't sent again, and rolls back the values that its edits have set in the app. */
-  cancel(): void {
-    this.endAsRefused();
+  cancelAsRefusedAndRollBack(): void {
+    this.cancelAsIfRefused();
     this.call.callbacks?.onRefused?.();
     for (const edit of this.edits) edit.rollBack();
   }
@@ -296,7 +296,7 @@ export class QueueEntry {
    * Ends the call as if the backend had refused its value. Otherwise, the refusal of a later edit could bring this
    * value back.
    */
-  private endAsRefused(): void {
+  private cancelAsIfRefused(): void {
     this.isReplaced = true;
     this.setEditsPostponed(false);
     this.endWithResult('refused', 'ended');

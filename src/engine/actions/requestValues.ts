@@ -22,7 +22,7 @@ export interface PageInput {
 interface Parameter {
   /** The control that provides the value. */
   input?: PageInput | undefined;
-  /** A control on the screen that provides the value while `input` is not on the screen. */
+  /** A control on the screen that provides the value while `visibleInput` is not on the screen. */
   substitute?: PageInput | undefined;
   /** The value that an action has set. It replaces the value of the control. */
   actionValue?: OptimisticValue<string | null | undefined> | undefined;
@@ -77,14 +77,14 @@ export class RequestValues {
     }
   }
 
-  /** From now on, requests take the values of the parameters `names` from `input`. */
+  /** From now on, requests take the values of the parameters `names` from `visibleInput`. */
   linkInput(input: PageInput, names: readonly string[] = Object.keys(input.sent())): void {
     for (const name of names)
       Object.assign(this.getOrCreate(name), { input, substitute: undefined, actionValue: undefined });
   }
 
   /**
-   * Makes `input` the control whose value is sent with requests, unless the shopper has changed another control with
+   * Makes `visibleInput` the control whose value is sent with requests, unless the shopper has changed another control with
    * the same name more recently. Pass `mayReplace` to use a different rule.
    */
   linkInputIfNewer(
@@ -112,13 +112,13 @@ export class RequestValues {
    * Called when a control appears on the screen, so that requests send the value that the shopper sees. If the shopper
    * hasn't changed this control, its value is only used in place of controls that are no longer on the screen.
    */
-  linkVisibleInput(input: PageInput): void {
-    if (input.edit) this.linkInputIfNewer(input);
-    else this.linkAsSubstituteForHiddenInputs(input);
+  linkIfEditedOrAsSubstitute(visibleInput: PageInput): void {
+    if (visibleInput.edit) this.linkInputIfNewer(visibleInput);
+    else this.linkAsSubstituteForHiddenInputs(visibleInput);
   }
 
   /**
-   * While the control that usually provides a value isn't on the screen, requests take the value from `input`. Example:
+   * While the control that usually provides a value isn't on the screen, requests take the value from `visibleInput`. Example:
    * the other control is in a closed tray.
    */
   private linkAsSubstituteForHiddenInputs(input: PageInput): void {
@@ -166,7 +166,7 @@ export class RequestValues {
    * Called when the page has a new document. Parameters that are marked as secret stay marked, because their fields may
    * still be on the page.
    */
-  clearActionValuesForNewDocument(): void {
+  clearActionValuesAndMarkNewDocument(): void {
     for (const parameter of this.parameters.values()) parameter.actionValue = undefined;
     this.hasNewDocument = true;
   }

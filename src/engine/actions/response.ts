@@ -256,7 +256,7 @@ export function mayHaveSucceeded({ outcome }: ActionResult): boolean {
 }
 
 /** Whether there was no readable response. */
-export function isUnanswered(result: ActionResult): boolean {
+export function isUnansweredOrUnreadable(result: ActionResult): boolean {
   return result.outcome === 'unanswered' || result.outcome === 'garbled' || isUnreached(result);
 }
 

@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
-import { reloadApp, retryFailedRequests } from '../../platform/connectivity';
+import { dispatchOnlineEventToRetryRequests, reloadAppOnceItCanLoad } from '../../platform/connectivity';
 import type { ChunkLoadError } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
-import { containsInputComponent } from '../pages/loadComponents';
+import { doesDocumentPartContainInput } from '../pages/loadComponents';
 import { useNodeScope } from './component';
 import css from './MissingPart.module.css';
 import type { NodeDefinition } from './node';
@@ -10,10 +10,10 @@ import type { NodeDefinition } from './node';
 /** Takes the place of a component during the first attempt to load its code. */
 export function LoadingPart({ node }: Pick<RetryButtonProps, 'node'>): ReactNode {
   const scope = useNodeScope();
-  const isInput = useMemo(() => containsInputComponent(scope, node), [scope, node]);
+  const isInput = useMemo(() => doesDocumentPartContainInput(scope, node), [scope, node]);
   // While the code of an input is loading, its retry button is hidden. The button appears when the shopper tries to
   // send a form that needs the input.
-  return isInput ? <RetryButton node={node} hidden onTap={retryFailedRequests} /> : null;
+  return isInput ? <RetryButton node={node} hidden onTap={dispatchOnlineEventToRetryRequests} /> : null;
 }
 
 interface MissingPartProps {
@@ -33,7 +33,7 @@ export function MissingPart({ node, error, loaded, onLoaded }: MissingPartProps)
   }, [loaded, onLoaded]);
   // An error without `retry` means that the file with the component's code is gone, because a new version of the app
   // was released. Only a reload gets the new version.
-  return <RetryButton node={node} onTap={error.retry ? retryFailedRequests : reloadApp} />;
+  return <RetryButton node={node} onTap={error.retry ? dispatchOnlineEventToRetryRequests : reloadAppOnceItCanLoad} />;
 }
 
 interface RetryButtonProps {
@@ -49,7 +49,7 @@ function RetryButton({ node, hidden = false, onTap }: RetryButtonProps): ReactNo
   // This button may stand in for an input whose code hasn't loaded. Until the code has loaded, the form can't be sent:
   // an attempt to send it reveals and focuses this button.
   useLayoutEffect(() => {
-    const isInput = containsInputComponent(scope, node);
+    const isInput = doesDocumentPartContainInput(scope, node);
     return isInput && button.current ? scope.form.addUnloadedField(button.current) : undefined;
   }, [scope, node]);
   return (

@@ -93,7 +93,7 @@ test('a value of the page’s state with the wrong type is left out and reported
     text(binding, { context: { id: 'page' } }),
   ];
   drawn = drawNodes([{ type: 'column', parameters: { context, children: nodes } }]);
-  const set = (value: unknown) => flushSync(() => drawn.states.findState('page')?.set('entry', value));
+  const set = (value: unknown) => flushSync(() => drawn.states.findOrCreateDeclaredState('page')?.set('entry', value));
   for (const [value, shown] of [
     ['many', 'Himany'],
     [[], 'Hi'],

@@ -1,9 +1,14 @@
 import { Component, memo, type ReactElement, type ReactNode, useEffect, useMemo, useState } from 'react';
 import { ChunkLoadError } from '../../platform/loadChunk';
 import type { JsonMap, Report } from '../../records/codecs';
-import { runWhenLoaded } from '../pages/loadComponents';
+import { loadComponentsThenRun } from '../pages/loadComponents';
 import { useNodeScope } from './component';
-import { type AnyDefinition, type DrawnComponent, readComponent, type ViewProps } from './componentRegistry';
+import {
+  type AnyDefinition,
+  chooseComponentAndReadNode,
+  type DrawnComponent,
+  type ViewProps,
+} from './componentRegistry';
 import type { LoadingCode } from './createSharedLoader';
 import { type ItemGroup, ItemGroups } from './itemGroups';
 import { LoadingPart, MissingPart } from './MissingPart';
@@ -15,7 +20,7 @@ import { Stateful } from './Stateful';
 import { useStableNodeKeys } from './stableNodeKeys';
 import { fillTemplateOrThrow, MissingTemplateError, subscribeToTemplate } from './templates';
 import { nodesPerScreen, useDrawnCount } from './useDrawnCount';
-import { useStatesOfUndrawnNodes } from './useStatesOfUndrawnNodes';
+import { useLazyStatesOfUndrawnNodes } from './useStatesOfUndrawnNodes';
 
 interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
   readonly nodes: readonly NodeDefinition[];
@@ -69,7 +74,7 @@ function LongList({ nodes, views, rowsClass, columns }: LongListProps): ReactNod
   const { drawnCount, endRef } = useDrawnCount(views);
   const drawnViews = useMemo(() => views.slice(0, drawnCount), [views, drawnCount]);
   const undrawnNodes = useMemo(() => nodes.slice(drawnCount), [nodes, drawnCount]);
-  useStatesOfUndrawnNodes(undrawnNodes);
+  useLazyStatesOfUndrawnNodes(undrawnNodes);
   const isComplete = undrawnNodes.length === 0;
   return (
     <>
@@ -94,8 +99,8 @@ function GroupedItems({ items, rowsClass, columns, grows }: GroupedItemsProps): 
   const [smallGroups] = useState(() => new ItemGroups());
   const [largeGroups] = useState(() => new ItemGroups());
   return useMemo(() => {
-    const drawnGroups = drawGroups(smallGroups.update(items, columns), rowsClass, grows);
-    return drawGroups(largeGroups.update(drawnGroups), rowsClass, grows);
+    const drawnGroups = drawGroups(smallGroups.groupRowsAndKeepGroupIds(items, columns), rowsClass, grows);
+    return drawGroups(largeGroups.groupRowsAndKeepGroupIds(drawnGroups), rowsClass, grows);
   }, [smallGroups, largeGroups, items, columns, rowsClass, grows]);
 }
 
@@ -177,11 +182,12 @@ export class NodeView extends Component<Props, State> {
     if (!node || isInvalidNodePlaceholder(node)) return null;
     // If the code of the component is missing, a retry button takes its place. After any other error, the place stays
     // empty.
-    if (fault !== undefined) return fault instanceof ChunkLoadError ? this.drawRetryButton(node, fault) : null;
+    if (fault !== undefined)
+      return fault instanceof ChunkLoadError ? this.drawRetryButtonUntilLoaded(node, fault) : null;
     // A node needs the code of its `type`, with two exceptions: if it has a template, other nodes are drawn instead of
     // it, and if `as` is given, that component is already loaded.
     const needsCodeOfType = !node.template && !options.as;
-    const missingCode = needsCodeOfType ? this.context.components.load(node.type ?? '') : undefined;
+    const missingCode = needsCodeOfType ? this.context.components.loadIfNotLoaded(node.type ?? '') : undefined;
     if (!missingCode) {
       this.latestView = drawNode(node, this.context, this.drawAgain, options);
       return this.latestView;
@@ -195,8 +201,8 @@ export class NodeView extends Component<Props, State> {
     );
   }
 
-  private drawRetryButton(node: NodeDefinition, error: ChunkLoadError): ReactNode {
-    const loaded = this.context.components.load(node.type ?? '')?.loaded;
+  private drawRetryButtonUntilLoaded(node: NodeDefinition, error: ChunkLoadError): ReactNode {
+    const loaded = this.context.components.loadIfNotLoaded(node.type ?? '')?.loaded;
     return <MissingPart node={node} error={error} loaded={loaded} onLoaded={this.drawAgain} />;
   }
 
@@ -243,7 +249,7 @@ function drawComponent(
   report: Report,
   forcedComponent: DrawnComponent | undefined,
 ): ReactNode {
-  const { component, record, padding } = readComponent(
+  const { component, record, padding } = chooseComponentAndReadNode(
     scope.components,
     node,
     scope.templates,
@@ -286,7 +292,7 @@ export function Wrapper({ type, parameters, report, children }: WrapperProps): R
     if (wrapper) return;
     const drawWithWrapper = () => setIsLoaded(true);
     // If the code can't be loaded, the children stay without the wrapper.
-    components.load(type)?.loaded.then(drawWithWrapper, () => {});
+    components.loadIfNotLoaded(type)?.loaded.then(drawWithWrapper, () => {});
   }, [wrapper, components, type]);
   // On a slow network, the children are shown before the wrapper's code has been loaded.
   if (!wrapper) return children;
@@ -323,7 +329,7 @@ function UntilLoaded({ node, code, onLoaded }: UntilLoadedProps): ReactNode {
 function UntilTemplateStored({ node, error, onStored }: EmptyBoxProps & { onStored: () => void }): ReactNode {
   const scope = useNodeScope();
   useEffect(
-    () => subscribeToTemplate(scope.templates, node, () => void runWhenLoaded(scope, node, onStored)),
+    () => subscribeToTemplate(scope.templates, node, () => void loadComponentsThenRun(scope, node, onStored)),
     [scope, node, onStored],
   );
   return <EmptyBox node={node} error={error} />;

@@ -33,10 +33,10 @@ export const RowsRenderedNearScreen = memo(function RowsRenderedNearScreen({
  * Returns the last row, or the innermost row group, inside the element. An element that has its own box and contains no
  * row groups is returned unchanged.
  */
-export function findLastRowGroup(element: Element | null): Element | null {
-  if (!element) return null;
-  const isOnlyWrapper = containsRowGroups(element) || getComputedStyle(element).display === 'contents';
-  return isOnlyWrapper ? findLastRowGroup(element.lastElementChild) : element;
+export function findLastInnermostRowGroup(rowsOrWrapper: Element | null): Element | null {
+  if (!rowsOrWrapper) return null;
+  const isOnlyWrapper = containsRowGroups(rowsOrWrapper) || getComputedStyle(rowsOrWrapper).display === 'contents';
+  return isOnlyWrapper ? findLastInnermostRowGroup(rowsOrWrapper.lastElementChild) : rowsOrWrapper;
 }
 
 function containsRowGroups({ lastElementChild }: Element): boolean {
@@ -52,8 +52,8 @@ const listeners = new Set<RowsListener>();
  * renders the group again. The sizes of the elements in these rows don't change while the group isn't rendered. So a
  * component that observes the sizes of many elements can skip these elements.
  */
-export function subscribeToRowRendering(listener: RowsListener): void {
-  listeners.add(listener);
+export function subscribeToRowRenderingPauses(onPauseOrResume: RowsListener): void {
+  listeners.add(onPauseOrResume);
 }
 
 /**

@@ -34,7 +34,7 @@ function useDeclaredState(context: NodeContext, scope: NodeScope): ContextState 
   useLayoutEffect(() => scope.states.keepStateWhileMounted(state), [scope, state]);
   // The state may lack the start values of this node if another node has created the state, or if the backend has sent
   // this node again with new start values.
-  useLayoutEffect(() => state.applyStartValues(context), [state, context]);
+  useLayoutEffect(() => state.applyStartValuesOncePerMount(context), [state, context]);
   return state;
 }
 

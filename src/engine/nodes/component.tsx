@@ -14,10 +14,10 @@ import { type NodeScope, NodeScopeContext, reportFaultOnce } from './nodeScope';
 import { partName } from './partName';
 import { ReactiveValue } from './reactiveValue';
 import {
-  collectStatePaths,
+  collectStatePathsForDrawing,
   type PropertySource,
   type Resolved,
-  resolveProperties,
+  resolveBindingsAndActions,
   type Trigger,
 } from './resolveProperties';
 
@@ -118,8 +118,8 @@ class LiveRecord implements PropertySource {
     private readonly node: NodeDefinition | undefined,
     private readonly control: Control,
   ) {
-    this.paths = [...new Set(collectStatePaths(record))];
-    this.state = record.context && scope.states.findState(record.context.id);
+    this.paths = [...new Set(collectStatePathsForDrawing(record))];
+    this.state = record.context && scope.states.findOrCreateDeclaredState(record.context.id);
     this.cause = scope.timeline.drawnSource;
     // The queue of requests uses these values to tell whether the component has changed since an earlier tap.
     control.changedAt = scope.timeline.currentLogicalTime;
@@ -139,7 +139,7 @@ class LiveRecord implements PropertySource {
     // On the first run, the values come from the document, and `cause` already names the source of the document. On
     // later runs, the values come from the latest change of the state.
     if (this.resolved) this.cause = this.state?.sourceOfLatestChange;
-    this.resolved = resolveProperties(this.record, this);
+    this.resolved = resolveBindingsAndActions(this.record, this);
     this.lastStateValues = stateValues;
     return this.resolved;
   };
@@ -151,7 +151,7 @@ class LiveRecord implements PropertySource {
   readonly report = (error: unknown): void => reportFaultOnce(this.scope, this.node ?? this.record, error);
 
   /** Returns the function that the component calls to run an action of its document, for example after a tap. */
-  createTrigger(action: ActionDefinition): Trigger {
+  createTriggerInContext(action: ActionDefinition): Trigger {
     const run: Trigger = (values, input, options) => {
       const { record, scope, control, cause } = this;
       const contextId = record.context?.id;

@@ -1,7 +1,7 @@
 import type { ReactNode, ComponentType as ReactType } from 'react';
 import type { JsonMap, Report } from '../../records/codecs';
 import { copyWith, type Fields, type RecordOf, type RecordType } from '../../records/record';
-import { createSharedLoader, type LoadingCode } from './createSharedLoader';
+import { createSharedLoaderThatRetries, type LoadingCode } from './createSharedLoader';
 import type { header, NodeDefinition } from './node';
 import { type OlderForm, readWithOlderForm } from './readWithOlderForm';
 import { replaceTemplates, type StoredTemplate } from './templates';
@@ -68,7 +68,7 @@ export class ComponentRegistry<C extends ComponentType> {
    * of these types.
    */
   addLazy(types: readonly string[], load: () => Promise<ComponentsByType<C>>, areInputs = false): this {
-    const startLoading = createSharedLoader(() => load().then((components) => void this.add(components)));
+    const startLoading = createSharedLoaderThatRetries(() => load().then((components) => void this.add(components)));
     for (const type of types) this.loaders.set(type, startLoading);
     if (areInputs) for (const type of types) this.inputTypes.add(type);
     return this;
@@ -95,7 +95,7 @@ export class ComponentRegistry<C extends ComponentType> {
   }
 
   /** Starts to load the code of a type. Returns undefined if the code is already loaded or the type is unknown. */
-  load(type: string): LoadingCode | undefined {
+  loadIfNotLoaded(type: string): LoadingCode | undefined {
     return this.loaders.get(type)?.();
   }
 }
@@ -113,7 +113,7 @@ const paddingKeys = ['padding', 'paddingRight', 'paddingLeft', 'paddingTop', 'pa
  * Finds the component for a node and reads the node's properties. Invalid properties are reported and count as missing.
  * Throws if the type is unknown or a required property is missing.
  */
-export function readComponent<C extends ComponentType>(
+export function chooseComponentAndReadNode<C extends ComponentType>(
   registry: ComponentRegistry<C>,
   node: NodeDefinition,
   templates: readonly StoredTemplate[],
@@ -129,7 +129,7 @@ export function readComponent<C extends ComponentType>(
   if (replacement) {
     // The templates inside the parameters have already been replaced, so they aren't searched for again.
     const replacedNode = copyWith(node, { ...replacement, enableTemplates: false });
-    return readComponent(registry, replacedNode, templates, report);
+    return chooseComponentAndReadNode(registry, replacedNode, templates, report);
   }
 
   const source = component.readsWholeNode ? { ...node, parameters } : parameters;

@@ -12,7 +12,7 @@ export function createConvertingCodec<T>(read: (value: unknown) => T): Codec<T> 
   return { read, write: (value) => value, format: formatWithoutQuotes };
 }
 
-export function convertToTextOrThrow(value: unknown): string {
+export function toTextOrThrowIfNull(value: unknown): string {
   if (typeof value === 'string') return value;
   if (typeof value === 'number' || typeof value === 'boolean') return String(value);
   if (Array.isArray(value)) return formatWithoutQuotes(value);
@@ -24,23 +24,23 @@ export function convertToTextOrThrow(value: unknown): string {
  * Converts a value to a text for shoppers. Objects, arrays and infinite numbers become an empty text, because shoppers
  * wouldn't understand JSON or "Infinity".
  */
-export function convertToReadableTextOrThrow(value: unknown): string {
+export function toReadableTextOrEmpty(value: unknown): string {
   const isObjectOrArray = typeof value === 'object' && value !== null;
   const isInfinite = typeof value === 'number' && !Number.isFinite(value);
-  return isObjectOrArray || isInfinite ? '' : convertToTextOrThrow(value);
+  return isObjectOrArray || isInfinite ? '' : toTextOrThrowIfNull(value);
 }
 
 /** Cuts off the decimals of a number. Throws if a string contains anything but a whole number. */
-export function truncateToIntegerOrThrow(value: unknown): number {
+export function readIntegerTruncatingNumbersOrThrow(value: unknown): number {
   return integer.read(typeof value === 'number' ? Math.trunc(value) : value);
 }
 
 export function truncateToMillisecondsOrThrow(value: unknown): number {
-  return milliseconds.read(truncateToIntegerOrThrow(value));
+  return milliseconds.read(readIntegerTruncatingNumbersOrThrow(value));
 }
 
 /** Reads "true" as true and every other string as false. */
-export function convertToBooleanOrThrow(value: unknown): boolean {
+export function readBooleanOrTrueTextOrThrow(value: unknown): boolean {
   return typeof value === 'string' ? value === 'true' : boolean.read(value);
 }
 

@@ -1,4 +1,4 @@
-import { loadWithRetries } from '../../platform/loadChunk';
+import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 
 /**
@@ -28,7 +28,7 @@ export interface LoadingCode {
  * Returns a function that loads a chunk of code on its first call. Later calls share the result. If all retries fail,
  * the next call starts over.
  */
-export function createSharedLoader(load: () => Promise<void>): () => LoadingCode {
+export function createSharedLoaderThatRetries(load: () => Promise<void>): () => LoadingCode {
   let shared: LoadingCode | undefined;
   const forgetFailure = () => {
     shared = undefined;
@@ -46,7 +46,7 @@ export function createSharedLoader(load: () => Promise<void>): () => LoadingCode
 /** Starts the first attempt to load the code. Failed attempts are repeated in the background. */
 function startLoading(load: () => Promise<void>): LoadingCode {
   const firstAttempt = load();
-  const loaded = loadWithRetries(load, firstAttempt);
+  const loaded = retryWhileCodeFailsToLoad(load, firstAttempt);
   const pageDelay = waitForFirstAttempt(firstAttempt);
   const code: LoadingCode = { firstAttempt, loaded, pageDelay };
   // A page that opens after the delay has ended doesn't wait again.

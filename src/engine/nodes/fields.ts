@@ -1,5 +1,5 @@
-import { findColorToken } from '../../design/colors';
-import { type ColorToken, pixelsToSpaceToken, type SpaceToken, space } from '../../design/tokens';
+import { findColorTokenByAnyName } from '../../design/colors';
+import { type ColorToken, findSpaceTokenNearPixels, type SpaceToken, space } from '../../design/tokens';
 import {
   anyValue,
   type Codec,
@@ -16,11 +16,11 @@ import {
 import { type RecordOf, record } from '../../records/record';
 import { parseNumber } from '../../records/values';
 import {
-  convertToBooleanOrThrow,
   convertToMapOrThrow,
-  convertToTextOrThrow,
   createConvertingCodec,
-  truncateToIntegerOrThrow,
+  readBooleanOrTrueTextOrThrow,
+  readIntegerTruncatingNumbersOrThrow,
+  toTextOrThrowIfNull,
   truncateToMillisecondsOrThrow,
 } from './convert';
 import { node, nodes } from './node';
@@ -40,24 +40,26 @@ export const bound = {
    * For texts that shoppers don't read, such as the value of an option or the data of a barcode. An object is converted
    * to its JSON string.
    */
-  name: bindable(createConvertingCodec(convertToTextOrThrow)),
+  name: bindable(createConvertingCodec(toTextOrThrowIfNull)),
   real: bindable(real),
-  integer: bindable(createConvertingCodec(truncateToIntegerOrThrow)),
+  integer: bindable(createConvertingCodec(readIntegerTruncatingNumbersOrThrow)),
   milliseconds: bindable(createConvertingCodec(truncateToMillisecondsOrThrow)),
-  boolean: bindable(createConvertingCodec(convertToBooleanOrThrow)),
+  boolean: bindable(createConvertingCodec(readBooleanOrTrueTextOrThrow)),
   map: bindable(createConvertingCodec(convertToMapOrThrow)),
   any: bindable(anyValue),
   node: bindable(node),
   texts: bindableList(text),
-  integers: bindableList(createConvertingCodec(truncateToIntegerOrThrow)),
+  integers: bindableList(createConvertingCodec(readIntegerTruncatingNumbersOrThrow)),
   maps: bindableList(createConvertingCodec(convertToMapOrThrow)),
   nodes: bindable(nodes, 'values'),
   textMap: bindable(
-    mapOf(withFieldFactory(createConvertingCodec((value) => (value === null ? null : convertToTextOrThrow(value))))),
+    mapOf(withFieldFactory(createConvertingCodec((value) => (value === null ? null : toTextOrThrowIfNull(value))))),
   ),
   offset: bindable<Offset>(Offset),
   /** A colour, given as the name of its design token or as a name from older documents. */
-  anyColor: bindable<ColorToken>(createConvertingCodec((value) => findColorToken(text.read(value)) ?? missingValue)),
+  anyColor: bindable<ColorToken>(
+    createConvertingCodec((value) => findColorTokenByAnyName(text.read(value)) ?? missingValue),
+  ),
   /**
    * A spacing, given as the name of its design token. Older documents give pixels instead. A number without a matching
    * token counts as missing.
@@ -108,7 +110,7 @@ export function knownNameOf<N extends string>(enumeration: EnumerationCodec<N>):
 function findSpaceToken(name: string): SpaceToken | undefined {
   if (space.has(name)) return name;
   const pixels = parseNumber(name);
-  return pixels ? pixelsToSpaceToken(pixels) : undefined;
+  return pixels ? findSpaceTokenNearPixels(pixels) : undefined;
 }
 
 /** Creates a codec for the names of an enumeration. Any other name counts as missing. */

@@ -9,7 +9,7 @@ import {
   mapOf,
   missingValue,
   type Report,
-  readNested,
+  readNestedAndReportOrThrow,
   required,
   requiredOrNull,
   text,
@@ -197,7 +197,9 @@ export const nodes = withFieldFactory<readonly NodeDefinition[]>({ ...listOf(nod
 function readFlattenedNodes(value: unknown, report?: Report): readonly NodeDefinition[] {
   if (!Array.isArray(value)) throw wrongTypeError('an array', value);
   const items: readonly unknown[] = value.flat(Number.POSITIVE_INFINITY);
-  return items.map((item, index) => readNested(node, item, index, report) ?? createInvalidNodePlaceholder());
+  return items.map(
+    (item, index) => readNestedAndReportOrThrow(node, item, index, report) ?? createInvalidNodePlaceholder(),
+  );
 }
 
 /** The codec of a text. A document may also give a node to draw in place of the text. */

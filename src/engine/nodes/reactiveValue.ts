@@ -5,7 +5,7 @@ import {
   type JsonMap,
   listOf,
   type Report,
-  readNested,
+  readNestedAndReportOrThrow,
   text,
   withFieldFactory,
 } from '../../records/codecs';
@@ -57,10 +57,10 @@ function isBinding(value: unknown): value is JsonMap {
 function readBinding<T>(codec: Codec<T>, binding: JsonMap, valueKey: string, report?: Report): Bindable<T> {
   const { reactivePath, [valueKey]: startValue } = binding;
   const hasPath = reactivePath !== null && reactivePath !== undefined;
-  const path = hasPath ? readNested(text, reactivePath, 'reactivePath', report) : undefined;
+  const path = hasPath ? readNestedAndReportOrThrow(text, reactivePath, 'reactivePath', report) : undefined;
   if (path === undefined) return codec.read(startValue, report);
   // An invalid start value is reported, and the binding still works.
-  return new ReactiveValue(readNested(codec, startValue, valueKey, report), path, codec.read);
+  return new ReactiveValue(readNestedAndReportOrThrow(codec, startValue, valueKey, report), path, codec.read);
 }
 
 function writeBinding<T>(codec: Codec<T>, { value, reactivePath }: ReactiveValue<T>, valueKey: string): JsonMap {

@@ -1,4 +1,4 @@
-import { type Field, readNested } from '../../records/codecs';
+import { type Field, readNestedAndReportOrThrow } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
 import { type Fields, type RecordOf, type RecordType, recordTypeOf } from '../../records/record';
 import type { ActionEvent } from '../actions/actionEvent';
@@ -61,7 +61,7 @@ export interface PropertySource {
   readCurrentStateValue(path: string): unknown;
   /** Reports a state value of the wrong type. The property that is bound to this value then counts as missing. */
   report(error: unknown): void;
-  createTrigger(action: ActionDefinition): Trigger;
+  createTriggerInContext(action: ActionDefinition): Trigger;
 }
 
 /**
@@ -82,15 +82,15 @@ export function needsResolving(value: unknown): boolean {
 }
 
 /** Collects the names of the state entries to which a record's properties are bound. */
-export function collectStatePaths(value: unknown): readonly string[] {
+export function collectStatePathsForDrawing(value: unknown): readonly string[] {
   if (value instanceof ReactiveValue) return [value.reactivePath];
   // Actions read the state only when they run, so a change of the state needn't redraw their component.
   const isAction = recordTypeOf(value) === asAnyRecordType(ActionDefinition);
   if (isAction || !needsResolving(value)) return [];
-  return Object.values(value as object).flatMap((inner) => collectStatePaths(inner));
+  return Object.values(value as object).flatMap((inner) => collectStatePathsForDrawing(inner));
 }
 
-export function resolveProperties<V>(value: V, source: PropertySource): Resolved<V> {
+export function resolveBindingsAndActions<V>(value: V, source: PropertySource): Resolved<V> {
   return resolveValue(value, source) as Resolved<V>;
 }
 
@@ -99,7 +99,7 @@ function resolveValue(value: unknown, source: PropertySource, field?: Field<unkn
   if (value instanceof ReactiveValue) return resolveBinding(value, source, field, path);
   if (Array.isArray(value)) return resolveItems(value, source, field, path);
   const type = recordTypeOf(value);
-  if (type === asAnyRecordType(ActionDefinition)) return source.createTrigger(value as ActionDefinition);
+  if (type === asAnyRecordType(ActionDefinition)) return source.createTriggerInContext(value as ActionDefinition);
   return resolveFields(value as Readonly<Record<string, unknown>>, type, source, path);
 }
 
@@ -172,7 +172,9 @@ function readBoundValue(
 ) {
   const stateValue = source.readCurrentStateValue(reactivePath);
   if (stateValue === undefined) return value;
-  return stateValue === null ? undefined : readNested({ read: convert }, stateValue, path, source.report);
+  return stateValue === null
+    ? undefined
+    : readNestedAndReportOrThrow({ read: convert }, stateValue, path, source.report);
 }
 
 function asAnyRecordType(type: unknown): RecordType<Fields> {

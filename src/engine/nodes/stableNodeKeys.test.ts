@@ -121,12 +121,12 @@ test.each<[what: string, before: NodeDefinition[], after: NodeDefinition[], prev
   ],
 ])('StableNodeKeys recognises %s', (_, before, after, previousIndexes) => {
   const stableKeys = new StableNodeKeys();
-  const first = stableKeys.assignKeys(before);
-  const next = stableKeys.assignKeys(after);
+  const first = stableKeys.assignStableKeys(before);
+  const next = stableKeys.assignStableKeys(after);
   expect(next.map((key) => (first.includes(key) ? first.indexOf(key) : undefined))).toEqual(previousIndexes);
   expect(new Set(next).size).toBe(after.length);
   // Drawing the same list again keeps all keys.
-  expect(stableKeys.assignKeys(after)).toEqual(next);
+  expect(stableKeys.assignStableKeys(after)).toEqual(next);
 });
 
 test('the time to compare two lists doesn’t grow with the square of their length', () => {
@@ -137,9 +137,9 @@ test('the time to compare two lists doesn’t grow with the square of their leng
       }),
     );
   const stableKeys = new StableNodeKeys();
-  stableKeys.assignKeys(rows('1'));
+  stableKeys.assignStableKeys(rows('1'));
   const lookups = vi.spyOn(Map.prototype, 'get');
-  stableKeys.assignKeys(rows('2'));
+  stableKeys.assignStableKeys(rows('2'));
   lookups.mockRestore();
   expect(lookups.mock.calls.length).toBeLessThan(300 * 100);
 });

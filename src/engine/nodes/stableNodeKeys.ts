@@ -14,7 +14,7 @@ export class StableNodeKeys {
   private keys: readonly string[] = [];
   private createdCount = 0;
 
-  assignKeys(nodes: Nodes): readonly string[] {
+  assignStableKeys(nodes: Nodes): readonly string[] {
     // Most lists are drawn only once. Without previous nodes there is nothing to compare.
     const isFirstTime = this.nodes.length === 0;
     const previousIndexes = isFirstTime ? [] : findPreviousIndexes(this.nodes, nodes);
@@ -45,5 +45,5 @@ export class StableNodeKeys {
 /** Returns React keys for the nodes. */
 export function useStableNodeKeys(nodes: Nodes): readonly string[] {
   const [stableKeys] = useState(() => new StableNodeKeys());
-  return useMemo(() => stableKeys.assignKeys(nodes), [stableKeys, nodes]);
+  return useMemo(() => stableKeys.assignStableKeys(nodes), [stableKeys, nodes]);
 }

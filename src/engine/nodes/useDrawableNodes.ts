@@ -1,6 +1,6 @@
 import { useEffect, useMemo } from 'react';
 import { useNodeScope } from './component';
-import { readComponent } from './componentRegistry';
+import { chooseComponentAndReadNode } from './componentRegistry';
 import { isInvalidNodePlaceholder, type NodeDefinition } from './node';
 import { type NodeScope, reportFaultOnce } from './nodeScope';
 
@@ -14,7 +14,7 @@ type FindContent = (node: NodeDefinition, scope: NodeScope) => NodeDefinition | 
  * Returns the nodes that can be drawn, and reports the others. For slides, tabs and trays, where an invalid node would
  * leave an empty screen.
  */
-export function useDrawableNodes(
+export function useDrawableNodesAndReportOthers(
   nodes: readonly NodeDefinition[],
   findContent?: FindContent,
 ): readonly NodeDefinition[] {
@@ -33,8 +33,8 @@ export function useDrawableNodes(
 }
 
 /** Returns the node if it can be drawn. Otherwise, reports why and returns undefined. */
-export function useDrawableNode(node: NodeDefinition | undefined): NodeDefinition | undefined {
-  const [drawableNode] = useDrawableNodes(useMemo(() => (node ? [node] : []), [node]));
+export function useDrawableNodeOrReportError(node: NodeDefinition | undefined): NodeDefinition | undefined {
+  const [drawableNode] = useDrawableNodesAndReportOthers(useMemo(() => (node ? [node] : []), [node]));
   return drawableNode;
 }
 
@@ -54,7 +54,7 @@ function findDrawingError(node: NodeDefinition, scope: NodeScope, findContent?: 
     if (components.has(type) && !components.findLoaded(type)) return undefined;
     // An invalid property that isn't required doesn't prevent the drawing. It is reported when the node is drawn.
     const ignoreInvalidProperty = () => {};
-    readComponent(components, content, templates, ignoreInvalidProperty);
+    chooseComponentAndReadNode(components, content, templates, ignoreInvalidProperty);
     return undefined;
   } catch (error) {
     return error;

@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { findLastRowGroup } from './RowsRenderedNearScreen';
+import { findLastInnermostRowGroup } from './RowsRenderedNearScreen';
 import { findListScroller } from './scroller';
 
 /** The number of nodes that is enough to fill the screen of any phone. */
@@ -191,6 +191,6 @@ function observeLastNode(
     observer.disconnect();
     if (element) observer.observe(element);
   };
-  observeOnly(findLastRowGroup(end.previousElementSibling) ?? list);
+  observeOnly(findLastInnermostRowGroup(end.previousElementSibling) ?? list);
   return observer;
 }

@@ -10,18 +10,18 @@ import { fillTemplate, type StoredTemplate } from './templates';
  * the state of a row that the shopper hasn't scrolled to. The states are created when one of them is needed, and
  * released when their node is drawn or removed. As soon as a node is drawn, the node itself keeps its state.
  */
-export function useStatesOfUndrawnNodes(undrawnNodes: readonly NodeDefinition[]): void {
+export function useLazyStatesOfUndrawnNodes(undrawnNodes: readonly NodeDefinition[]): void {
   const { states, templates } = useNodeScope();
   const [undrawnStates] = useState(() => new StatesOfUndrawnNodes());
   useLayoutEffect(() => {
     // Some nodes may have been drawn or removed since the last run.
-    undrawnStates.releaseAllExcept(undrawnNodes);
+    undrawnStates.releaseStatesOfAllNodesExcept(undrawnNodes);
     if (undrawnNodes.length === 0) return;
     return states.addCreatorOfMissingStates(() => undrawnStates.createStatesFor(undrawnNodes, states, templates));
   }, [undrawnStates, undrawnNodes, states, templates]);
   // Releases all remaining states when the list is unmounted. The cleanup of the effect above also runs whenever the
   // list changes. If it released the states, the nodes that aren't drawn yet would lose their values.
-  useEffect(() => () => undrawnStates.releaseAllExcept([]), [undrawnStates]);
+  useEffect(() => () => undrawnStates.releaseStatesOfAllNodesExcept([]), [undrawnStates]);
 }
 
 /** The states that were created for undrawn nodes. */
@@ -40,10 +40,10 @@ class StatesOfUndrawnNodes {
   }
 
   /**
-   * Releases the states of all nodes that have been drawn or removed, so that only those of `undrawnNodes` are left.
+   * Releases the states of all nodes that have been drawn or removed, so that only those of `stillUndrawnNodes` are left.
    */
-  releaseAllExcept(undrawnNodes: readonly NodeDefinition[]): void {
-    const stillUndrawn = new Set(undrawnNodes);
+  releaseStatesOfAllNodesExcept(stillUndrawnNodes: readonly NodeDefinition[]): void {
+    const stillUndrawn = new Set(stillUndrawnNodes);
     for (const [node, releaseStates] of this.releasesByNode) {
       if (stillUndrawn.has(node)) continue;
       for (const release of releaseStates) release();
@@ -57,7 +57,7 @@ function createStates(contexts: readonly NodeContext[], states: ContextDataStore
   return contexts.flatMap((context) => {
     try {
       const state = states.prepareStateForNode(context);
-      state.applyStartValues(context);
+      state.applyStartValuesOncePerMount(context);
       return states.keepStateWhileMounted(state);
     } catch {
       // An invalid context is reported when its node is drawn.

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, type ReactNode, type UIEvent, useEffect } from 'react';
 import { resizePageForKeyboard } from '../../platform/browserWindow';
-import { preserveFocus } from './focus';
+import { keepFocusOnReplacedElements } from './focus';
 import css from './OverlayPanel.module.css';
 
 interface OverlayPanelProps {
@@ -110,7 +110,7 @@ function takeFocus(panel: HTMLElement | null): (() => void) | undefined {
   if (!panel) return undefined;
   // A field inside the panel may have the focus already.
   if (!panel.contains(document.activeElement)) panel.focus({ preventScroll: true });
-  return preserveFocus(panel);
+  return keepFocusOnReplacedElements(panel);
 }
 
 /**

@@ -70,7 +70,7 @@ function findFocusableIn(name: string): Element[] {
  * Keeps the focus in place when a response replaces the focused element, such as an "Add" button that becomes "−", "+".
  * The replacement gets the focus, so that screen readers read it out. Returns a cleanup function.
  */
-export function preserveFocus(page: HTMLElement): () => void {
+export function keepFocusOnReplacedElements(page: HTMLElement): () => void {
   let focused: Element | undefined;
   let ancestors: readonly Ancestor[] = [];
   const rememberFocus = ({ target }: FocusEvent) => {
@@ -100,9 +100,9 @@ function focusReplacement(removed: Element, ancestors: readonly Ancestor[], page
   // If a response has replaced the text field in which the shopper is typing, the new field must get the focus, or the
   // keyboard would close.
   const field = findFieldWithSameName(removed as HTMLInputElement, page);
-  if (field && focusElement(field)) return;
+  if (field && makeFocusableAndFocus(field)) return;
   const ancestor = ancestors.find(({ element }) => element.isConnected);
-  if (ancestor) focusWithoutKeyboard(findReplacement(ancestor));
+  if (ancestor) focusElementOrParentOfInput(findReplacement(ancestor));
 }
 
 /** An ancestor of the focused element, and the index of its child that contains the focused element. */
@@ -146,12 +146,12 @@ function findLastButton(part: Element | undefined): HTMLElement | undefined {
 }
 
 /** Focuses the element. A text field would open the keyboard, so its parent gets the focus instead. */
-export function focusWithoutKeyboard(element: Element | null | undefined): boolean {
-  return focusElement(element?.matches('input, textarea') ? element.parentElement : element);
+export function focusElementOrParentOfInput(element: Element | null | undefined): boolean {
+  return makeFocusableAndFocus(element?.matches('input, textarea') ? element.parentElement : element);
 }
 
 /** Focuses the element. Returns false when it has been removed or can't be focused. */
-export function focusElement(target: Element | null | undefined): boolean {
+export function makeFocusableAndFocus(target: Element | null | undefined): boolean {
   if (!(target instanceof HTMLElement) || target === document.body) return false;
   // Elements such as `<div>` can only be focused if they have a `tabindex`.
   if (target.tabIndex < 0) target.tabIndex = -1;
@@ -176,6 +176,6 @@ export function captureScrollAndFocus(part: Element): () => void {
     for (const [index, { top, left }] of scrollPositions.entries())
       if (top !== 0 || left !== 0) now[index]?.scrollTo({ top, left, behavior: 'instant' });
     const focused = now[focusIndex];
-    if (focused?.tagName === focusedTag) focusElement(focused);
+    if (focused?.tagName === focusedTag) makeFocusableAndFocus(focused);
   };
 }

@@ -7,7 +7,7 @@ import type { ComponentMemory } from '../nodes/componentMemory';
 import { createScopeForLayer, type NodeScope, NodeScopeContext } from '../nodes/nodeScope';
 import { ScreensAhead } from '../nodes/useDrawnCount';
 import { findComponentName, type IdentifiableComponent, useRememberedValue } from '../nodes/useRememberedValue';
-import { runWhenLoaded } from '../pages/loadComponents';
+import { loadComponentsThenRun } from '../pages/loadComponents';
 import { type Listener, Listeners } from '../state/listeners';
 import { captureScrollAndFocus } from './focus';
 import type { Layer, Overlay } from './layer';
@@ -48,7 +48,7 @@ export function useOverlay(
   const opened = useSyncExternalStore(overlay.subscribe, overlay.current);
   return {
     layer: opened?.layer,
-    open: (options, nodes) => runWhenLoaded(scope, nodes, () => overlay.open(scope, options)),
+    open: (options, nodes) => loadComponentsThenRun(scope, nodes, () => overlay.openIfMounted(scope, options)),
     draw: (content) =>
       opened &&
       createPortal(
@@ -93,8 +93,8 @@ const unidentifiedComponent = { stableId: undefined };
 function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | undefined): OverlayState {
   const overlay = useRememberedOverlay(self);
   useLayoutEffect(() => {
-    overlay.handleMount();
-    return () => overlay.handleUnmount();
+    overlay.markMountedAndRestoreScrollAndFocus();
+    return () => overlay.closeUnlessMountedAgain();
   }, [overlay]);
   // The overlay may close long after it was opened. Then the `onClose` of the latest render must be called, so
   // `onClose` is replaced after each render.
@@ -154,16 +154,16 @@ class OverlayState {
   }
 
   /** Opens the overlay, unless its component was removed while the code for the content was loading. */
-  open(scope: NodeScope, options: OpenOptions | undefined): void {
+  openIfMounted(scope: NodeScope, options: OpenOptions | undefined): void {
     if (!this.isMounted) return;
     const view = (layer: Layer) => {
-      this.setLayer(layer);
+      this.rememberLayerAndUpdateIfOpen(layer);
       return this.container;
     };
     scope.showOverlay({ ...options, id: this.id, view, onClose: () => this.onClose?.() });
   }
 
-  private setLayer(layer: Layer): void {
+  private rememberLayerAndUpdateIfOpen(layer: Layer): void {
     this.wasUnmountedWhileOpen = false;
     this.latestLayer = layer;
     // If the overlay opens again during its closing transition, the content is still mounted, and only needs the new
@@ -172,14 +172,14 @@ class OverlayState {
   }
 
   /** Called when the component is mounted. If the overlay is still open, restores its scroll positions and focus. */
-  handleMount(): void {
+  markMountedAndRestoreScrollAndFocus(): void {
     this.isMounted = true;
     this.restoreScrollAndFocus?.();
     this.restoreScrollAndFocus = undefined;
   }
 
   /** Called when the component is unmounted. Closes the overlay, unless the component is mounted again at once. */
-  handleUnmount(): void {
+  closeUnlessMountedAgain(): void {
     this.isMounted = false;
     this.wasUnmountedWhileOpen = this.opened !== undefined;
     this.restoreScrollAndFocus = this.opened && captureScrollAndFocus(this.opened.element);

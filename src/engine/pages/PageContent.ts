@@ -71,15 +71,15 @@ export class PageContent extends ContentStore {
   }
 
   /** Shows the cached copy from the last visit until the current version of the page arrives. */
-  showCachedCopy(document: JsonMap): void {
+  showCachedCopyUntilNewPage(document: JsonMap): void {
     this.runAndReportError('page', () => {
       this.cachedDocument = document;
-      this.setValues({ cachedCopy: this.readPage(document) }, document);
+      this.setValues({ cachedCopy: this.readPageAndReportErrors(document) }, document);
     });
   }
 
   /** Resolves when the current version of the page has replaced the cached copy from the last visit. */
-  waitForNewPage(): Promise<void> {
+  waitUntilCachedCopyReplaced(): Promise<void> {
     return new Promise((resolve) => {
       const unsubscribe = this.subscribe(() => {
         if (this.current().cachedCopy) return;
@@ -101,7 +101,7 @@ export class PageContent extends ContentStore {
    * `source` is the request that returned the document. Omit it for a substitute such as an error page, so that even an
    * older response may replace the substitute.
    */
-  showPage(document: JsonMap, source?: RoundTrip): void {
+  showIfDifferentOrOutdated(document: JsonMap, source?: RoundTrip): void {
     const isSameDocument = deepEqual(this.latestDocument.document, document);
     if (isSameDocument && !this.mustRedrawSameDocument(source)) {
       this.latestDocument = { ...this.latestDocument, latestSource: source ?? this.latestDocument.latestSource };
@@ -145,7 +145,7 @@ export class PageContent extends ContentStore {
     const change = { apply, source: this.latestDocument.firstSource, document, isNewPage: true };
     // A substitute for the page, such as an error page, has no `source`. The replacements aren't applied to the
     // substitute, but are kept for the next real page.
-    this.applyChange(change, source && this.replacements);
+    this.applyNowAndDrawWhenLoaded(change, source && this.replacements);
   }
 
   /**
@@ -157,7 +157,7 @@ export class PageContent extends ContentStore {
     const { cachedCopy, version = 0 } = this.latestContent;
     if (cachedCopy && deepEqual(this.cachedDocument, document))
       return { page: cachedCopy, cachedCopy: undefined, version };
-    return { page: this.readPage(document), cachedCopy: undefined, version: version + 1 };
+    return { page: this.readPageAndReportErrors(document), cachedCopy: undefined, version: version + 1 };
   }
 
   /**
@@ -187,13 +187,13 @@ export class PageContent extends ContentStore {
     // The part was requested for an earlier page.
     if (!this.isNewerThanPage(source)) return;
     this.runAndReportError('page', () => {
-      const part = this.readPage(document);
-      this.setSource(document, source);
+      const part = this.readPageAndReportErrors(document);
+      this.setSourceOfAllParts(document, source);
       const { version } = this.latestContent;
       // While the components of the latest page are loading, the screen shows the previous page. The part must not be
       // added there, so the versions are compared.
       const apply = (content: Content) => (content.version === version ? appendBody(content, part) : content);
-      this.applyChange({ apply, source, document });
+      this.applyNowAndDrawWhenLoaded({ apply, source, document });
       this.latestDocument = { ...this.latestDocument, hasAppendedParts: true };
     });
   }
@@ -203,7 +203,7 @@ export class PageContent extends ContentStore {
    * returns the first request that returned the page. Later requests that returned an equal page don't count, because
    * the node wasn't drawn again.
    */
-  findNodeSource(id: string): Source | undefined {
+  findEditOrResponseBehindNode(id: string): Source | undefined {
     let latest: Source | undefined = this.latestDocument.firstSource;
     for (const { source, replacement } of this.replacements) {
       const containsNode =
@@ -228,18 +228,18 @@ export class PageContent extends ContentStore {
     // If the page was reloaded before this late response arrived, the page already has newer nodes.
     if (firstSource && !source.reflects(firstSource)) return false;
     const changes = [this, ...this.contentsAbovePage].flatMap((content) =>
-      replacements.map((replacement) => content.replaceNode(replacement, source)),
+      replacements.map((replacement) => content.replaceNodeUnlessNewer(replacement, source)),
     );
     return changes.includes(true);
   }
 
   /** Replaces a node, unless the page has a newer version of it. Returns whether the page has changed. */
-  private replaceNode(replacement: NodeReplacement, source: Source): boolean {
+  private replaceNodeUnlessNewer(replacement: NodeReplacement, source: Source): boolean {
     const { targetNodeId, widget } = replacement;
     const previous = this.replacements.find((other) => other.replacement.targetNodeId === targetNodeId);
     if (previous && !source.reflects(previous.source)) return false;
     const pageBefore = this.latestPage;
-    this.runAndReportError(String(widget.type), () => this.applyReplacement(replacement, source));
+    this.runAndReportError(String(widget.type), () => this.replaceNodeAndReapplyNewerReplacements(replacement, source));
     return this.latestPage !== pageBefore;
   }
 
@@ -247,17 +247,17 @@ export class PageContent extends ContentStore {
    * Replaces a node. The new node may be a whole list with outdated copies of other nodes, so newer replacements of
    * these nodes are applied again.
    */
-  private applyReplacement(replacement: NodeReplacement, source: Source): void {
+  private replaceNodeAndReapplyNewerReplacements(replacement: NodeReplacement, source: Source): void {
     const { targetNodeId, widget } = replacement;
     const { templates } = this.scope;
     // Set the source before the page changes, because components read the source of their node while they are drawn.
-    this.setSource(widget, source);
+    this.setSourceOfAllParts(widget, source);
     const apply = (content: Content) => changePage(content, (page) => replaceNode(page, replacement, templates));
     const applied: AppliedReplacement = { apply, source, document: widget, replacement };
     const others = this.replacements.filter((other) => other.replacement.targetNodeId !== targetNodeId);
     const reapplied = findReplacementsToReapply(source, others, templates);
     const unaffected = others.filter((other) => !reapplied.includes(other));
-    this.applyChange(applied, reapplied);
+    this.applyNowAndDrawWhenLoaded(applied, reapplied);
     this.replacements = [...unaffected, applied, ...reapplied];
   }
 
@@ -265,7 +265,7 @@ export class PageContent extends ContentStore {
    * Shows the fallback nodes of a failed request. These nodes aren't kept in `replacements`, so that the next page
    * replaces them, even if that page was requested before the failure.
    */
-  showFallbackNodes(fallbacks: readonly NodeReplacement[], source: RoundTrip): void {
+  showFallbackNodesUntilNextPage(fallbacks: readonly NodeReplacement[], source: RoundTrip): void {
     this.replaceNodes(fallbacks, source);
     this.replacements = this.replacements.filter((other) => other.source !== source);
   }
@@ -276,7 +276,7 @@ export class PageContent extends ContentStore {
    */
   createContentUpdatedWithPage(body: readonly unknown[]): { readonly content: PageContent; end(): void } {
     const content = new PageContent(this.scope, () => {});
-    content.showPage({ body }, this.latestDocument.firstSource);
+    content.showIfDifferentOrOutdated({ body }, this.latestDocument.firstSource);
     this.contentsAbovePage.add(content);
     return { content, end: () => void this.contentsAbovePage.delete(content) };
   }
@@ -291,7 +291,7 @@ export class PageContent extends ContentStore {
   }
 
   showPlaceholder(document: JsonMap): void {
-    this.runAndReportError('page', () => this.setValues({ placeholder: this.readPage(document) }));
+    this.runAndReportError('page', () => this.setValues({ placeholder: this.readPageAndReportErrors(document) }));
   }
 
   removePlaceholder(): void {
@@ -299,16 +299,16 @@ export class PageContent extends ContentStore {
   }
 
   /** Records `source` as the origin of `part`, of everything inside `part`, and of the states that `part` declares. */
-  private setSource(part: unknown, source: Source): void {
+  private setSourceOfAllParts(part: unknown, source: Source): void {
     if (typeof part !== 'object' || part === null) return;
     const { timeline } = this.scope;
     timeline.setDocumentSource(part, source);
     const context = readDeclaredContext(part);
     if (context) timeline.setDocumentSource(context, source);
-    for (const inner of Object.values(part)) this.setSource(inner, source);
+    for (const inner of Object.values(part)) this.setSourceOfAllParts(inner, source);
   }
 
-  private readPage(document: JsonMap): PageScaffold {
+  private readPageAndReportErrors(document: JsonMap): PageScaffold {
     return readPage(document, (error) => this.scope.report({ type: 'page', error }));
   }
 

@@ -3,7 +3,7 @@ import { runInNewContext } from 'node:vm';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Input } from '../../components/input';
 import type { JsonMap } from '../../records/codecs';
-import { type ActionCall, createActionCall } from '../actions/actionCall';
+import { type ActionCall, createCallAndExtendLaterRequests } from '../actions/actionCall';
 import type { ActionEvent } from '../actions/actionEvent';
 import type { CallQueue } from '../actions/callQueue';
 import { ActionDefinition, type ActionType, ExpressionBinding } from '../actions/records';
@@ -50,7 +50,7 @@ test('shows no placeholder over a reloading page while the shopper is typing', a
   await answer('action:load_page', { render: document('home') });
   const covers = async (isTyping: boolean) => {
     Object.assign(globalThis.document, { activeElement: { matches: () => isTyping } });
-    page.reload();
+    page.reloadNowOrWhenShopperReturns();
     await vi.advanceTimersByTimeAsync(200);
     const { placeholder } = page.content.current();
     await answer('action:reload_page', { render: document('home') });
@@ -61,7 +61,7 @@ test('shows no placeholder over a reloading page while the shopper is typing', a
 
 test('reloads the page when two queues answer in another order than their changes were sent', async () => {
   const { page, answer, sent } = await opened(document('cart'));
-  for (const url of ['/code', '/amount']) void page.runCall({ ...call(url, 'post'), queue: url });
+  for (const url of ['/code', '/amount']) void page.runCallInQueue({ ...call(url, 'post'), queue: url });
   await answer('/amount', { partialUpdates: [update('cart', '$10')] });
   expect(sent()).toEqual([['/code', {}]]);
   await answer('/code', {});
@@ -90,7 +90,7 @@ test('keeps a page that has opened from a part of another page when that page re
 
 test('doesn’t reload the page when a response that overtakes another one changes nothing on it', async () => {
   const { page, sent, answer } = await opened(document('cart'));
-  for (const url of ['/cart', '/log']) void page.runCall({ ...call(url, 'post'), queue: url });
+  for (const url of ['/cart', '/log']) void page.runCallInQueue({ ...call(url, 'post'), queue: url });
   await answer('/log', {});
   await answer('/cart', { partialUpdates: [update('cart', '$10')] });
   expect(sent()).toEqual([]);
@@ -99,7 +99,7 @@ test('doesn’t reload the page when a response that overtakes another one chang
 test('doesn’t reload the page after changes that were sent in one request', async () => {
   const { page, sent, answer } = await opened(document('cart'));
   for (const delta of ['1', '2'])
-    void page.runCall({ ...call('/api/cart', 'post'), queue: 'cart', parameters: { delta } });
+    void page.runCallInQueue({ ...call('/api/cart', 'post'), queue: 'cart', parameters: { delta } });
   await answer('/api/cart', {});
   await answer('/api/cart', {});
   expect(sent()).toEqual([]);
@@ -109,7 +109,7 @@ test('counts a cached page as outdated until the backend has confirmed it', asyn
   const { page, answer } = openPage();
   await answer('action:load_page', { render: document('home'), outdated: true });
   expect([keys(page), page.isUpToDate]).toEqual([['home'], false]);
-  page.reload('quietly');
+  page.reloadNowOrWhenShopperReturns('quietly');
   await answer('action:reload_page', { render: document('home') });
   expect(page.isUpToDate).toBe(true);
 });
@@ -128,7 +128,7 @@ test('shows a placeholder while a response is slow, and never for just a moment'
   expect(placeholderKey()).toBeUndefined();
 
   const before = page.content.current().page;
-  page.runCall(call('/api/slow'));
+  page.runCallInQueue(call('/api/slow'));
   await vi.advanceTimersByTimeAsync(200);
   expect(placeholderKey()).toBe('skeleton');
   await answer('/api/slow', {});
@@ -139,15 +139,15 @@ test('shows a placeholder while a response is slow, and never for just a moment'
 
   // A response that opens another page keeps the placeholder until that page is there. Otherwise the old page would
   // flash.
-  page.runCall(call('/api/order'));
+  page.runCallInQueue(call('/api/order'));
   await vi.advanceTimersByTimeAsync(200);
   await answer('/api/order', { goTo: '/thanks' });
   expect(placeholderKey()).toBe('skeleton');
-  page.pause();
+  page.pauseAndSendChanges();
   arrivals[0]?.();
   await vi.advanceTimersByTimeAsync(1000);
   expect(placeholderKey()).toBe('skeleton');
-  page.resume();
+  page.resumeAndReloadIfNeeded();
   expect(placeholderKey()).toBeUndefined();
 });
 
@@ -160,16 +160,16 @@ test('signs the shopper out when the session has ended while the cached copy of 
 
 test('applies partial updates, messages and pages from responses, and rolls back a failed update', async () => {
   const { page, answer, followed } = await opened(document('a', 'b'));
-  page.runCall({ ...call('/api/fail'), replacementsOnFailure: [replacement('a', 'undone')] });
+  page.runCallInQueue({ ...call('/api/fail'), replacementsOnFailure: [replacement('a', 'undone')] });
   await answer('/api/fail', failedResult);
   expect(keys(page)).toEqual(['undone', 'b']);
 
-  page.runCall(call('/api/change'));
+  page.runCallInQueue(call('/api/change'));
   await answer('/api/change', { partialUpdates: [replacement('b', 'changed')], message: 'Done' });
   expect(keys(page)).toEqual(['undone', 'changed']);
   expect(followed.at(-1)?.[0].message).toBe('Done');
 
-  page.runCall(call('/api/filter'));
+  page.runCallInQueue(call('/api/filter'));
   await answer('/api/filter', { render: document('filtered') });
   expect(keys(page)).toEqual(['filtered']);
 });
@@ -186,14 +186,14 @@ test('changes the state of the page that sent the request, even if another page 
   const set = (value: number) =>
     ExpressionBinding.read({ targetId: 'row', path: 'count', expression: { operation: 'set', value } });
   const [below, above] = pages;
-  below.page.runCall({ ...call('/add'), reactionsOnFailure: [set(1)] });
+  below.page.runCallInQueue({ ...call('/add'), reactionsOnFailure: [set(1)] });
   await below.answer('/add', failedResult);
-  above.page.runCall(call('/add'));
+  above.page.runCallInQueue(call('/add'));
   await above.answer('/add', { reactions: [set(2)] });
   expect(counts()).toEqual([1, 2]);
 
-  above.page.runCall(call('/add'));
-  above.page.close();
+  above.page.runCallInQueue(call('/add'));
+  above.page.sendChangesAndClose();
   leave[1]?.();
   await above.answer('/add', { reactions: [set(3)] });
   expect(counts()).toEqual([1, 2]);
@@ -201,13 +201,13 @@ test('changes the state of the page that sent the request, even if another page 
 
 test('ignores a page that was requested before the current one, unless the current one is an offline page', async () => {
   const { page, answer } = openPage();
-  page.reload();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: document('no network'), offline: true });
   await answer('action:load_page', { render: document('home') });
   expect(keys(page)).toEqual(['home']);
 
-  page.runCall(call('/first', 'navigation'));
-  page.runCall(call('/second', 'navigation'));
+  page.runCallInQueue(call('/first', 'navigation'));
+  page.runCallInQueue(call('/second', 'navigation'));
   await answer('/second', { render: document('second') });
   await answer('/first', { render: document('first') });
   expect(keys(page)).toEqual(['second']);
@@ -216,7 +216,7 @@ test('ignores a page that was requested before the current one, unless the curre
 test('lets an older response replace only nodes that nothing newer has replaced', async () => {
   const { page, answer } = await opened({ body: [{ ...box('list'), parameters: { child: box('a') } }, box('b')] });
   const texts = () => page.content.current().page?.body.map(({ parameters: { text, child } }) => child ?? text);
-  for (const url of ['/old', '/new']) page.runCall(call(url, 'get', 'part'));
+  for (const url of ['/old', '/new']) page.runCallInQueue(call(url, 'get', 'part'));
   await answer('/new', { partialUpdates: [update('a', 'new')] });
   const list = { ...box('list'), parameters: { nodeId: 'list', child: box('a', 'old') } };
   await answer('/old', {
@@ -228,7 +228,7 @@ test('lets an older response replace only nodes that nothing newer has replaced'
   const part = ActionDefinition.read({ type: 'get', url: '/part', parameters: { page_load_interaction: 'true' } });
   page.scope.run(part, {});
   page.scope.run(ActionDefinition.read({ type: 'internal', partialUpdates: [update('b', 'mine')] }), {});
-  page.reload();
+  page.reloadNowOrWhenShopperReturns();
   page.scope.run(ActionDefinition.read({ type: 'internal', partialUpdates: [update('a', 'mine')] }), {});
   await answer('action:reload_page', { render: { body: [box('a', 'new'), box('b', 'new')] } });
   page.scope.run(part, {});
@@ -239,7 +239,7 @@ test('lets an older response replace only nodes that nothing newer has replaced'
 
   // If the same document arrives again, the response to an earlier request can still update the page.
   page.scope.run(part, {});
-  page.reload();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: { body: [box('a', 'new'), box('b', 'new')] } });
   await answer('/part', { partialUpdates: [update('b', 'last')] });
   expect(texts()).toEqual(['mine', 'last']);
@@ -248,7 +248,7 @@ test('lets an older response replace only nodes that nothing newer has replaced'
 test('keeps the newest version of a node when two older responses arrive after it', async () => {
   const listWith = (text: string) => ({ ...box('list'), parameters: { nodeId: 'list', child: box('a', text) } });
   const { page, answer } = await opened({ body: [listWith('first'), box('b')] });
-  for (const url of ['/oldest', '/old', '/new']) page.runCall(call(url, 'get', 'part'));
+  for (const url of ['/oldest', '/old', '/new']) page.runCallInQueue(call(url, 'get', 'part'));
   await answer('/new', { partialUpdates: [{ targetNodeId: 'list', widget: listWith('new') }] });
   await answer('/old', { partialUpdates: [update('a', 'old')] });
   await answer('/oldest', { partialUpdates: [update('b', 'oldest')] });
@@ -260,8 +260,8 @@ test('keeps the newest version of a node when two older responses arrive after i
 
 test('shows the total from a change, not from a request that was sent while the change was pending', async () => {
   const { page, answer } = await opened({ body: [box('total')] });
-  void page.runCall(call('/add', 'post'));
-  void page.runCall(call('/total', 'get', 'part'));
+  void page.runCallInQueue(call('/add', 'post'));
+  void page.runCallInQueue(call('/total', 'get', 'part'));
   await vi.advanceTimersByTimeAsync(1000);
   await answer('/total', { partialUpdates: [update('total', '$2')] });
   await answer('/add', { partialUpdates: [update('total', '$4')] });
@@ -295,7 +295,7 @@ test('ignores a search after a later one, but rolls back its partial update, and
   const edit = new Edit();
   const newer = ['/api/newer', '/api/newest'].map((url) => ({ ...call(url), edit }));
   followed.length = 0;
-  for (const sent of [fragment, search, order, { ...fragment, url: '/api/other' }, ...newer]) page.runCall(sent);
+  for (const sent of [fragment, search, order, { ...fragment, url: '/api/other' }, ...newer]) page.runCallInQueue(sent);
   await vi.advanceTimersByTimeAsync(1000);
   await answer('/api/search', failedResult);
   const all = ['/api/newest', '/api/newer', '/api/other', '/api/order', '/api/fragment'];
@@ -368,8 +368,8 @@ test.each([
 ])('holds back an order from an outdated page until the page has reloaded with %s', async (...row) => {
   const [, before, now, outcome] = row;
   const { page, sent, answer, followed } = await opened(before);
-  void page.runCall(call('/api/amount', 'post', 'amount'));
-  page.reload();
+  void page.runCallInQueue(call('/api/amount', 'post', 'amount'));
+  page.reloadNowOrWhenShopperReturns();
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: { ...before, key: 'late' } });
   const [button] = before.body;
@@ -402,7 +402,7 @@ test.each([
   const setTotal = (value: string) => ({
     reactions: [ExpressionBinding.read({ targetId: 'cart', path: 'total', expression: { operation: 'set', value } })],
   });
-  page.reload('quietly');
+  page.reloadNowOrWhenShopperReturns('quietly');
   page.scope.run(ActionDefinition.read(order), { control: { changedAt: 0, document: cart.body[0]?.parameters } });
   await answer('action:reload_page', { render: { ...cart, key: 'new' }, ...setTotal(total) });
   await vi.advanceTimersByTimeAsync(0);
@@ -422,7 +422,7 @@ test.each([
   const { page, answer, followed } = openPage({ templates: [template] });
   const cart = (total: string) => ({ body: [{ template: { identity, parameters: [{ total }] } }] });
   await answer('action:load_page', { render: cart('$2') });
-  page.reload('quietly');
+  page.reloadNowOrWhenShopperReturns('quietly');
   page.scope.run(ActionDefinition.read(onTap), { control: { changedAt: 0, document: { text: '$2', onTap } } });
   await answer('action:reload_page', { render: cart(total) });
   await vi.advanceTimersByTimeAsync(0);
@@ -437,14 +437,14 @@ test.each([
   const before = cartWith('$2', 'a');
   const { page, sent, answer, followed } = await opened(before);
   page.markForLaterReload('quietly');
-  void page.runCall(call('/api/wrap', 'post', 'choice'));
+  void page.runCallInQueue(call('/api/wrap', 'post', 'choice'));
   const [button] = before.body;
   const order = ActionDefinition.read(button?.parameters.onTap);
   page.scope.run(order, { control: { changedAt: 0, document: button?.parameters } });
-  page.reload('quietly');
+  page.reloadNowOrWhenShopperReturns('quietly');
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: now });
-  page.close();
+  page.sendChangesAndClose();
   await answer('/api/wrap', {});
   await vi.advanceTimersByTimeAsync(0);
   if (outcome === 'done') await answer('/api/order', {});
@@ -496,7 +496,7 @@ test('sends one order for two taps when a response has replaced the button in be
       cause,
     });
   };
-  void page.runCall(call('/api/amount', 'post', 'amount'));
+  void page.runCallInQueue(call('/api/amount', 'post', 'amount'));
   press('27');
   press('31');
   await answer('/api/amount', {});
@@ -530,7 +530,8 @@ test.each<[name: string, answers: readonly Partial<ActionResult>[]]>([
   ['has another request sent first, whose response is empty', [{ pollings: [again(1000)] }, {}]],
   ['asks for a new request again and again', [1000, 1000, 1000, 9999].map((time) => ({ pollings: [again(time)] }))],
 ])('shows an error page when the first response %s', async (_, answers) => {
-  const applyResultBeyondPage = async ({ reload }: ActionResult) => (reload ? page.reload() : undefined);
+  const applyResultBeyondPage = async ({ reload }: ActionResult) =>
+    reload ? page.reloadNowOrWhenShopperReturns() : undefined;
   const { page, answer, sent, problems } = openPage({ applyResultBeyondPage });
   for (const result of answers) {
     expect(keys(page)).toBeUndefined();
@@ -547,7 +548,7 @@ test('repeats a lost polling request when the network may be back, unless it cha
   await vi.advanceTimersByTimeAsync(1000);
   await answer('/api/get', unansweredResult);
   await answer('/api/post', unansweredResult);
-  page.refetcher.retryFailedRequests();
+  page.refetcher.repeatFailedSearchesAndParts();
   expect(sent()).toEqual([['/api/get', {}]]);
   // The next response schedules the timed actions again.
   await answer('/api/get', { pollings });
@@ -579,7 +580,7 @@ test('sends the latest lost choice of each component before the next request', a
   expect([sent(), page.scope.timeline.createRoundTripForRead().reflects(cash)]).toEqual([[], false]);
   choose(time, '19:00');
   expect(await answer('/set', {})).toMatchObject({ value: 'cash' });
-  page.close();
+  page.sendChangesAndClose();
   expect(await answer('/set', unansweredResult)).toMatchObject({ value: '19:00' });
   page.scope.outbox.sendPendingChanges();
   expect(await answer('/set', {})).toMatchObject({ value: '19:00' });
@@ -593,14 +594,14 @@ test('repeats a lost search when the network may be back, if its field still has
   const search = async (words: string, result: ActionResult) => {
     const edit = new Edit();
     page.scope.inputValues.linkInput({ isShown: true, edit, sent: () => ({ words }) });
-    void page.runCall({ ...call(`/search/${words}`), edit });
+    void page.runCallInQueue({ ...call(`/search/${words}`), edit });
     await answer(`/search/${words}`, result);
   };
   await search('tea', unansweredResult);
-  page.refetcher.retryFailedRequests();
+  page.refetcher.repeatFailedSearchesAndParts();
   await answer('/search/tea', unansweredResult);
   await search('rice', emptyResult);
-  page.refetcher.retryFailedRequests();
+  page.refetcher.repeatFailedSearchesAndParts();
   expect(sent()).toEqual([]);
 });
 
@@ -608,12 +609,12 @@ test('reloads the page with the network when its action for returning shoppers w
   const show = TimedAction.read({ action: '/api/show', type: 'post' });
   const { page, answer, sent } = await opened(document('home'), { onPageResumed: [show] });
   for (let visit = 0; visit < 2; visit++) {
-    page.pause();
-    page.resume();
+    page.pauseAndSendChanges();
+    page.resumeAndReloadIfNeeded();
     await answer('/api/show', unansweredResult);
   }
   expect(sent()).toEqual([]);
-  page.refetcher.retryFailedRequests();
+  page.refetcher.repeatFailedSearchesAndParts();
   expect(sent()).toEqual([['action:reload_page', {}]]);
 });
 
@@ -626,9 +627,9 @@ test.each<
   ]
 >([
   ['after nothing', 0, () => {}],
-  ['after a search', 0, (page) => page.runCall(call('/api/search'))],
+  ['after a search', 0, (page) => page.runCallInQueue(call('/api/search'))],
   ['after a change', 1, (_, queue) => queue.enqueueWithoutPage(call('/api/change', 'post'))],
-  ['after an automatic request', 0, (page) => page.runCall(call('/api/seen', 'post', 'page'))],
+  ['after an automatic request', 0, (page) => page.runCallInQueue(call('/api/seen', 'post', 'page'))],
   ['after a response that asks for a reload', 1, (page) => page.markForLaterReload('visibly')],
   [
     'after a change, if its own action reloads it',
@@ -639,29 +640,29 @@ test.each<
 ])('when the shopper returns %s, the page reloads %i times', async (_, loads, meanwhile, more) => {
   const { page, queue, sent, answer } = await opened(document('home'), more);
   const visit = async () => {
-    page.pause();
+    page.pauseAndSendChanges();
     void meanwhile(page, queue);
-    page.resume();
+    page.resumeAndReloadIfNeeded();
     for (const [url] of sent()) if (url !== reload.action) await answer(url, {});
     return sent().length;
   };
   expect(await visit()).toBe(loads);
   if (loads > 0) await answer(reload.action, { render: document('home') });
   // The page is up to date now.
-  page.pause();
-  page.resume();
+  page.pauseAndSendChanges();
+  page.resumeAndReloadIfNeeded();
   expect(sent()).toHaveLength(more ? 1 : 0);
 });
 
 test('reloads a page that became outdated while another load of it was running', async () => {
   const { page, sent, answer } = await opened(document('home'));
-  page.reload('quietly');
-  page.pause();
+  page.reloadNowOrWhenShopperReturns('quietly');
+  page.pauseAndSendChanges();
   // A refused amount may mean that the price has changed. The running load was sent before that.
-  page.reload('quietly');
+  page.reloadNowOrWhenShopperReturns('quietly');
   await answer(reload.action, { render: document('home') });
   expect(sent()).toEqual([]);
-  page.resume();
+  page.resumeAndReloadIfNeeded();
   expect(sent().map(([url]) => url)).toEqual([reload.action]);
 });
 
@@ -669,10 +670,10 @@ test('doesn’t reload a list with several parts when the shopper returns after 
   const { page, queue, answer, sent } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   void page.loadNextPart(() => {});
   await answer('/api/2', { render: document('b') });
-  page.pause();
+  page.pauseAndSendChanges();
   void queue.enqueueWithoutPage(call('/api/change', 'post'));
   await answer('/api/change', {});
-  page.resume();
+  page.resumeAndReloadIfNeeded();
   expect(sent()).toEqual([]);
 });
 
@@ -680,7 +681,7 @@ const found: Partial<ActionResult> = { partialUpdates: [replacement('results', '
 
 test.each<
   [
-    how: Parameters<PageController['reload']>[0],
+    how: Parameters<PageController['reloadNowOrWhenShopperReturns']>[0],
     by: 'field' | 'button',
     answered: typeof found | undefined,
     again: boolean,
@@ -699,9 +700,9 @@ test.each<
     const searches = () => sent().filter(([url]) => url === '/search');
     const edit = new Edit();
     if (by === 'field') page.scope.inputValues.linkInput({ isShown: true, edit, sent: () => ({ words: 'cola' }) });
-    void page.runCall({ ...call('/search'), edit });
+    void page.runCallInQueue({ ...call('/search'), edit });
     if (answered) await answer('/search', answered);
-    page.reload(how);
+    page.reloadNowOrWhenShopperReturns(how);
     await vi.advanceTimersByTimeAsync(5000);
     await answer('action:reload_page', { render: document('results', 'sum') });
     expect(searches()).toHaveLength(Number(again) + Number(!answered));
@@ -715,8 +716,8 @@ test.each<
 test('repeats a search when the response to a slow change has replaced its result', async () => {
   const { page, sent, answer } = await opened(document('results'));
   const results = (key: string) => ({ partialUpdates: [replacement('results', key)] });
-  void page.runCall(call('/wrap', 'post'));
-  void page.runCall(call('/search'));
+  void page.runCallInQueue(call('/wrap', 'post'));
+  void page.runCallInQueue(call('/search'));
   await vi.advanceTimersByTimeAsync(5000);
   await answer('/search', results('cola'));
   await answer('/wrap', results('as before the search'));
@@ -726,26 +727,26 @@ test('repeats a search when the response to a slow change has replaced its resul
 
 test('repeats a search when the second reload changes the page, after one that changed nothing', async () => {
   const { page, sent, answer } = await opened(document('results'));
-  void page.runCall(call('/search'));
+  void page.runCallInQueue(call('/search'));
   await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
-  page.reload();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: document('results') });
-  page.reload('quietly');
+  page.reloadNowOrWhenShopperReturns('quietly');
   await answer('action:reload_page', { render: document('results', 'sum') });
   expect(sent()).toEqual([['/search', expect.anything()]]);
   await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
   // The shopper has loaded another page instead, so the search isn't repeated.
-  page.reload();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: document('results') });
-  page.reload('quietly');
+  page.reloadNowOrWhenShopperReturns('quietly');
   await answer('action:reload_page', { render: document('results', 'sum') });
   expect(sent()).toEqual([]);
 });
 
 test('repeats a search when the response to a later change arrives first', async () => {
   const { page, sent, answer } = await opened(document('results'));
-  void page.runCall(call('/search'));
-  void page.runCall(call('/heart', 'post'));
+  void page.runCallInQueue(call('/search'));
+  void page.runCallInQueue(call('/heart', 'post'));
   await answer('/heart', { partialUpdates: [replacement('results', 'results')] });
   await answer('/search', { partialUpdates: [replacement('results', 'without the heart')] });
   expect([keys(page), sent()]).toEqual([['results'], [['/search', {}]]]);
@@ -755,8 +756,8 @@ test('repeats a search when the response to a later change arrives first', async
 
 test('repeats a search if the backend has answered a change while the search was running', async () => {
   const { page, sent, answer } = await opened(document('results'));
-  void page.runCall(call('/search'));
-  void page.runCall(call('/heart', 'post'));
+  void page.runCallInQueue(call('/search'));
+  void page.runCallInQueue(call('/heart', 'post'));
   await answer('/heart', {});
   await answer('/search', { partialUpdates: [replacement('results', 'without the heart')] });
   await answer('/search', { partialUpdates: [replacement('results', 'with the heart')] });
@@ -765,7 +766,8 @@ test('repeats a search if the backend has answered a change while the search was
 
 test('repeats the latest search of each control after the page has reloaded', async () => {
   const { page, sent, answer, followed } = await opened(document('list', 'others'));
-  const search = (url: string, by: object) => void page.runCall({ ...call(url), control: by as ActionCall['control'] });
+  const search = (url: string, by: object) =>
+    void page.runCallInQueue({ ...call(url), control: by as ActionCall['control'] });
   const found = (place: string, key: string) => ({ partialUpdates: [replacement(place, key)] });
   const [field, price, name] = [{}, {}, {}];
   // The last two searches replace the same list, and their responses arrive in the wrong order.
@@ -777,7 +779,7 @@ test('repeats the latest search of each control after the page has reloaded', as
   await answer('/others?words=tea', found('others', 'tea'));
   expect(keys(page)).toEqual(['by name', 'tea']);
   expect(followed.map(([{ message }]) => message)).not.toContain('Late');
-  page.reload('quietly');
+  page.reloadNowOrWhenShopperReturns('quietly');
   await answer('action:reload_page', { render: document('list', 'others', 'sum') });
   expect(sent().map(([url]) => url)).toEqual(['/others?words=tea', '/list?by=name']);
 });
@@ -791,11 +793,17 @@ test('repeats a search with the current values of all controls', async () => {
     const edit = new Edit();
     page.scope.inputValues.linkInput({ isShown: true, edit, sent: () => ({ [name]: set[name] }) });
     const action = { type: 'get', url: `/${name}` } as const;
-    const made = createActionCall(action, { [name]: value }, new ContextDataStore(), 'choice', page.scope.inputValues);
-    void page.runCall({ ...made, edit, control: by as ActionCall['control'] });
+    const made = createCallAndExtendLaterRequests(
+      action,
+      { [name]: value },
+      new ContextDataStore(),
+      'choice',
+      page.scope.inputValues,
+    );
+    void page.runCallInQueue({ ...made, edit, control: by as ActionCall['control'] });
   };
   const heart = async (target: string) => {
-    void page.runCall(call('/heart', 'post'));
+    void page.runCallInQueue(call('/heart', 'post'));
     await answer('/heart', { partialUpdates: [replacement(target, 'list')] });
   };
   search('price', order, 'high');
@@ -815,14 +823,14 @@ test('doesn’t replace the result of a later search when a lost one is repeated
   const search = async (url: string, result: Partial<ActionResult>) => {
     const edit = new Edit();
     page.scope.inputValues.linkInput({ isShown: true, edit, sent: () => ({ [url]: '' }) });
-    void page.runCall({ ...call(url), edit, control: {} as ActionCall['control'] });
+    void page.runCallInQueue({ ...call(url), edit, control: {} as ActionCall['control'] });
     await answer(url, result);
   };
   const found = (key: string) => ({ partialUpdates: ['list', 'others'].map((place) => replacement(place, key)) });
   await search('/search', unansweredResult);
   await search('/price', { partialUpdates: [replacement('list', 'by price')], message: 'Cheapest first' });
   expect(followed.at(-1)?.[0].message).toBe('Cheapest first');
-  page.refetcher.retryFailedRequests();
+  page.refetcher.repeatFailedSearchesAndParts();
   await answer('/search', found('tea'));
   expect(keys(page)).toEqual(['by price', 'tea']);
 });
@@ -833,7 +841,7 @@ test('doesn’t repeat a lost filter after the page was loaded with a later one'
     const edit = new Edit();
     page.scope.inputValues.linkInput({ isShown: true, edit, sent: () => ({ [size]: 'true' }) });
     const control = {} as ActionCall['control'];
-    void page.runCall({
+    void page.runCallInQueue({
       ...call('action:update_page_parameters'),
       edit,
       control,
@@ -842,11 +850,11 @@ test('doesn’t repeat a lost filter after the page was loaded with a later one'
   };
   filter('small');
   filter('large');
-  page.reload();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: document('large') });
   await answer('action:update_page_parameters', unansweredResult);
   await answer('action:update_page_parameters', { render: document('large') });
-  page.refetcher.retryFailedRequests();
+  page.refetcher.repeatFailedSearchesAndParts();
   await vi.advanceTimersByTimeAsync(0);
   expect(sent()).toEqual([]);
 });
@@ -854,7 +862,7 @@ test('doesn’t repeat a lost filter after the page was loaded with a later one'
 test('appends the next part of the page once, whatever else the page requests', async () => {
   const { page, sent, answer } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   const results = Promise.all([page.loadNextPart(() => {}), page.loadNextPart(() => {})]);
-  page.runCall(call('/api/tap'));
+  page.runCallInQueue(call('/api/tap'));
   expect(sent()).toEqual([
     ['/api/2', {}],
     ['/api/tap', {}],
@@ -865,7 +873,7 @@ test('appends the next part of the page once, whatever else the page requests', 
   expect(await results).toEqual([{ willBeRetried: false }, { willBeRetried: false }]);
 
   page.loadNextPart(() => {});
-  page.runCall(call('/api/filter'));
+  page.runCallInQueue(call('/api/filter'));
   await answer('/api/filter', { render: { ...document('c'), loadMore: true, updatePageUrl: '/api/c2' } });
   await answer('/api/3', { render: document('late') });
   expect(keys(page)).toEqual(['c']);
@@ -877,7 +885,7 @@ test('keeps input values when the same document arrives again, and drops them wi
   const { page, answer } = await opened(document('a'));
   const drawn = page.content.current().page;
   page.scope.run(ActionDefinition.read({ type: 'internal' }), { values: { name: 'Ana' }, isChoice: true });
-  page.reload();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: document('a') });
   expect([page.content.current().page, page.scope.inputValues.getValueToSend('name')]).toEqual([drawn, 'Ana']);
 
@@ -885,17 +893,17 @@ test('keeps input values when the same document arrives again, and drops them wi
   page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/cart', parameters: { identifier: 'cola' } }), {});
   await answer('/api/cart', {});
   expect(page.scope.inputValues.toRecord()).toEqual({ name: 'Ana', identifier: 'cola' });
-  page.reload();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: document('a') });
   expect(page.scope.inputValues.toRecord()).toEqual({ name: 'Ana' });
-  page.reload();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: document('b') });
   expect(page.scope.inputValues.getValueToSend('name')).toBeUndefined();
 });
 
 test('reports a document that can’t be read, and keeps the page', async () => {
   const { page, answer, problems } = await opened(document('a'));
-  page.reload();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', { render: { body: 'none' } });
   expect(keys(page)).toEqual(['a']);
   expect(problems).toHaveLength(1);
@@ -909,18 +917,18 @@ test('runs the actions for leaving, returning and closing once for each event', 
     onPageClosed: item('/closed'),
     onAppPaused: item('/background'),
   });
-  page.resume();
-  page.pause();
-  page.pause();
-  page.resume();
-  page.handleAppEvent('onAppPaused');
-  page.close();
+  page.resumeAndReloadIfNeeded();
+  page.pauseAndSendChanges();
+  page.pauseAndSendChanges();
+  page.resumeAndReloadIfNeeded();
+  page.sendChangesAndRunLifecycleActions('onAppPaused');
+  page.sendChangesAndClose();
   expect(sent().map(([url]) => url)).toEqual(['/paused', '/resumed', '/background', '/closed']);
   await answer('/closed', {});
 
-  const redirected = openPage({ applyResultBeyondPage: async () => redirected.page.pause() });
+  const redirected = openPage({ applyResultBeyondPage: async () => redirected.page.pauseAndSendChanges() });
   await redirected.answer('action:load_page', { goTo: '/login' });
-  redirected.page.resume();
+  redirected.page.resumeAndReloadIfNeeded();
   expect(redirected.sent()).toHaveLength(1);
 });
 
@@ -928,11 +936,11 @@ test('marks the cached response of a page as used when the shopper returns', asy
   const onCachedPageShownAgain = vi.fn();
   const { page, answer } = openPage({ onCachedPageShownAgain });
   await answer('action:load_page', { render: document('home'), cacheKey: '/api/home{}' });
-  page.runCall(call('/api/part'));
+  page.runCallInQueue(call('/api/part'));
   await answer('/api/part', { cacheKey: '/api/part{}' });
-  page.pause();
+  page.pauseAndSendChanges();
   expect(onCachedPageShownAgain).not.toHaveBeenCalled();
-  page.resume();
+  page.resumeAndReloadIfNeeded();
   expect(onCachedPageShownAgain).toHaveBeenCalledExactlyOnceWith('/api/home{}');
 });
 
@@ -942,9 +950,9 @@ test('after the page was closed, applies the response to an order, but only the 
   });
   const parameters = { openPageSuccess: '/thanks' };
   const result = { ...emptyResult, message: 'Done', goTo: '/order/1', render: document('b') };
-  page.runCall({ ...call('/api/find', 'navigation'), parameters });
-  page.runCall({ ...call('/api/order', 'post'), parameters });
-  page.close();
+  page.runCallInQueue({ ...call('/api/find', 'navigation'), parameters });
+  page.runCallInQueue({ ...call('/api/order', 'post'), parameters });
+  page.sendChangesAndClose();
   followed.length = 0;
   for (const url of ['/api/find', '/api/order', '/closed']) await answer(url, result);
   const messageOnly = [{ ...emptyResult, message: 'Done' }, expect.objectContaining({ parameters: {} })];
@@ -954,8 +962,8 @@ test('after the page was closed, applies the response to an order, but only the 
 
 test('after the page was closed, reports a failed order even if the session has ended', async () => {
   const { page, answer, followed } = await opened(document('a'));
-  void page.runCall(call('/api/order', 'post'));
-  page.close();
+  void page.runCallInQueue(call('/api/order', 'post'));
+  page.sendChangesAndClose();
   await answer('/api/order', { ...logoutResult, outcome: 'refused' });
   expect(followed.at(-1)?.[0]).toEqual(failedResult);
 });
@@ -969,12 +977,12 @@ test('stops each performance timer once: with its response, with a newer search,
   const { page, answer } = openPage({ path: '/home_page', measure });
   expect(running).toEqual(['action:load_page']);
   await answer('action:load_page', {});
-  page.runCall(call('/search/a'));
-  page.runCall(call('/search/ab'));
+  page.runCallInQueue(call('/search/a'));
+  page.runCallInQueue(call('/search/ab'));
   await answer('/search/ab', {});
   expect(running).toEqual([]);
-  page.runCall(call('/api/never'));
-  page.close();
+  page.runCallInQueue(call('/api/never'));
+  page.sendChangesAndClose();
   expect(running).toEqual([]);
 });
 
@@ -985,13 +993,13 @@ test('leaves no timers or states behind after 200 pages', async () => {
     const { page, answer } = openPage({ states, loadPlaceholder: async () => document('skeleton') });
     const leave = page.content.subscribe(() => {});
     await answer('action:load_page', { render: document('a'), pollings });
-    page.runCall(call('/api/never'));
-    page.reload();
+    page.runCallInQueue(call('/api/never'));
+    page.reloadNowOrWhenShopperReturns();
     leave();
-    page.close();
+    page.sendChangesAndClose();
   }
   expect(vi.getTimerCount()).toBe(0);
-  expect(states.listStates()).toEqual([]);
+  expect(states.listStatesCreatingMissing()).toEqual([]);
 });
 
 test.each(['an answer', 'a tap', 'a control'])(
@@ -1015,11 +1023,11 @@ test.each(['an answer', 'a tap', 'a control'])(
         '/day',
         by === 'an answer' ? { reactions: reactions.map((one) => ExpressionBinding.read(one)) } : {},
       );
-      page.close();
+      page.sendChangesAndClose();
       return new WeakRef(page);
     };
     const page = await visit();
-    expect(states.findState('cart')?.get('day')).toBe('Monday');
+    expect(states.findOrCreateDeclaredState('cart')?.get('day')).toBe('Monday');
     await collectGarbage();
     expect(page.deref()).toBeUndefined();
   },
@@ -1050,7 +1058,7 @@ function replacement(targetNodeId: string, key: string) {
 }
 
 function call(url: string, type: ActionType = 'get', origin?: Origin): ActionCall {
-  return createActionCall({ type, url }, {}, new ContextDataStore(), origin);
+  return createCallAndExtendLaterRequests({ type, url }, {}, new ContextDataStore(), origin);
 }
 
 function keys(page: Pick<ShownPage, 'content'>) {

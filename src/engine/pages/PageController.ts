@@ -1,7 +1,7 @@
 import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import { deepEqual } from '../../records/values';
-import { type ActionCall, createActionCall, createActionCallFromItem } from '../actions/actionCall';
+import { type ActionCall, createActionCallFromItem, createCallAndExtendLaterRequests } from '../actions/actionCall';
 import type { ActionEvent } from '../actions/actionEvent';
 import { ActionRunner } from '../actions/actionRunner';
 import { PageOutbox } from '../actions/pageOutbox';
@@ -80,11 +80,11 @@ export class PageController implements Caller {
     const { timeline } = this;
     const restoredInput = options.restoredInput
       ? deserializeUserInput(options.restoredInput)
-      : this.takeOverUnconfirmedInput();
-    const states = options.states.createStoreForAnotherPage(timeline, restoredInput.entries);
+      : this.takeUnconfirmedInputFromEarlierVisit();
+    const states = options.states.createPageStoreWithSharedStates(timeline, restoredInput.entries);
     const form = new PageForm();
     this.content = new PageContent({ ...options, timeline }, (isSameDocument, wasCachedCopy) => {
-      this.clearActionValues(isSameDocument);
+      this.removeActionValuesOfPreviousPage(isSameDocument);
       if (wasCachedCopy) states.letNextPageResetStates();
     });
     this.engine = new StateEngine(states, this.reportError);
@@ -92,7 +92,7 @@ export class PageController implements Caller {
     this.outbox = new PageOutbox(queue);
     this.loads = new PageLoads(queue);
     this.refetcher = new Refetcher(this.content, this.runner.inputValues, (call) => {
-      if (!this.isClosed) void this.runCall(call);
+      if (!this.isClosed) void this.runCallInQueue(call);
     });
     this.placeholder = new Placeholder(this.content, () => this.pendingCalls, options);
     this.postponedActions = new PostponedActions((action) => this.runTimedAction(action));
@@ -100,7 +100,7 @@ export class PageController implements Caller {
     this.answers = new PageAnswers(this, options);
     this.scope = this.createScope(states, form, restoredInput);
     this.addRestoredValuesToRequests(restoredInput);
-    if (options.cachedCopy) this.content.showCachedCopy(options.cachedCopy);
+    if (options.cachedCopy) this.content.showCachedCopyUntilNewPage(options.cachedCopy);
   }
 
   private readonly reportError = (error: unknown): void => this.options.report({ type: 'page', error });
@@ -144,7 +144,7 @@ export class PageController implements Caller {
       showOverlay,
       layer,
       createContentUpdatedWithPage: (body) => this.content.createContentUpdatedWithPage(body),
-      openPage: (document, overlay) => this.openPageAbove(document, overlay),
+      openPage: (document, overlay) => this.openInnerPageAsOverlay(document, overlay),
       report,
     };
   }
@@ -164,43 +164,43 @@ export class PageController implements Caller {
 
   startLoading(): void {
     const { path, parameters } = this.options;
-    void this.runCall({
+    void this.runCallInQueue({
       ...this.createNavigationCall('action:load_page'),
       parameters: { ...parameters, path },
     });
   }
 
   /** Call this when another page opens above this one. Also sends all changes that are still waiting. */
-  pause(): void {
+  pauseAndSendChanges(): void {
     if (this.content.isCoveredByOtherPage || this.isClosed) return;
     this.content.setCoveredByOtherPage(true);
-    this.outbox.notifyLeave();
+    this.outbox.markPageLeftAndNotifyListeners();
     this.outbox.sendPendingChanges();
     this.runActionsFor('onPagePaused');
   }
 
   /** Call this when the shopper returns to this page. */
-  resume(): void {
+  resumeAndReloadIfNeeded(): void {
     const { answers, content } = this;
     if (!content.isCoveredByOtherPage || this.isClosed) return;
     // Mark the page as uncovered first. Otherwise the steps below would neither remove its placeholder nor reload it.
     content.setCoveredByOtherPage(false);
-    this.outbox.notifyReturn();
-    this.placeholder.remove();
+    this.outbox.markPageReturnedAndNotifyListeners();
+    this.placeholder.removeAfterMinTimeUnlessNeeded();
     if (answers.cacheKey) this.options.onCachedPageShownAgain?.(answers.cacheKey);
     const isStillLoading = this.pendingCalls.length > 0;
-    if (content.latestPage) this.updateAfterReturn();
+    if (content.latestPage) this.runReturnActionsAndReloadIfNeeded();
     else if (!isStillLoading) this.startLoading();
   }
 
   /** Runs the `onPageResumed` actions. If the page is outdated and these actions don't reload it, reloads the page. */
-  private updateAfterReturn(): void {
+  private runReturnActionsAndReloadIfNeeded(): void {
     const { loads } = this;
-    if (this.isOutdatedByOtherPages) this.markForLaterReload('quietly');
+    if (this.mustReloadAfterChangesOnOtherPages) this.markForLaterReload('quietly');
     const loadBeforeActions = loads.latestLoad;
     this.runActionsFor('onPageResumed');
     const isReloading = loads.latestLoad !== loadBeforeActions;
-    if (loads.neededReload && !isReloading) this.reload(loads.neededReload);
+    if (loads.neededReload && !isReloading) this.reloadNowOrWhenShopperReturns(loads.neededReload);
   }
 
   /**
@@ -208,24 +208,24 @@ export class PageController implements Caller {
    * that the backend hasn't confirmed, so that the next visit can show it. If this page never loaded, keeps the input
    * that it took over from an earlier visit.
    */
-  leave(): void {
+  leaveSendingChangesAndKeepingInput(): void {
     const { content, scope } = this;
-    this.outbox.notifyLeave();
+    this.outbox.markPageLeftAndNotifyListeners();
     this.outbox.sendPendingChanges();
     this.unconfirmedInput = content.latestPage ? findUnconfirmedInput(scope) : scope.memory.restoredInput;
   }
 
-  close(): void {
+  sendChangesAndClose(): void {
     if (this.isClosed) return;
-    this.leave();
+    this.leaveSendingChangesAndKeepingInput();
     this.runActionsFor('onPageClosed');
     this.isClosed = true;
-    for (const entry of this.pendingCalls) entry.endWaitForAnswer();
+    for (const entry of this.pendingCalls) entry.notifyWaitForAnswerEnded();
     this.postponedActions.cancelAllTimedActions();
   }
 
   /** Call this when the shopper switches to another app, and when they return. */
-  handleAppEvent(event: 'onAppPaused' | 'onAppResumed'): void {
+  sendChangesAndRunLifecycleActions(event: 'onAppPaused' | 'onAppResumed'): void {
     // The phone may end an app in the background at any time, so text fields send their text now.
     if (event === 'onAppPaused') this.outbox.leaveListeners.notify();
     // Send lost changes before the actions run. The actions may update the page, and the new page must contain the
@@ -241,7 +241,7 @@ export class PageController implements Caller {
     const updatesPage = event === 'onAppResumed' || event === 'onPageResumed';
     const retry = updatesPage ? this.reloadQuietly : undefined;
     for (const item of this.postponedActions.actionsFor(event))
-      void this.runCall({ ...createActionCallFromItem(item, this.scope.states, 'page'), retry });
+      void this.runCallInQueue({ ...createActionCallFromItem(item, this.scope.states, 'page'), retry });
   }
 
   /**
@@ -249,7 +249,7 @@ export class PageController implements Caller {
    * confirmed yet. Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still
    * says Monday, but the page shows and orders Tuesday.
    */
-  private takeOverUnconfirmedInput(): UserInput {
+  private takeUnconfirmedInputFromEarlierVisit(): UserInput {
     const { queue, openedBy } = this.options;
     // A page inside another page shares the path of the outer page, so the path doesn't identify an earlier visit to
     // the inner page.
@@ -282,10 +282,10 @@ export class PageController implements Caller {
   };
 
   /** Removes the values that actions of the previous page have added to requests. */
-  private clearActionValues(isSameDocument: boolean): void {
+  private removeActionValuesOfPreviousPage(isSameDocument: boolean): void {
     const { inputValues } = this.scope;
     if (isSameDocument) inputValues.clearActionValuesWithoutUserValue();
-    else inputValues.clearActionValuesForNewDocument();
+    else inputValues.clearActionValuesAndMarkNewDocument();
   }
 
   /**
@@ -315,8 +315,8 @@ export class PageController implements Caller {
    * Whether the shopper has changed something on another page since this one was loaded. Lists with several parts are
    * exempt, because a reload would throw the shopper back to the top.
    */
-  get isOutdatedByOtherPages(): boolean {
-    return this.loads.missesChangesOnOtherPages && !this.content.hasAppendedParts;
+  get mustReloadAfterChangesOnOtherPages(): boolean {
+    return this.loads.lacksChangesMadeOnOtherPages && !this.content.hasAppendedParts;
   }
 
   /** Marks the page as outdated. It is reloaded when the shopper returns to it, or when the network is back. */
@@ -325,16 +325,16 @@ export class PageController implements Caller {
   }
 
   /** Reloads the page. A covered page is reloaded when the shopper returns to it. */
-  reload(mode: ReloadMode = 'visibly'): void {
+  reloadNowOrWhenShopperReturns(mode: ReloadMode = 'visibly'): void {
     this.markForLaterReload(mode);
     // A covered page reloads when the shopper returns, and a reload that is still in the queue will bring the latest
     // state anyway.
     if (this.content.isCoveredByOtherPage || this.isClosed || this.loads.latestLoad?.isUnsent) return;
     this.outbox.sendPendingChanges();
-    void this.runCall(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
+    void this.runCallInQueue(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
   }
 
-  readonly reloadQuietly = (): void => this.reload('quietly');
+  readonly reloadQuietly = (): void => this.reloadNowOrWhenShopperReturns('quietly');
 
   /** Call this when the shopper has pulled the page down. */
   readonly refresh = (): void => {
@@ -353,8 +353,8 @@ export class PageController implements Caller {
       ({ call, roundTrip }) => call.loadMore && this.content.isNewerThanPage(roundTrip),
     );
     const action = { type: 'get', url: latestPage.updatePageUrl } as const;
-    const call = createActionCall(action, { loadMore: 'true' }, this.scope.states, 'page');
-    const entry = pendingEntry ?? this.requests.enqueue({ ...call, retry });
+    const call = createCallAndExtendLaterRequests(action, { loadMore: 'true' }, this.scope.states, 'page');
+    const entry = pendingEntry ?? this.requests.enqueueAndSendWhenReady({ ...call, retry });
     await entry.done;
     return { willBeRetried: isUnsuccessful(entry) };
   };
@@ -372,7 +372,7 @@ export class PageController implements Caller {
     this.outbox.sendPendingChanges(event.control);
     // Observers normally run in the next frame. But the action may send values that observers calculate: an "Order"
     // tapped right after "+" must contain the new total.
-    const stateUpdate = this.observerRuns.runAllNow() ?? this.waitForRender();
+    const stateUpdate = this.observerRuns.runAllIfAnyIsScheduled() ?? this.waitMicrotaskIfChangesJustSent();
     return stateUpdate ? stateUpdate.then(run) : run();
   }
 
@@ -383,7 +383,7 @@ export class PageController implements Caller {
    * Example: a tap on "+" changes an amount from 0 to 1, and right after that the button "None" sets it back to 0. If
    * nothing is rendered in between, the control doesn't notice that the state has changed, and keeps showing 1.
    */
-  private waitForRender(): Promise<void> | undefined {
+  private waitMicrotaskIfChangesJustSent(): Promise<void> | undefined {
     return this.options.queue.hasJustSentOtherChanges ? Promise.resolve() : undefined;
   }
 
@@ -400,11 +400,11 @@ export class PageController implements Caller {
     const { content } = this;
     if (this.isSearchOfClosingPage(call)) return;
     // The cached copy from the last visit may be outdated, so its requests wait for the current version of the page.
-    if (content.isShowingCachedCopy) await content.waitForNewPage();
+    if (content.isShowingCachedCopy) await content.waitUntilCachedCopyReplaced();
     // Requests that trigger each other in a loop are slowed down.
-    const delayMs = call.edit?.chain.requestDelayMs;
+    const delayMs = call.edit?.chain.remainingLoopDelayMs;
     if (delayMs) await delay(delayMs);
-    await this.runCall(call);
+    await this.runCallInQueue(call);
   }
 
   /**
@@ -438,38 +438,38 @@ export class PageController implements Caller {
     const call = createActionCallFromItem(action, this.scope.states, 'page');
     // A request that changes something is never sent twice.
     const retry = roles[call.role].changeBy ? undefined : () => this.runTimedAction(action);
-    void this.runCall({ ...call, retry });
+    void this.runCallInQueue({ ...call, retry });
   }
 
   /**
    * Opens a page whose document is a part of this page's document. This page is paused until the other one closes. If
    * the other page is already open, as after a double tap, nothing happens.
    */
-  private openPageAbove(document: JsonMap, { id, view, onClose }: OpenedPage): void {
+  private openInnerPageAsOverlay(document: JsonMap, { id, view, onClose }: OpenedPage): void {
     let page: PageController | undefined;
     this.options.showOverlay({
       id,
       modal: true,
       fillsScreen: true,
-      onOpen: () => this.pause(),
+      onOpen: () => this.pauseAndSendChanges(),
       view: (layer) => {
-        page = this.createPageInside(document);
+        page = this.createPageFromPart(document);
         const { content, refresh, loadNextPart, scope } = page;
         return view({ content, refresh, loadNextPart, scope: createScopeForLayer(scope, layer, scope.memory) });
       },
       onClose: () => {
-        page?.close();
-        this.resume();
+        page?.sendChangesAndClose();
+        this.resumeAndReloadIfNeeded();
         onClose?.();
       },
     });
   }
 
   /** Creates a page from a part of this page's document. */
-  private createPageInside(document: JsonMap): PageController {
+  private createPageFromPart(partOfThisPage: JsonMap): PageController {
     const options = { ...this.options, cachedCopy: undefined, restoredInput: undefined, openedBy: this };
     const page = new PageController(options);
-    page.content.showPage(document);
+    page.content.showIfDifferentOrOutdated(partOfThisPage);
     return page;
   }
 
@@ -477,25 +477,25 @@ export class PageController implements Caller {
    * Adds a call to the queue. Resolves when the backend has responded, and everything that the response asks for has
    * been done.
    */
-  async runCall(call: ActionCall): Promise<void> {
+  async runCallInQueue(call: ActionCall): Promise<void> {
     const { nearestPageWithUrl } = this;
     // A page without a URL of its own can't be loaded alone.
-    if (nearestPageWithUrl !== this && roles[call.role].loadsPage) return nearestPageWithUrl.runCall(call);
-    if (call.url !== '') await this.requests.enqueue(call).done;
+    if (nearestPageWithUrl !== this && roles[call.role].loadsPage) return nearestPageWithUrl.runCallInQueue(call);
+    if (call.url !== '') await this.requests.enqueueAndSendWhenReady(call).done;
   }
 
   private createNavigationCall(url: string, origin?: Origin): ActionCall {
-    return createActionCall({ type: 'navigation', url }, {}, this.scope.states, origin);
+    return createCallAndExtendLaterRequests({ type: 'navigation', url }, {}, this.scope.states, origin);
   }
 
   applyAnswer(entry: QueueEntry): Promise<void> {
-    return this.answers.apply(entry);
+    return this.answers.applyAnswerAndWaitUntilSeen(entry);
   }
 
   /** Sends a lost change again, in the same place of the queue. The page stays visible meanwhile. */
   retry(lost: QueueEntry): void {
-    const entry = this.requests.insertBefore(lost, { ...lost.call.repeat(), skeleton: '' });
-    this.options.queue.replaceWithRetry(lost, entry);
+    const entry = this.requests.insertBeforeAndSendWhenReady(lost, { ...lost.call.repeat(), skeleton: '' });
+    this.options.queue.removeLostEntryAndLinkRetry(lost, entry);
   }
 
   /**
@@ -523,7 +523,7 @@ export class PageController implements Caller {
   findOrderObstacle(order: QueueEntry): Obstacle | undefined {
     return this.requests.findOrderObstacle(order, () => {
       const reload = this.createNavigationCall('action:reload_page', 'page');
-      return this.nearestPageWithUrl.requests.insertBefore(order, reload);
+      return this.nearestPageWithUrl.requests.insertBeforeAndSendWhenReady(order, reload);
     });
   }
 }
@@ -541,5 +541,7 @@ function withCurrentControl(earlier: ActionCall, { control, layer }: ActionCall,
 
 /** Whether a request was sent after the backend had made these changes. */
 function wasSentAfter(request: QueueEntry | undefined, changes: readonly QueueEntry[]): boolean {
-  return changes.every(({ latestAttempt }) => request?.roundTrip.reflectsResultOf(latestAttempt.roundTrip));
+  return changes.every(({ latestSuccessorOrSelf }) =>
+    request?.roundTrip.reflectsOrWasRefused(latestSuccessorOrSelf.roundTrip),
+  );
 }

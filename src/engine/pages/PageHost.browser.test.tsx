@@ -35,14 +35,14 @@ test('draws only the replaced one of 300 cards, and keeps typed texts, states an
   const input = find('input 7') as HTMLInputElement;
   input.value = 'typed';
   body().scrollTop = 200;
-  page.scope.states.findState('cart')?.set('count', 2);
+  page.scope.states.findOrCreateDeclaredState('cart')?.set('count', 2);
   draws.clear();
 
   page.content.replaceNodes([{ targetNodeId: 'card 5', widget: box('new card', 50) }]);
   await expect.poll(() => find('new card')).toBeTruthy();
   expect([...draws.keys()]).toEqual(['list', 'new card']);
   expect([find('input 7'), input.value, body().scrollTop]).toEqual([input, 'typed', 200]);
-  expect(page.scope.states.findState('cart')?.get('count')).toBe(2);
+  expect(page.scope.states.findOrCreateDeclaredState('cart')?.get('count')).toBe(2);
 });
 
 test('draws the rows of a long list when the scroll position comes near, and keeps drawn rows', async () => {
@@ -107,21 +107,24 @@ test('finds the states of rows that aren’t drawn yet', async () => {
   const { page } = await show({ body: [list(300)] });
   const { states } = page.scope;
   expect(document.querySelector('[data-testid="row 299"]')).toBe(null);
-  for (const state of states.listStates()) state.set('chosen', 'yes');
-  expect([states.listStates().length, states.findState('row 299')?.get('chosen')]).toEqual([300, 'yes']);
+  for (const state of states.listStatesCreatingMissing()) state.set('chosen', 'yes');
+  expect([
+    states.listStatesCreatingMissing().length,
+    states.findOrCreateDeclaredState('row 299')?.get('chosen'),
+  ]).toEqual([300, 'yes']);
   const lastRow = () => {
     body().scrollTop = 1e6;
     return document.querySelector('[data-testid="row 299"]')?.textContent;
   };
   await expect.poll(lastRow, { interval: 20 }).toBe('yes');
   page.content.replaceNodes([{ targetNodeId: 'list', widget: list(200) }]);
-  await expect.poll(() => states.listStates().length).toBe(200);
+  await expect.poll(() => states.listStatesCreatingMissing().length).toBe(200);
 });
 
 test('doesn’t report errors in rows that aren’t drawn yet when a state is looked up', async () => {
   const rows = Array.from({ length: 300 }, (_, index) => box(`row ${index}`, 50, index === 250 ? { context: {} } : {}));
   const { page, problems } = await show({ body: [box('list', 0, { children: rows })] });
-  expect(page.scope.states.findState('nobody')).toBeUndefined();
+  expect(page.scope.states.findOrCreateDeclaredState('nobody')).toBeUndefined();
   expect(problems).toEqual([]);
 });
 
@@ -135,9 +138,9 @@ test('gives a new document its own state', async () => {
     ],
   });
   const { page } = await show(shop('Ana'));
-  page.content.showPage(shop('Ben'));
+  page.content.showIfDifferentOrOutdated(shop('Ben'));
   await expect.poll(() => find('name').textContent).toBe("Ben's");
-  expect(page.scope.states.listStates().map(({ id }) => id)).toEqual(['Ben']);
+  expect(page.scope.states.listStatesCreatingMissing().map(({ id }) => id)).toEqual(['Ben']);
 });
 
 test('scrolls to the position that the document or an action gives', async () => {
@@ -238,11 +241,11 @@ test.each([
 ])('repeats the request for the next part after %s when the network may be back', async (_, result) => {
   const { page, sent, answer } = await show({ body: [list(100)], loadMore: true, updatePageUrl: '/more' });
   await expect.poll(() => sent()).toHaveLength(1);
-  page.refetcher.retryFailedRequests();
+  page.refetcher.repeatFailedSearchesAndParts();
   await answer('/more', result);
   await frames(3);
   expect(sent()).toEqual([]);
-  page.refetcher.retryFailedRequests();
+  page.refetcher.repeatFailedSearchesAndParts();
   await expect.poll(() => sent()).toHaveLength(1);
 });
 
@@ -285,7 +288,7 @@ test('keeps typed text behind a placeholder, makes the page inert, and then focu
   expect([input.value, input.closest('[inert]') !== null]).toEqual(['typed', true]);
   expect(document.elementFromPoint(10, 10)).toBe(find('skeleton'));
   await expect.poll(() => document.activeElement).toBe(document.body);
-  page.reload();
+  page.reloadNowOrWhenShopperReturns();
   await answer('action:reload_page', {});
   page.content.removePlaceholder();
   await expect.poll(() => input.closest('[inert]')).toBe(null);
@@ -320,10 +323,15 @@ test('leaves no elements, states, style rules or listeners behind after opening 
   const states = new ContextDataStore();
   const round = async () => {
     await show({ body: [box('card', 2000, { context: cart, text: 'Hi' })], ...pages }, { states });
-    expect(states.listStates()).toHaveLength(1);
+    expect(states.listStatesCreatingMissing()).toHaveLength(1);
     remove();
   };
-  const left = () => [states.listStates().length, document.querySelectorAll('*').length, listeners.size, ruleCount()];
+  const left = () => [
+    states.listStatesCreatingMissing().length,
+    document.querySelectorAll('*').length,
+    listeners.size,
+    ruleCount(),
+  ];
   await round();
   const before = left();
   for (let count = 0; count < 200; count++) await round();
@@ -347,7 +355,7 @@ async function show(render: JsonMap, options: Partial<PageOptions> = {}) {
     overlays.closeAll();
     root.unmount();
     element.remove();
-    all.page.close();
+    all.page.sendChangesAndClose();
   };
   await all.answer('action:load_page', { render });
   await expect.poll(body, { interval: 1 }).toBeTruthy();

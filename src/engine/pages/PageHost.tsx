@@ -14,11 +14,11 @@ import { isMap, type JsonMap } from '../../records/codecs';
 import { NodeScopeContext, type ShownPage } from '../nodes/nodeScope';
 import { containsValue } from '../nodes/templates';
 import { textFieldSelector } from '../overlays/focus';
-import { findPageScroller } from './findPageScroller';
-import { hideNumbers } from './hideNumbers';
+import { findPageScrollerInside } from './findPageScroller';
+import { hideTextsWithNumbers } from './hideNumbers';
 import { Page } from './PageView';
 import css from './PageView.module.css';
-import { usePageFocus, useWindowTitle } from './pageFocus';
+import { useHeadingAsWindowTitle, usePageFocus } from './pageFocus';
 import type { Content, PageScaffold } from './pageScaffold';
 import { PageVersionContext } from './pageVersion';
 
@@ -34,7 +34,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   const shown = useSyncExternalStore(content.subscribe, content.current);
   const { cachedCopy, page = cachedCopy, placeholder, scrollTarget, version = 0 } = shown;
   const screen = useRef<HTMLDivElement>(null);
-  useWindowTitle(screen, shown);
+  useHeadingAsWindowTitle(screen, shown);
   usePageFocus(screen, shown);
   useScrollTarget(screen, page, scrollTarget);
   useRestoredScrollTop(screen, page, restoredScrollTop);
@@ -47,7 +47,10 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
     inputValues.removeInputsGoneFromPage((text) => containsValue(templates, page, text));
   }, [controller, page]);
 
-  useLayoutEffect(() => (cachedCopy && screen.current ? hideNumbers(screen.current) : undefined), [cachedCopy]);
+  useLayoutEffect(
+    () => (cachedCopy && screen.current ? hideTextsWithNumbers(screen.current) : undefined),
+    [cachedCopy],
+  );
 
   const refresh = useCallback(async () => {
     await delay(refreshDelayMs);
@@ -110,7 +113,7 @@ function useRestoredScrollTop(screen: ScreenRef, page: PageScaffold | undefined,
   useLayoutEffect(() => {
     const body = screen.current?.querySelector('main');
     if (!page || !body || reachedScrollTop.current >= restoredScrollTop) return;
-    const scroller = findPageScroller(body);
+    const scroller = findPageScrollerInside(body);
     const hasShopperScrolled = scroller.scrollTop !== reachedScrollTop.current;
     if (hasShopperScrolled) return;
     scroller.scrollTop = restoredScrollTop;
@@ -152,7 +155,7 @@ function findPageFrame(screen: ScreenRef): Element | null | undefined {
 
 /** Scrolls a page to a part of its length: 0 is the top, 1 the end. */
 function scrollToFraction(body: HTMLElement, fraction: number): void {
-  const scroller = findPageScroller(body);
+  const scroller = findPageScrollerInside(body);
   scroller.scrollTop = fraction * (scroller.scrollHeight - scroller.clientHeight);
 }
 

@@ -6,7 +6,7 @@ import type { ColorToken } from '../../design/tokens';
 import { appText } from '../../platform/texts/appText';
 import { NodeView } from '../nodes/NodeView';
 import { NodeDefinition } from '../nodes/node';
-import { enablePullToRefresh } from './enablePullToRefresh';
+import { createPullToRefresh } from './enablePullToRefresh';
 import css from './PullToRefresh.module.css';
 
 const spinner = NodeDefinition.read({ type: 'loadingSpinner', parameters: { size: 'large', scheme: 'onLight' } });
@@ -81,14 +81,14 @@ function usePullGesture({
   isForWholePage = false,
 }: GestureOptions) {
   const control = useRef<HTMLDivElement>(null);
-  const gesture = useRef<ReturnType<typeof enablePullToRefresh>>(undefined);
+  const gesture = useRef<ReturnType<typeof createPullToRefresh>>(undefined);
   const [isPulled, setIsPulled] = useState(false);
   const refreshPage = useEffectEvent(() => onRefresh());
   useEffect(() => {
     if (!control.current) return;
     const area = isForWholePage ? control.current.closest('main') : undefined;
     const options = { refreshAtPx, refreshingOffsetPx, area, refresh: () => refreshPage(), onActive: setIsPulled };
-    gesture.current = enablePullToRefresh(control.current, options);
+    gesture.current = createPullToRefresh(control.current, options);
     return gesture.current.end;
   }, [refreshAtPx, refreshingOffsetPx, isForWholePage]);
   return { control, isPulled, refresh: () => void gesture.current?.refresh() };

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { ComponentRegistry } from '../nodes/componentRegistry';
 import type { NodeScope } from '../nodes/nodeScope';
 import { Edit, RoundTrip } from '../state/timeline';
-import { serializeRestorableInput } from './captureUserInput';
+import { serializeInputToRestoreAfterSignIn } from './captureUserInput';
 import { createStandaloneScope } from './testing';
 
 /** A page on which the shopper has pressed buttons that set the size and the price of a pizza, and a voucher. */
@@ -55,7 +55,7 @@ test.each<[what: string, happens: (page: Pizza) => void, kept: string]>([
   const page = pizzaPage();
   happens(page);
   expect(
-    serializeRestorableInput(page)
+    serializeInputToRestoreAfterSignIn(page)
       .entries.map(({ path }) => path)
       .join(' '),
   ).toBe(kept);

@@ -40,10 +40,10 @@ type IsWanted = (edit: Edit, input?: Input) => boolean;
  * request is pending or has failed, because the restored page would show these values but never send them. Values that
  * every later request contains are kept.
  */
-export function serializeRestorableInput(page: Page): SerializedUserInput {
+export function serializeInputToRestoreAfterSignIn(page: Page): SerializedUserInput {
   const { memory, states } = page;
   // If the page never loaded, its only input is the one that was restored when the page was opened.
-  if (memory.restoredInput && memory.isEmpty && states.statesOwnedByThisPage.length === 0)
+  if (memory.restoredInput && memory.isEmpty && states.statesRemovedWithThisPage.length === 0)
     return serializeUserInput(memory.restoredInput);
   const isWanted = (edit: Edit, input?: Input) => {
     // If the edit has also set an input, the value in the state is kept or left out together with the input's value.
@@ -113,7 +113,7 @@ function collectInputs(page: Page, isWanted: IsWanted): readonly (InputSetByUser
  * never get this response.
  */
 function collectStateEntries(page: Page, isWanted: IsWanted, inputs: readonly HeldValue[]) {
-  const entries = page.states.statesOwnedByThisPage.flatMap((state) =>
+  const entries = page.states.statesRemovedWithThisPage.flatMap((state) =>
     state.entriesSetByUser.map((entry) => ({ holder: state, ...entry })),
   );
   return entries.filter(({ edit }) => {
@@ -156,7 +156,7 @@ function findRestorableHolders(
   values: readonly HeldValue[],
   omittedEntries: readonly HeldValue[],
 ): ReadonlySet<ValueHolder> {
-  const restorable = new Set([...values.map(({ holder }) => holder), ...states.statesOwnedByThisPage]);
+  const restorable = new Set([...values.map(({ holder }) => holder), ...states.statesRemovedWithThisPage]);
   for (const { holder } of omittedEntries) restorable.delete(holder);
   const isIncomplete = ({ holder, edit }: HeldValue) =>
     restorable.has(holder) && [...edit.holders].some((other) => !restorable.has(other));

@@ -3,7 +3,7 @@ import { deepEqual } from '../../records/values';
 import type { NodeScope } from '../nodes/nodeScope';
 import { type Listener, Listeners } from '../state/listeners';
 import type { RoundTrip, Source } from '../state/timeline';
-import { loadComponents } from './loadComponents';
+import { loadVisibleThenUnseenComponents } from './loadComponents';
 import type { Content } from './pageScaffold';
 
 /** One change of a page's content. */
@@ -59,7 +59,7 @@ export class ContentStore {
 
   /** Changes some values of the content. They are drawn when the components in `document` are loaded. */
   protected setValues(values: Partial<Content>, document?: JsonMap): void {
-    this.applyChange({ apply: (content) => ({ ...content, ...values }), document });
+    this.applyNowAndDrawWhenLoaded({ apply: (content) => ({ ...content, ...values }), document });
   }
 
   /**
@@ -68,7 +68,7 @@ export class ContentStore {
    * The change may bring back older content. Example: a response replaces a list, but the shopper has changed an amount
    * in this list since the request. Pass such newer changes as `newerChanges`: they are applied again on top.
    */
-  protected applyChange(change: ContentChange, newerChanges: readonly ContentChange[] = []): void {
+  protected applyNowAndDrawWhenLoaded(change: ContentChange, newerChanges: readonly ContentChange[] = []): void {
     const changed = change.apply(this.latestContent);
     // Nothing has changed, for example because the page doesn't contain the node to replace.
     if (changed === this.latestContent) return;
@@ -79,7 +79,7 @@ export class ContentStore {
       this.loading.delete(change);
       this.draw(change.source);
     };
-    const loadingCode = loadComponents(this.scope, change.document);
+    const loadingCode = loadVisibleThenUnseenComponents(this.scope, change.document);
     if (loadingCode) this.loading.set(change, loadingCode.then(draw));
     else draw();
   }
@@ -98,7 +98,7 @@ export class ContentStore {
    */
   private draw(source: Source | undefined): void {
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
-    if (newPage) this.replacePreviousPage(newPage);
+    if (newPage) this.notifyAndMakePageTheBase(newPage);
     if (this.changes.every(this.isLoaded)) {
       // `latestContent` already contains all changes. Applying them again would create new objects for the replaced
       // nodes, and React would draw these nodes again.
@@ -114,7 +114,7 @@ export class ContentStore {
    * Puts a new page in place of the drawn one. Earlier changes whose components are still loading are dropped, because
    * the new page replaces what they would have changed.
    */
-  private replacePreviousPage(newPage: ContentChange): void {
+  private notifyAndMakePageTheBase(newPage: ContentChange): void {
     const isSameDocument = deepEqual(newPage.document, this.drawnPage?.document);
     this.drawnPage = newPage;
     this.onNewPage(isSameDocument, this.drawnContent.cachedCopy !== undefined);

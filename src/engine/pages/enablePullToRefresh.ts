@@ -23,7 +23,7 @@ const cancelDistancePx = 12;
  * at its top. In the returned object, `refresh` starts a refresh without a gesture, and `end` removes the event
  * listeners.
  */
-export function enablePullToRefresh(control: HTMLElement, options: PullOptions) {
+export function createPullToRefresh(control: HTMLElement, options: PullOptions) {
   const gesture = new PullGesture(control, options);
   const area = options.area ?? control.parentElement ?? control;
   const listeners = new AbortController();
@@ -74,11 +74,11 @@ class PullGesture {
     // gesture.
     event.stopPropagation();
     if (event.cancelable) event.preventDefault();
-    this.pull(touch.clientY - this.start.clientY);
+    this.followFingerDownOrCancelPull(touch.clientY - this.start.clientY);
   };
 
   /** Moves the page with the finger. If the finger has moved back up, ends the gesture. */
-  private pull(distance: number): void {
+  private followFingerDownOrCancelPull(distance: number): void {
     this.maxDistance = Math.max(this.maxDistance, distance);
     const hasFingerMovedBack = distance < this.maxDistance - cancelDistancePx;
     if (hasFingerMovedBack) this.reset();

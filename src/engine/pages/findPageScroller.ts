@@ -1,5 +1,5 @@
 /** Returns the element that scrolls when the shopper scrolls the page: the body, or a list that fills the page. */
-export function findPageScroller(body: Element): Element {
+export function findPageScrollerInside(body: Element): Element {
   return [body, ...body.querySelectorAll('*')].find(fillsScreen) ?? body;
 }
 

@@ -3,7 +3,7 @@
  * changed since. The texts keep their space, so that nothing moves when the new page arrives. Returns a function that
  * shows the texts again.
  */
-export function hideNumbers(screen: Element): () => void {
+export function hideTextsWithNumbers(screen: Element): () => void {
   const hide = () => {
     const texts = document.createTreeWalker(screen, NodeFilter.SHOW_TEXT);
     const hidden = new Highlight();

@@ -47,7 +47,9 @@ async function open(render: JsonMap) {
     keys: () => page.content.current().page?.body.map(({ key }) => key),
     run: (action: object) => page.scope.run(ActionDefinition.read(action), {}),
     go: (action: string) =>
-      void page.runCall(createActionCallFromItem({ action, type: 'navigation', parameters: {} }, page.scope.states)),
+      void page.runCallInQueue(
+        createActionCallFromItem({ action, type: 'navigation', parameters: {} }, page.scope.states),
+      ),
     async come() {
       come();
       await vi.advanceTimersByTimeAsync(0);

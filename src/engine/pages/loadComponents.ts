@@ -23,9 +23,12 @@ const maxCheckedCopies = 32;
  * `unseenLoadDelayMs`. Returns undefined if there is nothing to wait for: all visible components are loaded, or take so
  * long that the document is drawn without them.
  */
-export function loadComponents(source: ComponentSource, document: unknown): Promise<unknown> | undefined {
+export function loadVisibleThenUnseenComponents(
+  source: ComponentSource,
+  document: unknown,
+): Promise<unknown> | undefined {
   const { visible, unseen } = separateUnseenParts([document], source.templates ?? []);
-  if (unseen.length > 0) setTimeout(() => loadComponents(source, unseen), unseenLoadDelayMs);
+  if (unseen.length > 0) setTimeout(() => loadVisibleThenUnseenComponents(source, unseen), unseenLoadDelayMs);
   const delays = startLoadingCode(source.components, visible).flatMap((code) => code?.pageDelay ?? []);
   return delays.length > 0 ? Promise.all(delays) : undefined;
 }
@@ -39,7 +42,7 @@ function startLoadingCode(components: ComponentSource['components'], parts: read
   // A page with `productsProviderData` is drawn inside a "productsProvider", although its document doesn't contain this
   // component.
   if (parts.some((part) => 'productsProviderData' in part)) types.add('productsProvider');
-  const loadingCode = [...types].map((type) => components.load(type));
+  const loadingCode = [...types].map((type) => components.loadIfNotLoaded(type));
   const hasOwnTheme = parts.some((part) => 'themeDataOverride' in part);
   return hasOwnTheme ? [...loadingCode, startLoadingPageThemeTable()] : loadingCode;
 }
@@ -78,16 +81,16 @@ function isHiddenAtFirst(property: string, owner: object): boolean {
 }
 
 /** Whether a part of a document contains a component in which shoppers enter or choose something. */
-export function containsInputComponent(source: ComponentSource, part: unknown): boolean {
-  if (typeof part !== 'object' || part === null) return false;
-  if (isNode(part) && source.components.isInputType(part.type)) return true;
-  const copies = fillTemplate(source.templates ?? [], part);
-  const inner = Object.entries(part).flatMap(([name, value]) => (unseenProperties.has(name) ? [] : [value]));
-  return [...copies, ...inner].some((value) => containsInputComponent(source, value));
+export function doesDocumentPartContainInput(source: ComponentSource, documentPart: unknown): boolean {
+  if (typeof documentPart !== 'object' || documentPart === null) return false;
+  if (isNode(documentPart) && source.components.isInputType(documentPart.type)) return true;
+  const copies = fillTemplate(source.templates ?? [], documentPart);
+  const inner = Object.entries(documentPart).flatMap(([name, value]) => (unseenProperties.has(name) ? [] : [value]));
+  return [...copies, ...inner].some((value) => doesDocumentPartContainInput(source, value));
 }
 
 /** Runs a function when the components that a document needs are loaded. If they already are, it runs at once. */
-export function runWhenLoaded(source: ComponentSource, document: unknown, run: () => void) {
-  const loading = loadComponents(source, document);
+export function loadComponentsThenRun(source: ComponentSource, document: unknown, run: () => void) {
+  const loading = loadVisibleThenUnseenComponents(source, document);
   return loading ? loading.then(run) : run();
 }

@@ -10,7 +10,7 @@ import type { StateEngine } from '../state/stateEngine';
 import type { RoundTrip } from '../state/timeline';
 import type { PageContent } from './PageContent';
 import type { PageLoads } from './pageLoads';
-import { canShowPage } from './pageScaffold';
+import { hasAnyKnownNodeOrEmptyBody } from './pageScaffold';
 import type { Placeholder } from './placeholder';
 import type { Refetcher } from './refetcher';
 
@@ -44,7 +44,7 @@ interface AnsweredPage {
   readonly isClosed: boolean;
   readonly isUpToDate: boolean;
   /** Whether the shopper has changed something on another page since this one was requested. */
-  readonly isOutdatedByOtherPages: boolean;
+  readonly mustReloadAfterChangesOnOtherPages: boolean;
   /** The requests that the page waits for. */
   readonly pendingCalls: readonly QueueEntry[];
   reloadQuietly(): void;
@@ -69,12 +69,14 @@ export class PageAnswers {
    * time to read the result. The call stays in the queue until then, so that a second tap on "Order" doesn't order
    * twice.
    */
-  async apply(entry: QueueEntry): Promise<void> {
+  async applyAnswerAndWaitUntilSeen(entry: QueueEntry): Promise<void> {
     const { page } = this;
     const { answer, call, roundTrip } = entry;
     // A call without an answer was cancelled before it was sent, because the control has a newer value.
-    if (!answer) return page.placeholder.remove();
-    await this.applyAnswer(entry, answer).catch((error) => this.options.report({ type: 'page', error }));
+    if (!answer) return page.placeholder.removeAfterMinTimeUnlessNeeded();
+    await this.applyAnswerAndRollBackIfFailed(entry, answer).catch((error) =>
+      this.options.report({ type: 'page', error }),
+    );
     await page.content.waitUntilDrawn(roundTrip);
     if (this.mayShowOutdatedTotal) page.reloadQuietly();
     // The shopper needs a moment to read the result. Until then, another tap counts as part of the same order.
@@ -82,7 +84,7 @@ export class PageAnswers {
     if (call.role === 'order' && hasNews) await delay(reactionTimeMs);
   }
 
-  private async applyAnswer(entry: QueueEntry, answer: ActionResult): Promise<void> {
+  private async applyAnswerAndRollBackIfFailed(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
     // Requests that the page makes from now on count as caused by this response.
     page.scope.timeline.recordAnswer(entry.roundTrip);
@@ -90,24 +92,24 @@ export class PageAnswers {
     page.engine.applyBindings(answer.reactions, entry.roundTrip);
     // Roll back only after the response's `reactions` were applied. If the action's `reactionsFallback` sets the same
     // value, the fallback then wins.
-    if (mustRollBack(entry.call, answer)) this.rollBack(entry);
-    if (page.isClosed) await this.applyAfterClosing(answer, createCallToReport(entry));
+    if (mustRollBack(entry.call, answer)) this.rollBackAndApplyFallbacks(entry);
+    if (page.isClosed) await this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
     else await this.updatePage(entry, answer);
   }
 
   private async updatePage(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
     // This comes before the steps below, because they may mark the page as outdated again.
-    page.loads.recordAnswer(entry);
+    page.loads.updateFreshnessAfterLatestLoad(entry);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     // If the shopper has searched for something else since, the results of this search aren't shown.
     if (!entry.isReplaced) {
-      const resultWithPage = this.omitEmptyPage(answer, entry);
-      await this.applyResult(omitUnexpectedEffects(resultWithPage, entry), entry);
+      const resultWithPage = this.omitAndReportEmptyPage(answer, entry);
+      await this.applyResultToPageAndApp(omitUnexpectedEffects(resultWithPage, entry), entry);
     }
     // Remove the placeholder only now. If the response has opened another page, the old page would otherwise be visible
     // for a moment.
-    page.placeholder.remove();
+    page.placeholder.removeAfterMinTimeUnlessNeeded();
     if (this.isScreenLeftEmpty) this.handleEmptyScreen(answer);
   }
 
@@ -115,12 +117,12 @@ export class PageAnswers {
    * Draws a response, and does everything else that the response asks for. If the response opens another page, resolves
    * when that page is visible.
    */
-  private applyResult(result: ActionResult, entry: QueueEntry): Promise<void> {
+  private applyResultToPageAndApp(result: ActionResult, entry: QueueEntry): Promise<void> {
     const { postponedActions, refetcher } = this.page;
     this.draw(result, entry);
     refetcher.handleAnswer(entry, result);
     postponedActions.addActionsForEvents(result);
-    this.scheduleTimedActions(result, entry.roundTrip);
+    this.scheduleTimedActionsWhenDrawn(result, entry.roundTrip);
     return this.applyResultBeyondPage(result, createCallToReport(entry));
   }
 
@@ -131,7 +133,7 @@ export class PageAnswers {
   private get mayShowOutdatedTotal(): boolean {
     const { isUpToDate, scope } = this.page;
     // A page that is already known to be outdated will be reloaded anyway, and then shows the new total.
-    return isUpToDate && scope.states.statesOwnedByThisPage.some((state) => state.hidesNewerValues);
+    return isUpToDate && scope.states.statesRemovedWithThisPage.some((state) => state.hidesValuesBehindSettledEdits);
   }
 
   /**
@@ -139,14 +141,14 @@ export class PageAnswers {
    * defines for a failure, in the action's `reactionsFallback` and `partialUpdatesFallback`. For example, these changes
    * turn "Added" back into "Add".
    */
-  private rollBack({ call, roundTrip, needsRetry }: QueueEntry): void {
+  private rollBackAndApplyFallbacks({ call, roundTrip, needsRetry }: QueueEntry): void {
     const { content, engine } = this.page;
     // A lost change stays on the screen, because the app sends it again. Searches don't count as changes: `Refetcher`
     // rolls back a refused search.
     const isChange = roles[call.role].changeBy !== undefined;
     if (isChange && !needsRetry) call.edit?.rollBack();
     engine.applyBindings(call.reactionsOnFailure, roundTrip);
-    content.showFallbackNodes(call.replacementsOnFailure, roundTrip);
+    content.showFallbackNodesUntilNextPage(call.replacementsOnFailure, roundTrip);
   }
 
   /**
@@ -179,21 +181,21 @@ export class PageAnswers {
     // An offline page or an error page is only temporary. It gets no source, so that any response can replace it, even
     // the response to an earlier request.
     const isTemporary = offline || (outcome !== 'done' && !roles[call.role].changeBy);
-    page.content.showPage(document, isTemporary ? undefined : roundTrip);
+    page.content.showIfDifferentOrOutdated(document, isTemporary ? undefined : roundTrip);
     // The shopper may have changed something on another page while this one was loading.
-    if (page.isOutdatedByOtherPages) page.reloadQuietly();
+    if (page.mustReloadAfterChangesOnOtherPages) page.reloadQuietly();
     // The new page is visible now, even if the app is still carrying out the rest of the response.
-    page.placeholder.remove();
+    page.placeholder.removeAfterMinTimeUnlessNeeded();
   }
 
   /**
    * Waits until the new nodes are drawn before it schedules the actions, because the actions may change states that
    * belong to these nodes.
    */
-  private scheduleTimedActions({ pollings }: ActionResult, roundTrip: RoundTrip): void {
+  private scheduleTimedActionsWhenDrawn({ pollings }: ActionResult, roundTrip: RoundTrip): void {
     const { page } = this;
     const schedule = () => {
-      if (!page.isClosed) page.postponedActions.schedule(pollings, roundTrip.chain);
+      if (!page.isClosed) page.postponedActions.scheduleAndReplaceSameActions(pollings, roundTrip.chain);
     };
     const drawing = page.content.waitUntilDrawn(roundTrip);
     if (drawing) void drawing.then(schedule);
@@ -209,7 +211,7 @@ export class PageAnswers {
    * Applies a response after the shopper has left the page. The result of an order is still shown, but a search can no
    * longer open a page.
    */
-  private applyAfterClosing(result: ActionResult, call: ActionCall): Promise<void> {
+  private applyRestOfResultForClosedPage(result: ActionResult, call: ActionCall): Promise<void> {
     // A closed page runs no timed actions, so they are removed from the response.
     if (roles[call.role].changeBy === 'shopper') return this.applyResultBeyondPage({ ...result, pollings: [] }, call);
     const { message, overlayMessage, invalidateStack } = result;
@@ -221,10 +223,10 @@ export class PageAnswers {
    * If the page in a response has nothing to show, removes it from the response and reports it. The previous page
    * stays.
    */
-  private omitEmptyPage(answer: ActionResult, { call }: QueueEntry): ActionResult {
+  private omitAndReportEmptyPage(answer: ActionResult, { call }: QueueEntry): ActionResult {
     const { render } = answer;
     // The next part of a long page may be empty. It is appended, so nothing on the page disappears.
-    if (!render || call.loadMore || canShowPage(render, this.options.components)) return answer;
+    if (!render || call.loadMore || hasAnyKnownNodeOrEmptyBody(render, this.options.components)) return answer;
     const error = new Error('The new page has nothing to show, so the previous one stays.');
     this.options.report({ type: 'page', error });
     return { ...answer, render: undefined };
@@ -243,17 +245,17 @@ export class PageAnswers {
   private handleEmptyScreen(answer: ActionResult): void {
     this.emptyAnswerCount++;
     const willTryAgain = this.page.postponedActions.hasTimedActions && this.emptyAnswerCount <= maxEmptyAnswers;
-    if (!willTryAgain) this.showErrorPage(answer);
+    if (!willTryAgain) this.showErrorPageAndMarkForReload(answer);
   }
 
-  private showErrorPage(answer: ActionResult): void {
+  private showErrorPageAndMarkForReload(answer: ActionResult): void {
     const { content, loads, placeholder } = this.page;
     if (answer.outcome === 'done' && !answer.render)
       this.options.report({ type: 'page', error: new Error('The response has no page. Put one into "render".') });
     // An outdated page reloads when the network is back.
     loads.markForLaterReload('quietly');
-    content.showPage(this.options.createErrorPage(answer));
-    placeholder.remove();
+    content.showIfDifferentOrOutdated(this.options.createErrorPage(answer));
+    placeholder.removeAfterMinTimeUnlessNeeded();
   }
 }
 

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { setWindowTitle } from '../../platform/browserWindow';
-import { focusElement, preserveFocus } from '../overlays/focus';
+import { keepFocusOnReplacedElements, makeFocusableAndFocus } from '../overlays/focus';
 import type { Content } from './pageScaffold';
 
 type ScreenRef = RefObject<HTMLElement | null>;
@@ -13,12 +13,12 @@ type Cover = 'placeholder' | 'otherPage' | undefined;
  * which the shopper returns has the focus where they left it.
  */
 export function usePageFocus(screen: ScreenRef, content: Content): void {
-  useEffect(() => (screen.current ? preserveFocus(screen.current) : undefined), [screen]);
+  useEffect(() => (screen.current ? keepFocusOnReplacedElements(screen.current) : undefined), [screen]);
   useFocusWhenUncovered(screen, findCover(content));
 }
 
 /** Uses the heading of the page as the title of the window while nothing covers the page. */
-export function useWindowTitle(screen: ScreenRef, content: Content): void {
+export function useHeadingAsWindowTitle(screen: ScreenRef, content: Content): void {
   const { page } = content;
   const isVisible = findCover(content) === undefined;
   // biome-ignore lint/correctness/useExhaustiveDependencies: another document has another heading
@@ -68,8 +68,8 @@ function focusElementOrPage(element: Element | null, page: Element | null): void
   // The shopper may have focused something else already, on the page or in a tray above it.
   const isFocusInUse = page?.contains(document.activeElement) || isFocusInOverlay();
   if (isFocusInUse) return;
-  const hasFocusedElement = focusElement(element);
-  if (!hasFocusedElement) focusElement(page?.querySelector('main'));
+  const hasFocusedElement = makeFocusableAndFocus(element);
+  if (!hasFocusedElement) makeFocusableAndFocus(page?.querySelector('main'));
 }
 
 /** Whether the focus is in a dialog or tray. If so, it stays there when the page below is redrawn. */

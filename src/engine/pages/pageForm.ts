@@ -1,4 +1,4 @@
-import { retryFailedRequests } from '../../platform/connectivity';
+import { dispatchOnlineEventToRetryRequests } from '../../platform/connectivity';
 import type { Layer } from '../overlays/layer';
 
 /** An input inside a "form" component. */
@@ -9,15 +9,15 @@ export interface FormField {
   /** Whether the form is sent even if this field is invalid. The error is still shown. */
   readonly isSentAnyway?: boolean;
   /** Shows the error message of the field. */
-  showError(): void;
+  showOrHideError(): void;
   /** Adds the field's value to the page's requests. */
   addValueToRequest(): void;
   /**
-   * Called when the shopper tries to send the form. Actions that run in `validate` or `save` set `isFromForm`, so that
+   * Called when the shopper tries to send the form. Actions that run in `findErrorAndReportValidity` or `save` set `isFromForm`, so that
    * the form isn't validated a second time.
    */
-  validate?(): void;
-  /** Called after `validate`, unless an invalid field prevents the form from being sent. */
+  findErrorAndReportValidity?(): void;
+  /** Called after `findErrorAndReportValidity`, unless an invalid field prevents the form from being sent. */
   save?(): void;
 }
 
@@ -55,21 +55,21 @@ export class PageForm {
   }
 
   /** Whether the code of a field hasn't been loaded yet. */
-  get hasUnloadedFields(): boolean {
+  get hasFieldsWithUnloadedCode(): boolean {
     return this.missingFields.size > 0;
   }
 
   /**
    * Scrolls to the first field whose code couldn't be loaded, and tries again to load the code. If the field is on the
-   * page below `tray`, the tray closes.
+   * page below `trayThatMayCoverField`, the tray closes.
    */
-  showUnloadedFields(tray: Pick<Layer, 'close'> | undefined): void {
+  revealUnloadedFieldAndRetryLoading(trayThatMayCoverField: Pick<Layer, 'close'> | undefined): void {
     for (const place of this.missingFields) place.hidden = false;
     const firstPlace = focusFirst([...this.missingFields]);
     const isBelowTray = firstPlace?.closest('[inert]');
-    if (isBelowTray) tray?.close();
+    if (isBelowTray) trayThatMayCoverField?.close();
     // Fields load their missing code again when the network is back. This call makes them try at once.
-    retryFailedRequests();
+    dispatchOnlineEventToRetryRequests();
   }
 
   private findInvalidFields(): readonly FormField[] {
@@ -80,7 +80,7 @@ export class PageForm {
    * Adds the values of all fields to the page's requests, unless an invalid field prevents that. Shows no errors, so it
    * can be called for automatic requests while the shopper is still filling in the form.
    */
-  addValuesToRequest(): void {
+  addValuesUnlessBlocked(): void {
     if (canBeSentDespite(this.findInvalidFields())) for (const field of this.fields) field.addValueToRequest();
   }
 
@@ -93,14 +93,14 @@ export class PageForm {
    */
   submit(isBeingFilledIn: boolean): { readonly hasShownErrors: boolean } {
     const invalid = this.findInvalidFields();
-    this.addValuesToRequest();
+    this.addValuesUnlessBlocked();
     const canBeSent = canBeSentDespite(invalid);
     for (const field of this.fields) {
-      field.validate?.();
+      field.findErrorAndReportValidity?.();
       if (canBeSent) field.save?.();
     }
     if (invalid.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return { hasShownErrors: false };
-    for (const field of invalid) field.showError();
+    for (const field of invalid) field.showOrHideError();
     focusFirst(invalid.flatMap(({ element }) => element ?? []));
     return { hasShownErrors: true };
   }

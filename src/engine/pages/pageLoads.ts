@@ -48,12 +48,12 @@ export class PageLoads {
   }
 
   /** Whether the page was reloaded or updated so recently that the shopper can't have noticed. */
-  get wasJustUpdated(): boolean {
+  get wasUpdatedTooRecentlyToNotice(): boolean {
     return performance.now() < this.updateNoticedAt;
   }
 
   /** Whether the shopper has changed something on another page since this page was requested. */
-  get missesChangesOnOtherPages(): boolean {
+  get lacksChangesMadeOnOtherPages(): boolean {
     return this.reflectedChangeCount < this.queue.userChangeCount;
   }
 
@@ -80,10 +80,10 @@ export class PageLoads {
    * Call this for each response. If the response belongs to the latest load of the page, the page then counts as up to
    * date, or as outdated if the load has failed.
    */
-  recordAnswer(entry: QueueEntry): void {
-    if (entry !== this.latestLoad) return;
-    if (entry.answer?.outcome !== 'done') this.markForLaterReload('quietly');
-    else if (entry !== this.loadRunningWhenMarked) this.markUpToDate();
+  updateFreshnessAfterLatestLoad(answeredEntry: QueueEntry): void {
+    if (answeredEntry !== this.latestLoad) return;
+    if (answeredEntry.answer?.outcome !== 'done') this.markForLaterReload('quietly');
+    else if (answeredEntry !== this.loadRunningWhenMarked) this.markUpToDate();
   }
 
   /** Call this when a response replaces the page. `isOutdated` tells whether the response may lack recent changes. */

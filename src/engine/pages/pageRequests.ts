@@ -44,17 +44,17 @@ export class PageRequests {
   ) {}
 
   /** Adds a request at the end of the queue. It is sent when it no longer has to wait for others. */
-  enqueue(call: ActionCall): QueueEntry {
+  enqueueAndSendWhenReady(call: ActionCall): QueueEntry {
     const { page } = this;
-    const entry = this.options.queue.add(this.addRoundTrip(call), page);
+    const entry = this.options.queue.addAndCancelOrRetryEarlierCalls(this.addRoundTripAndMarkEditsSent(call), page);
     page.loads.recordRequest(entry);
     this.send(entry);
     return entry;
   }
 
   /** Adds a request to the queue directly before `next`, so that it is sent earlier. */
-  insertBefore(next: QueueEntry, call: ActionCall): QueueEntry {
-    const entry = this.options.queue.insertBefore(next, this.addRoundTrip(call), this.page);
+  insertBeforeAndSendWhenReady(next: QueueEntry, call: ActionCall): QueueEntry {
+    const entry = this.options.queue.insertBefore(next, this.addRoundTripAndMarkEditsSent(call), this.page);
     this.send(entry);
     return entry;
   }
@@ -76,12 +76,12 @@ export class PageRequests {
     const { loads, refetcher } = this.page;
     const { role, control, edit } = entry.call;
     if (roles[role].loadsPage) loads.latestLoad = entry;
-    refetcher.add(entry);
+    refetcher.addSearchAndRepeatUnsuccessfulOnes(entry);
     // If the shopper has pressed "Order" on an outdated page, the order is only sent if the reloaded page still shows
     // the same values and the same button.
-    if (role === 'order' && this.mayOrderBeStale)
+    if (role === 'order' && this.isPageOutdatedOrJustWas)
       this.staleOrderGuards.set(entry, new StaleOrderGuard(this.page, control?.document, edit));
-    this.startTimers(entry);
+    this.startMeasurementAndPlaceholderTimer(entry);
     this.options.queue.sendWhenReady(entry);
   }
 
@@ -89,17 +89,20 @@ export class PageRequests {
    * Whether a tap at this moment may be meant for an outdated version of the page: while the page is outdated or
    * reloading, and for a moment after a reload has changed a value.
    */
-  private get mayOrderBeStale(): boolean {
+  private get isPageOutdatedOrJustWas(): boolean {
     const { nearestPageWithUrl, scope } = this.page;
-    const { isOutdatedOrReloading, wasJustUpdated } = nearestPageWithUrl.loads;
+    const { isOutdatedOrReloading, wasUpdatedTooRecentlyToNotice } = nearestPageWithUrl.loads;
     if (isOutdatedOrReloading) return true;
-    return wasJustUpdated && scope.timeline.wasPageOutdatedAt(scope.timeline.currentLogicalTime);
+    return wasUpdatedTooRecentlyToNotice && scope.timeline.wasPageOutdatedAt(scope.timeline.currentLogicalTime);
   }
 
   /** Measures how long the page waits for the response, and shows a placeholder if that takes long. */
-  private startTimers(entry: QueueEntry): void {
+  private startMeasurementAndPlaceholderTimer(entry: QueueEntry): void {
     const stopMeasuring = this.options.measure(entry.call);
-    const placeholderTimer = setTimeout(() => this.page.placeholder.showFor(entry), placeholderDelayMs);
+    const placeholderTimer = setTimeout(
+      () => this.page.placeholder.loadAndShowUnlessAnsweredOrTyping(entry),
+      placeholderDelayMs,
+    );
     entry.onWaitEnd = () => {
       clearTimeout(placeholderTimer);
       stopMeasuring();
@@ -110,7 +113,7 @@ export class PageRequests {
    * Returns the call with a new `RoundTrip`, and also stores the `RoundTrip` in the edits that the call sends. When a
    * response arrives, this tells the page whether the backend had already received an edit.
    */
-  private addRoundTrip(call: ActionCall): ActionCall {
+  private addRoundTripAndMarkEditsSent(call: ActionCall): ActionCall {
     const { role, edit, editsBefore, callbacks } = call;
     const roundTrip = roles[role].changeBy
       ? this.page.scope.timeline.createRoundTripForChange(editsBefore, edit)

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { JsonMap } from '../../records/codecs';
-import { canShowPage, readPage } from './pageScaffold';
+import { hasAnyKnownNodeOrEmptyBody, readPage } from './pageScaffold';
 
 test.each([
   [{}, { backgroundColor: 'qx-color-neutral-10', resizeToAvoidBottomInset: true, concurrentImageRequests: 5 }],
@@ -66,5 +66,5 @@ test.each<[document: JsonMap, shows: boolean]>([
   [{ template: { identity: { name: 'home', version: '1' }, parameters: [{}] }, type: 'card' }, true],
   [{ type: 'text' }, true],
 ])('finds something to show in %j: %s', (document, shows) => {
-  expect(canShowPage(document, { has: (type) => type === 'text' })).toBe(shows);
+  expect(hasAnyKnownNodeOrEmptyBody(document, { has: (type) => type === 'text' })).toBe(shows);
 });

@@ -1,16 +1,16 @@
-import { findColorToken } from '../../design/colors';
+import { findColorTokenByAnyName } from '../../design/colors';
 import { floatingActionButtonLocation, scrollPhysics, systemUiOverlayStyle } from '../../design/enumerations';
 import type { ColorToken } from '../../design/tokens';
 import { boolean, isMap, type JsonMap, map, type Report, real, text, withFieldFactory } from '../../records/codecs';
 import { copyWith, nested, prepared, type RecordOf, record } from '../../records/record';
 import { action } from '../actions/records';
 import type { ComponentRegistry, ComponentType } from '../nodes/componentRegistry';
-import { createConvertingCodec, truncateToIntegerOrThrow } from '../nodes/convert';
+import { createConvertingCodec, readIntegerTruncatingNumbersOrThrow } from '../nodes/convert';
 import { knownNameOf } from '../nodes/fields';
 import { header, isInvalidNodePlaceholder, type NodeDefinition, node, nodes } from '../nodes/node';
 
 /** Reads a colour from its token or an older name. Unknown names count as missing. */
-const color = withFieldFactory(createConvertingCodec((value) => findColorToken(value) as ColorToken));
+const color = withFieldFactory(createConvertingCodec((value) => findColorTokenByAnyName(value) as ColorToken));
 
 /** Where the page is scrolled to when it opens. */
 export const InitialScrollPosition = record('InitialScrollPosition', {
@@ -88,7 +88,7 @@ export const PageScaffold = prepared(
     /** How far beyond the visible part a long page is drawn, in screen heights. Default: 5. */
     bodyCacheExtentMultiplier: real(),
     /** The maximum number of images that load at the same time. With 0 or less there is no limit. */
-    concurrentImageRequests: withFieldFactory(createConvertingCodec(truncateToIntegerOrThrow))(5),
+    concurrentImageRequests: withFieldFactory(createConvertingCodec(readIntegerTruncatingNumbersOrThrow))(5),
   }),
   normalizePage,
 );
@@ -120,7 +120,10 @@ export interface Content {
  * Whether a document can be shown: it has a node of a known type, or its body is empty on purpose. Some backends send
  * null for an empty list.
  */
-export function canShowPage(document: JsonMap, components: Pick<ComponentRegistry<ComponentType>, 'has'>): boolean {
+export function hasAnyKnownNodeOrEmptyBody(
+  document: JsonMap,
+  components: Pick<ComponentRegistry<ComponentType>, 'has'>,
+): boolean {
   const { body, appBar, bottomBar, floatingActionButton } = normalizePage(document);
   if (body === null || (Array.isArray(body) && body.length === 0)) return true;
   const isKnown = ({ type = '', template }: NodeDefinition) => template !== undefined || components.has(type);
@@ -162,6 +165,6 @@ function containsTopBar(value: unknown): boolean {
 function normalizePage(document: JsonMap): JsonMap {
   const page: JsonMap = { ...(isMap(document.parameters) && document.parameters), ...document };
   const { backgroundColor: given } = page;
-  if (typeof given !== 'string' || findColorToken(given)) return page;
+  if (typeof given !== 'string' || findColorTokenByAnyName(given)) return page;
   return { ...page, backgroundColor: null, backgroundColorLegacy: given };
 }

@@ -36,12 +36,12 @@ test.each([1, 2, 3])(
       const top = pages.at(-1) as Shop;
       const below = pages.at(-2);
       if (random.chance(1 / 8) && pages.length < 3) {
-        top.host.page.pause();
+        top.host.page.pauseAndSendChanges();
         pages.push(await Shop.open(states, random));
         steps.push('open');
       } else if (random.chance(1 / 8) && below) {
         pages.pop()?.close();
-        below.host.page.resume();
+        below.host.page.resumeAndReloadIfNeeded();
         steps.push('back');
       } else {
         steps.push(top.change());
@@ -78,12 +78,12 @@ test('keeps the amounts of two products apart when one page opens above the othe
   cola.choose(3);
   await expect.poll(cola.posted).toEqual(['3 cola']);
   await cola.host.answer('/amount', {});
-  cola.host.page.pause();
+  cola.host.page.pauseAndSendChanges();
   const water = await open('water');
   water.choose(2);
   await expect.poll(water.posted).toEqual(['2 water']);
   water.close();
-  cola.host.page.resume();
+  cola.host.page.resumeAndReloadIfNeeded();
   cola.choose(4);
   await expect.poll(cola.posted).toEqual(['4 cola']);
 });
@@ -171,7 +171,7 @@ class Shop {
     const [name, row] = this.random.of([...this.rows]);
     const kind = this.random.of(['tap', 'tap', 'update', 'update', 'both', 'again', 'more']);
     if (kind === 'again') {
-      content.showPage(structuredClone(this.first));
+      content.showIfDifferentOrOutdated(structuredClone(this.first));
     } else if (kind === 'more') {
       if (this.documents < 4) content.appendPart(this.part(), new RoundTrip(false));
     } else {
@@ -231,7 +231,7 @@ function show(states: ContextDataStore) {
     </ThemeScope>,
   );
   const close = () => {
-    host.page.close();
+    host.page.sendChangesAndClose();
     root.unmount();
     element.remove();
   };

@@ -1,12 +1,12 @@
 import type { ThemeDataOverride } from '../../design/themeDocument';
-import { createSharedLoader, type LoadingCode } from '../nodes/createSharedLoader';
+import { createSharedLoaderThatRetries, type LoadingCode } from '../nodes/createSharedLoader';
 
 let table: typeof ThemeDataOverride | undefined;
 
 /** Returns the schema for reading the themes of individual pages, or undefined until its code is loaded. */
 export const getPageThemeTableIfLoaded = () => table;
 
-const loadTable = createSharedLoader(async () => {
+const loadTable = createSharedLoaderThatRetries(async () => {
   table = (await import('../../design/themeDocument')).ThemeDataOverride;
 });
 

@@ -22,7 +22,7 @@ function pictures(queue: PictureQueue, count: number) {
       offsetWidth: { get: () => measured.add(index) && 50 },
     });
     page.append(picture);
-    const leave = queue.loadWhenNearScreen(picture, () => String(index + 1));
+    const leave = queue.queueWhenNearScreen(picture, () => String(index + 1));
     return {
       come: () => picture.dispatchEvent(new Event('load')),
       fail: () => picture.dispatchEvent(new Event('error')),
@@ -71,6 +71,6 @@ test('loads all images near the screen at once if there is no limit, and doesnâ€
 
 test('finishes at once on a page without images', () => {
   const finished = vi.fn();
-  new PictureQueue(5, finished).finishEmptyPage();
+  new PictureQueue(5, finished).notifyFinishedIfNoPictures();
   expect(finished).toHaveBeenCalledOnce();
 });

@@ -23,7 +23,7 @@ export class PictureQueue {
   ) {}
 
   /** Calls `onFinished` for a page without images. Call this after the page was drawn for the first time. */
-  finishEmptyPage(): void {
+  notifyFinishedIfNoPictures(): void {
     if (this.requests.size === 0) this.updateFinished();
   }
 
@@ -31,7 +31,7 @@ export class PictureQueue {
    * Loads the image once it is near the screen and fewer images are loading than the limit allows. Returns a function
    * that cancels the request.
    */
-  loadWhenNearScreen(picture: HTMLImageElement, createUrl: Request['createUrl']): () => void {
+  queueWhenNearScreen(picture: HTMLImageElement, createUrl: Request['createUrl']): () => void {
     const observer = this.getOrCreateObserver(picture);
     this.requests.set(picture, { createUrl, observer });
     observer.observe(picture);
@@ -39,7 +39,7 @@ export class PictureQueue {
       this.requests.delete(picture);
       observer.unobserve(picture);
       if (this.loading.has(picture)) picture.removeAttribute('src');
-      this.release(picture);
+      this.removeAndLoadNext(picture);
     };
   }
 
@@ -97,17 +97,17 @@ export class PictureQueue {
     const handleEnd = () => {
       // The grey placeholder of the image also disappears if the image fails to load.
       picture.dataset.state = 'loaded';
-      this.release(picture);
+      this.removeAndLoadNext(picture);
     };
     picture.onload = handleEnd;
     picture.onerror = handleEnd;
     // A slow image no longer counts towards the limit, so that the next one can start.
-    const timer = setTimeout(() => this.release(picture), slowPictureMs);
+    const timer = setTimeout(() => this.removeAndLoadNext(picture), slowPictureMs);
     this.loading.set(picture, timer);
   }
 
   /** Removes an image from the queue, so that the next one can start. Does nothing if it was removed before. */
-  private release(picture: HTMLImageElement): void {
+  private removeAndLoadNext(picture: HTMLImageElement): void {
     clearTimeout(this.loading.get(picture));
     const wasInQueue = this.waiting.delete(picture) || this.loading.delete(picture);
     // The next image starts after the current task. When a page closes, all its images are removed at once, and none of

@@ -4,7 +4,7 @@ import type { ActionCall } from '../actions/actionCall';
 import type { QueueEntry } from '../actions/queueEntry';
 import type { NodeScope } from '../nodes/nodeScope';
 import { isTextFieldFocused } from '../overlays/focus';
-import { loadComponents } from './loadComponents';
+import { loadVisibleThenUnseenComponents } from './loadComponents';
 import type { PageContent } from './PageContent';
 
 export interface PlaceholderOptions extends Pick<NodeScope, 'components' | 'report'> {
@@ -38,12 +38,12 @@ export class Placeholder {
    * Loads the placeholder for a slow request, and then shows it if the response still hasn't arrived and the shopper
    * isn't typing.
    */
-  async showFor(entry: QueueEntry): Promise<void> {
+  async loadAndShowUnlessAnsweredOrTyping(entry: QueueEntry): Promise<void> {
     // The cached copy from the last visit tells the shopper more than a placeholder.
     if (this.content.isShowingCachedCopy) return;
     try {
       const document = await this.options.loadPlaceholder(entry.call);
-      await loadComponents(this.options, document);
+      await loadVisibleThenUnseenComponents(this.options, document);
       const isStillPending = this.findPendingCalls().includes(entry);
       if (document && isStillPending && !wouldInterruptTyping(entry, this.content)) this.show(document, entry);
     } catch (error) {
@@ -66,12 +66,12 @@ export class Placeholder {
    * Removes the placeholder when it has been visible long enough. It stays if the page still needs it, for example for
    * another slow request. Call this after each response, and when the shopper returns to the page.
    */
-  remove(): void {
+  removeAfterMinTimeUnlessNeeded(): void {
     if (!this.shown || isStillNeeded(this.content, this.findPendingCalls(), this.shown.entry)) return;
     const remainingMs = this.shown.minShownUntil - performance.now();
     if (remainingMs > 0) {
       // When the timer fires, the page may need the placeholder again, so the whole method runs once more.
-      setTimeout(() => this.remove(), remainingMs);
+      setTimeout(() => this.removeAfterMinTimeUnlessNeeded(), remainingMs);
       return;
     }
     this.shown = undefined;

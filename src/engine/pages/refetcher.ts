@@ -2,7 +2,7 @@ import { deepEqual } from '../../records/values';
 import type { ActionCall } from '../actions/actionCall';
 import { areSeparateSearches, type QueueEntry } from '../actions/queueEntry';
 import type { RequestValues } from '../actions/requestValues';
-import { type ActionResult, emptyResult, isUnanswered } from '../actions/response';
+import { type ActionResult, emptyResult, isUnansweredOrUnreadable } from '../actions/response';
 import { roles } from '../actions/roles';
 import { RoundTrip, type Source } from '../state/timeline';
 import type { PageContent } from './PageContent';
@@ -40,7 +40,7 @@ export class Refetcher {
    * Call this for each new request. If the request is a search, also sends unsuccessful earlier searches again: a
    * search contains the current values of all search controls, so it may succeed this time.
    */
-  add(entry: QueueEntry): void {
+  addSearchAndRepeatUnsuccessfulOnes(entry: QueueEntry): void {
     if (!isSearch(entry)) return;
     // Only a new search triggers a repeat of others. If repeated searches did so, too, two refused searches would
     // trigger each other forever.
@@ -65,12 +65,12 @@ export class Refetcher {
   /** Keeps the new value of a search control, or restores the previous value if the backend has refused the search. */
   private finishSearch(search: QueueEntry, answer: ActionResult): void {
     // Without a readable response, it is unknown whether the backend accepts the search.
-    if (isUnanswered(answer)) return;
-    if (isUnsuccessful(search)) this.rejectSearch(search);
-    else this.acceptSearch(search);
+    if (isUnansweredOrUnreadable(answer)) return;
+    if (isUnsuccessful(search)) this.repeatOtherSearchesUnlessRefusedValueStays(search);
+    else this.confirmSearchAndForgetReplacedOnes(search);
   }
 
-  private acceptSearch(search: QueueEntry): void {
+  private confirmSearchAndForgetReplacedOnes(search: QueueEntry): void {
     search.call.edit?.recordSearchResult(false);
     // The control can't return to an earlier value any more, so the searches for earlier values aren't needed.
     this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, search)));
@@ -81,44 +81,44 @@ export class Refetcher {
    * contained the refused value. Example: the shopper chooses the size "large" and then the colour red, and there is
    * nothing large. The search for red is then repeated without the size.
    */
-  private rejectSearch(refused: QueueEntry): void {
-    refused.call.edit?.recordSearchResult(true);
+  private repeatOtherSearchesUnlessRefusedValueStays(refusedSearch: QueueEntry): void {
+    refusedSearch.call.edit?.recordSearchResult(true);
     // A refused text stays in its field, so that the shopper can correct it. Until then, other searches would contain
     // the refused text and fail again.
-    if (this.isValueStillInControl(refused)) return;
+    if (this.isValueStillInControl(refusedSearch)) return;
     void this.repeatSearches(this.searches.filter((other) => this.isValueStillInControl(other)));
   }
 
-  /** Repeats the searches whose results are no longer on the page after the response to `latest`. */
+  /** Repeats the searches whose results are no longer on the page after the response to `justAnswered`. */
   private repeatOverwrittenSearches(latest: QueueEntry): void {
-    const repeated = this.searches.filter((search) => this.chooseNextStep(search, latest) === 'repeat');
-    this.searches = this.searches.filter((search) => this.chooseNextStep(search, latest) !== 'forget');
+    const repeated = this.searches.filter((search) => this.chooseNextStepByShownResults(search, latest) === 'repeat');
+    this.searches = this.searches.filter((search) => this.chooseNextStepByShownResults(search, latest) !== 'forget');
     void this.repeatSearches(repeated);
   }
 
-  /** Decides what to do with a search after the response to `latest` has changed the page. */
-  private chooseNextStep(search: QueueEntry, latest: QueueEntry): NextStep {
-    const sources = this.findNodeSources(search);
+  /** Decides what to do with a search after the response to `justAnswered` has changed the page. */
+  private chooseNextStepByShownResults(search: QueueEntry, justAnswered: QueueEntry): NextStep {
+    const sources = this.findCurrentSourcesOfUpdatedContent(search);
     const showsOnlyLaterSearches = sources.every((source) => isFromLaterSearch(source, search));
     if (showsOnlyLaterSearches) return 'forget';
     const isOverwritten = sources.some((source) => hasOverwritten(source, search));
-    return isOverwritten ? this.chooseForOverwrittenSearch(search, latest) : 'keep';
+    return isOverwritten ? this.chooseStepForDisappearedResults(search, justAnswered) : 'keep';
   }
 
-  /** Decides what to do with a search whose results aren't on the page after the response to `latest`. */
-  private chooseForOverwrittenSearch(search: QueueEntry, latest: QueueEntry): NextStep {
+  /** Decides what to do with a search whose results aren't on the page after the response to `justAnswered`. */
+  private chooseStepForDisappearedResults(search: QueueEntry, justAnswered: QueueEntry): NextStep {
     // The results have just arrived, but the page already shows newer content, so they were never shown.
-    if (search === latest) return 'repeat';
+    if (search === justAnswered) return 'repeat';
     // The search text or filter is still selected in its control, so the shopper still wants the results.
     if (this.isValueStillInControl(search)) return 'repeat';
     // If the control has a newer value, the backend may still refuse that value. The control then returns to the value
     // of this search, and the page needs the results of this search again.
     const hasControlNewerValue = this.searches.some((other) => isReplacedBy(search, other));
-    return hasControlNewerValue ? 'keep' : chooseForButtonSearch(search, latest);
+    return hasControlNewerValue ? 'keep' : chooseForButtonSearch(search, justAnswered);
   }
 
   /** Call this when the network may be back. */
-  retryFailedRequests(): void {
+  repeatFailedSearchesAndParts(): void {
     void this.repeatSearches(this.searches.filter(isUnsuccessful));
     // Only parts of the current page are retried. A page that arrived after the failure has requested its own parts.
     const missingParts = this.failedParts.filter(({ roundTrip }) => this.content.isNewerThanPage(roundTrip));
@@ -131,13 +131,15 @@ export class Refetcher {
     // React mounts the controls of a new page in the next microtask. If a control is missing on the new page, its
     // search isn't needed any more.
     await undefined;
-    const needed = this.searches.filter((search) => searches.includes(search) && this.isStillWanted(search));
+    const needed = this.searches.filter(
+      (search) => searches.includes(search) && this.isInputUnchangedOrButtonSearchSuccessful(search),
+    );
     // `run` adds each repeated search to `searches` again.
     this.forget(needed);
     for (const { call } of needed) this.run({ ...call.repeat(), skeleton: '', isRefetch: true });
   }
 
-  private isStillWanted(search: QueueEntry): boolean {
+  private isInputUnchangedOrButtonSearchSuccessful(search: QueueEntry): boolean {
     if (this.isValueStillInControl(search)) return true;
     // A search that was started with a button is repeated only if it succeeded. If it failed, the shopper has read a
     // message, and can press the button again.
@@ -154,11 +156,11 @@ export class Refetcher {
    * Before the response arrives, the search might still update the whole page, so this returns the request that loaded
    * the page.
    */
-  private findNodeSources(search: QueueEntry): readonly (Source | undefined)[] {
+  private findCurrentSourcesOfUpdatedContent(search: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = search;
     const mayUpdateWholePage = !answer || answer.render || isUnsuccessful(search);
     if (mayUpdateWholePage) return [this.content.latestAnsweredPageRequest];
-    return answer.partialUpdates.map(({ targetNodeId }) => this.content.findNodeSource(targetNodeId));
+    return answer.partialUpdates.map(({ targetNodeId }) => this.content.findEditOrResponseBehindNode(targetNodeId));
   }
 
   /** Whether the control still has the value for which the request was sent. */
@@ -182,7 +184,7 @@ export function isUnsuccessful(entry: QueueEntry): boolean {
 
 /**
  * Decides what to do with a search that the shopper has started with a button, and whose results were overwritten by
- * the response to `latest`.
+ * the response to `justAnswered`.
  */
 function chooseForButtonSearch(search: QueueEntry, latest: QueueEntry): NextStep {
   const { role } = latest.call;

@@ -45,7 +45,7 @@ export class StaleOrderGuard {
     private readonly tap: Edit | undefined,
   ) {
     this.pressedAt = page.scope.timeline.currentLogicalTime;
-    const shownButton = this.resolveContent(button);
+    const shownButton = this.extractContentShownBeforeTap(button);
     if (this.isButtonUnchangedOnPage(shownButton)) this.button = shownButton;
   }
 
@@ -82,25 +82,25 @@ export class StaleOrderGuard {
   }
 
   private isButtonUnchangedOnPage(shownButton: unknown): boolean {
-    return contains(this.resolveContent(this.page.content.latestPage), shownButton);
+    return contains(this.extractContentShownBeforeTap(this.page.content.latestPage), shownButton);
   }
 
   /**
    * Returns a part of the page's document, with the values of the page's state in place of the bindings. Changes that
    * the tap itself has made are left out, such as a label that goes from "Order for $10" to "One moment".
    */
-  private resolveContent(part: unknown, state?: ContextState): unknown {
-    if (Array.isArray(part)) return part.map((item) => this.resolveContent(item, state));
-    if (!isMap(part)) return part;
-    const { reactivePath, value, values } = part;
+  private extractContentShownBeforeTap(documentPart: unknown, state?: ContextState): unknown {
+    if (Array.isArray(documentPart)) return documentPart.map((item) => this.extractContentShownBeforeTap(item, state));
+    if (!isMap(documentPart)) return documentPart;
+    const { reactivePath, value, values } = documentPart;
     const isBoundToState = typeof reactivePath === 'string';
     // Until the state has a value, the page shows the `value` or `values` of the document.
     if (isBoundToState) return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
-    const templateCopies = fillTemplate(this.page.scope.templates, part);
+    const templateCopies = fillTemplate(this.page.scope.templates, documentPart);
     return {
-      ...this.resolveProperties(part, state),
-      ...this.readSentStates(part),
-      templateCopies: templateCopies.map((copy) => this.resolveContent(copy, state)),
+      ...this.resolveProperties(documentPart, state),
+      ...this.extractSentStatesAsBeforeTap(documentPart),
+      templateCopies: templateCopies.map((copy) => this.extractContentShownBeforeTap(copy, state)),
     };
   }
 
@@ -110,7 +110,7 @@ export class StaleOrderGuard {
     const properties = Object.entries(node).filter(([name]) => !ignoredNames.has(name));
     const shown = properties.map(([name, inner]) => [
       name,
-      typeof inner === 'string' ? removeKeyFromUrl(inner, node.key) : this.resolveContent(inner, state),
+      typeof inner === 'string' ? removeKeyFromUrl(inner, node.key) : this.extractContentShownBeforeTap(inner, state),
     ]);
     return Object.fromEntries(shown);
   }
@@ -120,7 +120,7 @@ export class StaleOrderGuard {
    * has changed since the tap, these values are compared as well: "Order" may send a total that is shown above the
    * button and isn't part of it.
    */
-  private readSentStates({ fromContext }: JsonMap): JsonMap | undefined {
+  private extractSentStatesAsBeforeTap({ fromContext }: JsonMap): JsonMap | undefined {
     if (fromContext === undefined) return undefined;
     const states = CallParameters.read({ fromContext }).fromContext.map((id) => this.findState(id));
     return { sentStateValues: states.map((state) => state && Object.fromEntries(state.valuesWithout(this.tap))) };
@@ -132,7 +132,7 @@ export class StaleOrderGuard {
    */
   private findState(idInDocument: unknown): ContextState | undefined {
     const id = idInDocument === null ? undefined : String(idInDocument);
-    const state = this.page.scope.states.findState(id) ?? this.knownStates.get(id);
+    const state = this.page.scope.states.findOrCreateDeclaredState(id) ?? this.knownStates.get(id);
     this.knownStates.set(id, state);
     return state;
   }
@@ -146,7 +146,7 @@ function removeKeyFromUrl(text: string, key: unknown): string {
   return text.replace(/=([^&#]*)/g, (parameter, value) => (value === key ? '=' : parameter));
 }
 
-/** Whether `wanted` equals `part` or something inside it. */
+/** Whether `wanted` equals `documentPart` or something inside it. */
 function contains(part: unknown, wanted: unknown): boolean {
   if (typeof part !== 'object' || part === null) return false;
   return deepEqual(part, wanted) || Object.values(part).some((inner) => contains(inner, wanted));

@@ -47,7 +47,7 @@ export class CauseChain {
   }
 
   /** How long the next request has to wait. 0 unless the chain is so long that it counts as an endless loop. */
-  get requestDelayMs(): number {
+  get remainingLoopDelayMs(): number {
     return Math.max(0, this.mayRequestAt - performance.now());
   }
 }

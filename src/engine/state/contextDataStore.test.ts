@@ -13,7 +13,7 @@ function context(id: string, values: Record<string, unknown> = {}, keepState = f
 function mount(page: ContextDataStore, node: NodeContext) {
   const state = page.prepareStateForNode(node);
   const unmount = page.keepStateWhileMounted(state);
-  state.applyStartValues(node);
+  state.applyStartValuesOncePerMount(node);
   return { state, unmount };
 }
 
@@ -55,9 +55,9 @@ describe('a state in the store', () => {
       ['note', ''],
     ]);
     parent.unmount();
-    expect(page.findState('cart')).toBe(child.state);
+    expect(page.findOrCreateDeclaredState('cart')).toBe(child.state);
     child.unmount();
-    expect(page.listStates()).toEqual([]);
+    expect(page.listStatesCreatingMissing()).toEqual([]);
   });
 
   test('takes only new values from an updated node, but all values from a node that replaces the last one', () => {
@@ -66,21 +66,21 @@ describe('a state in the store', () => {
     state.set('count', 3);
     state.set('loading', true);
     const update = context('row', { count: 5, loading: false });
-    state.applyStartValues(update);
+    state.applyStartValuesOncePerMount(update);
     expect([state.get('count'), state.get('loading')]).toEqual([5, true]);
 
     const other = context('row', { loading: false });
     expect(page.prepareStateForNode(other)).toBe(state);
     unmount();
     page.keepStateWhileMounted(state);
-    state.applyStartValues(other);
+    state.applyStartValuesOncePerMount(other);
     expect([state.get('count'), state.get('loading')]).toEqual([5, false]);
   });
 
   test('stays without nodes when it is global, and can’t be replaced by a local one', () => {
     const page = new ContextDataStore();
     mount(page, context('user', { name: 'Ana' }, true)).unmount();
-    const again = mount(page.createStoreForAnotherPage(), context('user', { name: 'Eva' }, true));
+    const again = mount(page.createPageStoreWithSharedStates(), context('user', { name: 'Eva' }, true));
     expect(again.state.get('name')).toBe('Ana');
     again.unmount();
     expect(() => page.prepareStateForNode(context('user'))).toThrow(
@@ -93,14 +93,14 @@ describe('a state in the store', () => {
     const { state } = mount(page, context('cart', { label: 'Cart' }, true));
     page.letNextPageResetStates();
     mount(page, context('cart', { label: '$4.49' }, true));
-    mount(page.createStoreForAnotherPage(), context('cart', { label: '$8.98' }, true));
+    mount(page.createPageStoreWithSharedStates(), context('cart', { label: '$8.98' }, true));
     expect(state.get('label')).toBe('$4.49');
   });
 
   test('is removed when its node is never mounted', () => {
     const page = new ContextDataStore();
     page.prepareStateForNode(context('user', {}, true));
-    expect(page.listStates()).toEqual([]);
+    expect(page.listStatesCreatingMissing()).toEqual([]);
     vi.runAllTimers();
     expect(() => page.prepareStateForNode(context('user'))).not.toThrow();
   });
@@ -112,8 +112,8 @@ describe('a state in the store', () => {
     state.set('count', 5);
     unmount();
     page.keepStateWhileMounted(state);
-    state.applyStartValues(node);
-    expect(page.findState('cart')).toBe(state);
+    state.applyStartValuesOncePerMount(node);
+    expect(page.findOrCreateDeclaredState('cart')).toBe(state);
     expect(state.get('count')).toBe(5);
   });
 });
@@ -123,7 +123,7 @@ describe('a page above another one', () => {
 
   test('has a state of its own when it declares values, whichever page closes first', () => {
     const first = new ContextDataStore();
-    const second = first.createStoreForAnotherPage();
+    const second = first.createPageStoreWithSharedStates();
     const below = mount(first, context('list', { filter: 'beer', page: 1 }));
     below.state.set('page', 2);
     const title = mount(second, context('list'));
@@ -134,13 +134,16 @@ describe('a page above another one', () => {
       'beer',
     ]);
     above.state.set('page', 7);
-    expect([first.findState('list'), second.findState('list')]).toEqual([below.state, above.state]);
+    expect([first.findOrCreateDeclaredState('list'), second.findOrCreateDeclaredState('list')]).toEqual([
+      below.state,
+      above.state,
+    ]);
 
     below.unmount();
-    expect(first.findState('list')).toBeUndefined();
+    expect(first.findOrCreateDeclaredState('list')).toBeUndefined();
     above.unmount();
     title.unmount();
-    expect(first.listStates()).toEqual([]);
+    expect(first.listStatesCreatingMissing()).toEqual([]);
     expect(below.state.get('page')).toBe(2);
   });
 
@@ -149,7 +152,7 @@ describe('a page above another one', () => {
     const below = mount(page, filter('beer'));
     const listener = vi.fn();
     below.state.subscribeToEntry('filter', listener);
-    const above = mount(page.createStoreForAnotherPage(), context('list'));
+    const above = mount(page.createPageStoreWithSharedStates(), context('list'));
     above.state.set('filter', 'wine');
     above.unmount();
     expect([below.state.get('filter'), listener.mock.calls.length]).toEqual(['wine', 1]);
@@ -161,13 +164,13 @@ test.each([
   ['stays as the shopper has set it since', (state: ContextState) => state.set('count', 4), 4],
   [
     'stays as a new document declares it',
-    (state: ContextState) => void state.applyStartValues(context('row', { count: 5 })),
+    (state: ContextState) => void state.applyStartValuesOncePerMount(context('row', { count: 5 })),
     5,
   ],
 ])('an entry of a tray that opens again %s', (_, change, expected) => {
   const { state } = mount(new ContextDataStore(), context('row', { count: 1 }));
   change(state);
-  state.restoreEntry({ id: 'row', path: 'count', value: 3, seen: { value: 1 }, edit: new Edit() });
+  state.restoreUnlessRedeclaredOrEdited({ id: 'row', path: 'count', value: 3, seen: { value: 1 }, edit: new Edit() });
   expect(state.get('count')).toBe(expected);
 });
 

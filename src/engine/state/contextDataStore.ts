@@ -49,12 +49,12 @@ export class ContextDataStore {
   ) {}
 
   /** Returns a store with the same states for another page. */
-  createStoreForAnotherPage(timeline?: Timeline, restoredEntries?: readonly EntrySetByUser[]): ContextDataStore {
+  createPageStoreWithSharedStates(timeline?: Timeline, restoredEntries?: readonly EntrySetByUser[]): ContextDataStore {
     return new ContextDataStore(this.usages, timeline, this.missingStateCreators, restoredEntries);
   }
 
   /** The states that only this page uses, and that are removed with the page. */
-  get statesOwnedByThisPage(): readonly ContextState[] {
+  get statesRemovedWithThisPage(): readonly ContextState[] {
     const states = [...this.usages.keys()].flatMap((id) => this.findStateMountedOnThisPage(id) ?? []);
     return states.filter(({ isRemovedWithPage }) => isRemovedWithPage);
   }
@@ -64,17 +64,17 @@ export class ContextDataStore {
    * belong to a node that isn't drawn yet, such as a row below the screen. The states of all such nodes are then
    * created.
    */
-  findState(id: Id): ContextState | undefined {
-    const existing = this.findExistingState(id);
+  findOrCreateDeclaredState(id: Id): ContextState | undefined {
+    const existing = this.findStateUsableOnThisPage(id);
     if (existing) return existing;
     this.createStatesOfUndrawnNodes();
-    return this.findExistingState(id);
+    return this.findStateUsableOnThisPage(id);
   }
 
   /** Returns all states that this page can use, including those of nodes that aren't drawn yet. */
-  listStates(): ContextState[] {
+  listStatesCreatingMissing(): ContextState[] {
     this.createStatesOfUndrawnNodes();
-    return [...this.usages.keys()].flatMap((id) => this.findExistingState(id) ?? []);
+    return [...this.usages.keys()].flatMap((id) => this.findStateUsableOnThisPage(id) ?? []);
   }
 
   /**
@@ -92,9 +92,9 @@ export class ContextDataStore {
    */
   prepareStateForNode(context: NodeContext): ContextState {
     // All pages share a global state. Any other state is only used again by nodes of the same page.
-    const sharedState = this.findExistingState(context.id);
-    const existingState = sharedState?.isGlobal ? sharedState : this.findStateMountedOnThisPage(context.id);
-    if (existingState?.isGlobal && !context.keepState) throw new Error(globalStateMessage(context.id));
+    const sharedState = this.findStateUsableOnThisPage(context.id);
+    const existingState = sharedState?.isKeptBetweenPages ? sharedState : this.findStateMountedOnThisPage(context.id);
+    if (existingState?.isKeptBetweenPages && !context.keepState) throw new Error(globalStateMessage(context.id));
     if (existingState) {
       // Remember that this node takes over the state. The node that has used the state so far may be unmounted before
       // this one is mounted.
@@ -103,7 +103,7 @@ export class ContextDataStore {
     }
     const state = this.preparedStates.get(context.id) ?? this.createState(context);
     // The node needs its start values for its first render.
-    state.applyStartValues(context);
+    state.applyStartValuesOncePerMount(context);
     return state;
   }
 
@@ -123,8 +123,8 @@ export class ContextDataStore {
       }
       // When another node takes over a reserved state, for example because a row now shows the next product, that
       // node's start values must replace the current values, even if they equal the previous start values.
-      if (this.reservedStates.has(state)) state.forgetDeclaredValues();
-      this.removeUsage(usage);
+      if (this.reservedStates.has(state)) state.treatNextStartValuesAsNew();
+      this.removeUsageUnlessLastOfGlobalState(usage);
     };
   }
 
@@ -139,7 +139,7 @@ export class ContextDataStore {
     // The nodes around the control are mounted after it, and may declare new values. Restore the old values only after
     // these nodes are mounted, so that they don't overwrite the new ones.
     queueMicrotask(() => {
-      for (const entry of entries) this.findStateMountedOnThisPage(entry.id)?.restoreEntry(entry);
+      for (const entry of entries) this.findStateMountedOnThisPage(entry.id)?.restoreUnlessRedeclaredOrEdited(entry);
     });
   }
 
@@ -148,22 +148,22 @@ export class ContextDataStore {
    * from a stored page, which may be outdated.
    */
   letNextPageResetStates(): void {
-    for (const id of this.usages.keys()) this.findExistingState(id)?.letNextNodeResetValues();
+    for (const id of this.usages.keys()) this.findStateUsableOnThisPage(id)?.letNextNodeResetValues();
   }
 
   /** Removes all states after a sign-out, so that the next account doesn't see any values of the previous one. */
-  clearAllStates(): void {
+  forgetAllStates(): void {
     this.usages.clear();
     this.preparedStates.clear();
   }
 
   /** Returns the state with this id from this page, or else from the latest page that has such a state. */
-  private findExistingState(id: Id): ContextState | undefined {
+  private findStateUsableOnThisPage(id: Id): ContextState | undefined {
     const stateOfThisPage = this.findStateMountedOnThisPage(id) ?? this.preparedStates.get(id);
     if (stateOfThisPage) return stateOfThisPage;
     // Once this page has had a state of its own with this id, it no longer uses the local states of other pages.
     const mayUseLocalStates = !this.endedIds.has(id);
-    return this.usagesOf(id).findLast(({ state }) => state.isGlobal || mayUseLocalStates)?.state;
+    return this.usagesOf(id).findLast(({ state }) => state.isKeptBetweenPages || mayUseLocalStates)?.state;
   }
 
   private createStatesOfUndrawnNodes(): void {
@@ -189,12 +189,12 @@ export class ContextDataStore {
     return usage;
   }
 
-  private removeUsage(usage: Usage): void {
+  private removeUsageUnlessLastOfGlobalState(usage: Usage): void {
     const { state } = usage;
     const otherUsages = this.usagesOf(state.id).filter((other) => other !== usage);
     // Pages find a global state through its list of usages. So the last usage stays in the list, even when its node is
     // gone.
-    if (state.isGlobal && !otherUsages.some((other) => other.state === state)) return;
+    if (state.isKeptBetweenPages && !otherUsages.some((other) => other.state === state)) return;
     if (otherUsages.length > 0) this.usages.set(state.id, otherUsages);
     else this.usages.delete(state.id);
   }
@@ -215,16 +215,16 @@ export class ContextDataStore {
    * removed again.
    */
   private createState(context: NodeContext): ContextState {
-    const stateOfOtherPage = this.findExistingState(context.id);
+    const stateOfOtherPage = this.findStateUsableOnThisPage(context.id);
     const state = new ContextState(context, stateOfOtherPage, this.timeline);
-    this.restoreEntriesOf(state);
+    this.moveRestoredEntriesInto(state);
     this.preparedStates.set(context.id, state);
     setTimeout(() => this.forgetPreparedState(state), unusedStateLifetimeMs);
     return state;
   }
 
   /** Restores the entries that the shopper had set before the page or the app was closed. */
-  private restoreEntriesOf(state: ContextState): void {
+  private moveRestoredEntriesInto(state: ContextState): void {
     const entries = this.restoredEntries.filter(({ id }) => id === state.id);
     if (entries.length === 0) return;
     this.restoredEntries = this.restoredEntries.filter(({ id }) => id !== state.id);

@@ -6,10 +6,10 @@ import { type Listener, Listeners } from './listeners';
 import {
   createOptimisticValue,
   findLatestUnrefusedValue,
-  isRepeatedValue,
+  insertRollBackValue,
+  isDeclaredOrEarlierUserValue,
   mapWithRollBackValues,
   type OptimisticValue,
-  withRollBackValue,
 } from './optimisticValue';
 import { Edit, type Source, Timeline, type ValueHolder } from './timeline';
 
@@ -74,11 +74,11 @@ export class ContextState implements ValueHolder {
 
   /** Whether the state is removed with its page. False if it is global, or still uses the values of another page. */
   get isRemovedWithPage(): boolean {
-    return this.inheritedFrom === undefined && !this.isGlobal;
+    return this.inheritedFrom === undefined && !this.isKeptBetweenPages;
   }
 
   /** Whether all pages share the state, even after the page that has created it is closed. */
-  get isGlobal(): boolean {
+  get isKeptBetweenPages(): boolean {
     return this.firstContext.keepState;
   }
 
@@ -86,13 +86,13 @@ export class ContextState implements ValueHolder {
    * Applies the start values that a node declares, once for each context. Returns a function to call when the node is
    * removed or gets another context. If the same context is used again after that, its start values are applied again.
    */
-  applyStartValues(context: NodeContext): () => void {
+  applyStartValuesOncePerMount(context: NodeContext): () => void {
     // A global state keeps the values of its first node, unless these come from a page that was stored on the phone.
-    const keepsFirstValues = this.isGlobal && !this.mayNextNodeResetValues && context !== this.firstContext;
+    const keepsFirstValues = this.isKeptBetweenPages && !this.mayNextNodeResetValues && context !== this.firstContext;
     if (!keepsFirstValues && !this.appliedContexts.has(context)) {
       this.mayNextNodeResetValues = false;
       this.appliedContexts.add(context);
-      this.mergeStartValues(context);
+      this.applyNewerStartValues(context);
     }
     return () => void this.appliedContexts.delete(context);
   }
@@ -101,8 +101,8 @@ export class ContextState implements ValueHolder {
    * Sets the entries to the start values of a node. Start values that are older than the shopper's edits aren't shown,
    * but kept in case the edit is rolled back.
    */
-  private mergeStartValues(context: NodeContext): void {
-    const source = this.timeline.findSource(context);
+  private applyNewerStartValues(context: NodeContext): void {
+    const source = this.timeline.sourceOrCurrentlyDrawnSource(context);
     const startValues = readStartValues(context);
     const newerValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
     const olderValues = startValues.filter((startValue) => !newerValues.includes(startValue));
@@ -112,7 +112,7 @@ export class ContextState implements ValueHolder {
     if (newerValues.length === 0) return;
     // Two product pages may use the same state id. Copy the inherited entries first, so that changes on this page don't
     // affect the other page.
-    this.copyInheritedEntries();
+    this.replaceSharedEntriesWithOwnCopy();
     this.setAll(newerValues, source);
   }
 
@@ -133,8 +133,8 @@ export class ContextState implements ValueHolder {
     // of these inherited values, even the shopper's edits.
     const currentSource = this.inheritedFrom ? undefined : this.sourceOfEntry(path);
     const isRepeated =
-      this.declaredValues.has(path) && isRepeatedValue(this.getDeclaredValueWithRollBacks(path), value);
-    return this.timeline.mayDocumentOverwrite(context, currentSource, !isRepeated);
+      this.declaredValues.has(path) && isDeclaredOrEarlierUserValue(this.getDeclaredValueWithRollBacks(path), value);
+    return this.timeline.mayDocumentReplaceCurrentValue(context, currentSource, !isRepeated);
   }
 
   /** The entries that the shopper has set, each with what is needed to restore it later. */
@@ -160,7 +160,7 @@ export class ContextState implements ValueHolder {
    * nodes.
    */
   restoreIntoNewState(entries: readonly EntrySetByUser[]): void {
-    this.copyInheritedEntries();
+    this.replaceSharedEntriesWithOwnCopy();
     for (const { path, value, seen, edit } of entries) {
       // The value from before the edit is stored first, so that a refused edit can be rolled back to it.
       this.declaredValues.set(path, seen.value);
@@ -173,8 +173,8 @@ export class ContextState implements ValueHolder {
    * Restores a value that the shopper had set before the nodes that used it were removed, for example because a tray
    * was closed. Does nothing if the page or the shopper has set a newer value since.
    */
-  restoreEntry({ path, value, seen, edit }: EntrySetByUser): void {
-    const hasNewDeclaredValue = !this.has(path) || !isRepeatedValue(seen, this.declaredValues.get(path));
+  restoreUnlessRedeclaredOrEdited({ path, value, seen, edit }: EntrySetByUser): void {
+    const hasNewDeclaredValue = !this.has(path) || !isDeclaredOrEarlierUserValue(seen, this.declaredValues.get(path));
     const hasNewerEdit = this.sourceOfEntry(path) instanceof Edit;
     if (!hasNewDeclaredValue && !hasNewerEdit) this.set(path, value, edit);
   }
@@ -191,7 +191,7 @@ export class ContextState implements ValueHolder {
    * Forgets the start values received so far. The next start values are then applied even if they are unchanged, and
    * may replace the shopper's edits.
    */
-  forgetDeclaredValues(): void {
+  treatNextStartValuesAsNew(): void {
     this.declaredValues.clear();
   }
 
@@ -262,7 +262,7 @@ export class ContextState implements ValueHolder {
     const { entries } = this.shared;
     const current = entries.get(path);
     if (!current || !source) return;
-    entries.set(path, withRollBackValue(current, value, source));
+    entries.set(path, insertRollBackValue(current, value, source));
     this.entriesWithHiddenNewValue.add(path);
     const isCalculated = current.source instanceof Edit && current.source.cascadeDepth > 0;
     // The response may also have changed a price from which observers have calculated this entry, so they have to run
@@ -288,7 +288,7 @@ export class ContextState implements ValueHolder {
    * Whether the page still shows the result of an edit although a response has brought a newer value. An old total may
    * then stand next to a new price, so the page has to be reloaded.
    */
-  get hidesNewerValues(): boolean {
+  get hidesValuesBehindSettledEdits(): boolean {
     return [...this.entriesWithHiddenNewValue].some((path) => {
       const source = this.sourceOfEntry(path);
       // Ignore an edit until its own request has been answered: the response to that request may still update this
@@ -362,7 +362,7 @@ export class ContextState implements ValueHolder {
    * If this page uses the entries of another page, gives this page a copy of its own. From then on, a change on one
    * page doesn't affect the other.
    */
-  private copyInheritedEntries(): void {
+  private replaceSharedEntriesWithOwnCopy(): void {
     if (!this.inheritedFrom) return;
     const { entries, silentChanges, sharedBy } = this.shared;
     sharedBy.delete(this);

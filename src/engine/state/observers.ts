@@ -45,7 +45,7 @@ export class ScheduledObserverRuns {
    * Runs all scheduled observers immediately. These runs may schedule further observers, which are run as well, until
    * none are left. Returns undefined if no observers are scheduled.
    */
-  runAllNow(): Promise<void> | undefined {
+  runAllIfAnyIsScheduled(): Promise<void> | undefined {
     if (this.frames.size > 0) this.allDone ??= this.runUntilNoneIsLeft();
     return this.allDone;
   }
@@ -116,14 +116,14 @@ class ObserverTrigger {
     this.pending = undefined;
     // The entries may have changed back in the meantime.
     const isChanged = ([path, value]: [string, unknown]) => !Object.is(this.observation.state.get(path), value);
-    if (pending && [...pending.previousValues].some(isChanged)) return this.runObservers(pending.cause);
+    if (pending && [...pending.previousValues].some(isChanged)) return this.runObserversOrReportCycle(pending.cause);
   };
 
   /**
    * Runs the node's observers, except those that listen to a missing entry. Observers that keep triggering each other
    * aren't run again until something else changes the state.
    */
-  private runObservers(cause: Source | undefined): Promise<void> | void {
+  private runObserversOrReportCycle(cause: Source | undefined): Promise<void> | void {
     const { state, observers, run } = this.observation;
     const edit = new Edit(undefined, cause, cascadeDepthOf(cause) + 1);
     if (edit.cascadeDepth > maxCascadeDepth) return this.reportFirstCycle();

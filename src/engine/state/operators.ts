@@ -1,7 +1,7 @@
 import { isMap, type JsonMap, real } from '../../records/codecs';
 import { parseNumber, roundTo15Digits } from '../../records/values';
 import type { Operator } from '../actions/records';
-import { convertToBooleanOrThrow, convertToMapOrThrow, convertToTextOrThrow } from '../nodes/convert';
+import { convertToMapOrThrow, readBooleanOrTrueTextOrThrow, toTextOrThrowIfNull } from '../nodes/convert';
 import { findDesignTokenFamily } from './findDesignTokenFamily';
 
 /** Returns the new value of an entry, or undefined to leave it unchanged. */
@@ -123,9 +123,9 @@ function bothAsLengths(current: unknown, operand: unknown): Pair | undefined {
 /** Converts a value to the type of `model`. Returns undefined if that is impossible. */
 function convertToTypeOf(model: unknown, value: unknown): unknown {
   try {
-    if (typeof model === 'string') return convertToTextOrThrow(value);
+    if (typeof model === 'string') return toTextOrThrowIfNull(value);
     if (typeof model === 'number') return real.read(value);
-    if (typeof model === 'boolean') return convertToBooleanOrThrow(value);
+    if (typeof model === 'boolean') return readBooleanOrTrueTextOrThrow(value);
     if (Array.isArray(model)) return Array.isArray(value) ? value : undefined;
     return isMap(model) ? convertToMapOrThrow(value) : undefined;
   } catch {

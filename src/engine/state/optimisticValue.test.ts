@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createOptimisticValue, isRepeatedValue, withRollBackValue } from './optimisticValue';
+import { createOptimisticValue, insertRollBackValue, isDeclaredOrEarlierUserValue } from './optimisticValue';
 import { Edit, Timeline } from './timeline';
 
 test('a value that the shopper had set before isn’t new, even if a late response has repeated it', () => {
@@ -8,7 +8,7 @@ test('a value that the shopper had set before isn’t new, even if a late respon
   const first = createOptimisticValue({ value: 'Monday' }, 'Tuesday', tuesday);
   timeline.createRoundTripForChange([tuesday]).recordResult('accepted');
   const second = createOptimisticValue(first, 'Friday', friday);
-  const { value, rollBackTo } = withRollBackValue(second, 'Tuesday', timeline.createRoundTripForRead());
+  const { value, rollBackTo } = insertRollBackValue(second, 'Tuesday', timeline.createRoundTripForRead());
   expect(value).toBe('Friday');
-  expect(isRepeatedValue({ value: 'Monday', rollBackTo }, 'Tuesday')).toBe(true);
+  expect(isDeclaredOrEarlierUserValue({ value: 'Monday', rollBackTo }, 'Tuesday')).toBe(true);
 });

@@ -17,7 +17,7 @@ export interface OptimisticValue<T = unknown> {
  * shopper chooses Monday and then Tuesday, and the response to the first choice says Monday. `declared` is the value in
  * the previous document. Its `rollBackTo` chain contains the shopper's earlier values.
  */
-export function isRepeatedValue(declared: OptimisticValue, value: unknown): boolean {
+export function isDeclaredOrEarlierUserValue(declared: OptimisticValue, value: unknown): boolean {
   return deepEqual(declared.value, value) || wasSetByUser(declared.rollBackTo, value);
 }
 
@@ -67,7 +67,7 @@ function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T> | undefin
  * restore comes from a late response. Example: a page is requested, and the shopper chooses Tuesday. Then the response
  * arrives and says Friday. Tuesday stays, but if the backend refuses Tuesday, Friday is shown.
  */
-export function withRollBackValue<T>(current: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
+export function insertRollBackValue<T>(current: OptimisticValue<T>, olderValue: T, source: Source): OptimisticValue<T> {
   // Only edits can be refused. If the current value doesn't come from an edit, it is never rolled back, so it needs no
   // earlier value.
   if (!(current.source instanceof Edit)) return current;
@@ -75,11 +75,11 @@ export function withRollBackValue<T>(current: OptimisticValue<T>, value: T, sour
   // Both the current value and the one before it are newer than this response. The response's value is only needed if
   // the backend refuses both of them.
   if (earlier?.source && !source.reflects(earlier.source))
-    return { ...current, rollBackTo: withRollBackValue(earlier, value, source) };
+    return { ...current, rollBackTo: insertRollBackValue(earlier, olderValue, source) };
   // Keep the shopper's earlier values in the `rollBackTo` chain. If a later document contains one of them, it is then
   // recognised as the shopper's own older value.
   const valuesOfShopper = earlier?.source instanceof Edit ? earlier : earlier?.rollBackTo;
-  return { ...current, rollBackTo: { value, source, rollBackTo: valuesOfShopper } };
+  return { ...current, rollBackTo: { value: olderValue, source, rollBackTo: valuesOfShopper } };
 }
 
 /** Changes the current value, and in the same way all values that a rollback could restore. */

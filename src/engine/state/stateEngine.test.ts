@@ -128,19 +128,23 @@ describe('conditions', () => {
     [5, 'sum', 3, false],
   ])('%j %s %j is %s', (current, operation, value, expected) => {
     const { engine } = page({ entry: current });
-    expect(engine.evaluateCondition(condition('entry', operation, value), new Map())).toBe(expected);
+    expect(engine.evaluateConditionIntoVariables(condition('entry', operation, value), new Map())).toBe(expected);
   });
 
   test('swap their operands with "reverse"', () => {
     const { engine } = page({ entry: 5 });
-    expect(engine.evaluateCondition(condition('entry', 'gt', 3, { reverse: true }), new Map())).toBe(false);
+    expect(engine.evaluateConditionIntoVariables(condition('entry', 'gt', 3, { reverse: true }), new Map())).toBe(
+      false,
+    );
   });
 
   test('have no result without their entry; without an operation the entry itself is the result', () => {
     const { engine } = page({ open: false });
-    expect(engine.evaluateCondition(condition('open'), new Map())).toBe(false);
-    expect(engine.evaluateCondition(condition('missing', 'eq', 1), new Map())).toBeUndefined();
-    expect(engine.evaluateCondition(condition('open', 'eq', false, { targetId: 'other' }), new Map())).toBeUndefined();
+    expect(engine.evaluateConditionIntoVariables(condition('open'), new Map())).toBe(false);
+    expect(engine.evaluateConditionIntoVariables(condition('missing', 'eq', 1), new Map())).toBeUndefined();
+    expect(
+      engine.evaluateConditionIntoVariables(condition('open', 'eq', false, { targetId: 'other' }), new Map()),
+    ).toBeUndefined();
   });
 
   const [yes, no, none] = [condition('n', 'eq', 1), condition('n', 'eq', 2), condition('missing', 'eq', 1)];
@@ -158,7 +162,7 @@ describe('conditions', () => {
     const additionalOperations = inner.map(LogicReaction.write);
     const variables: Variables = new Map();
     const all = LogicReaction.read({ operation, additionalOperations, tempVarName: 'all' });
-    expect(engine.evaluateCondition(all, variables)).toBe(expected);
+    expect(engine.evaluateConditionIntoVariables(all, variables)).toBe(expected);
     expect(variables.get('all')).toBe(expected);
   });
 });

@@ -37,7 +37,7 @@ export class StateEngine {
     variables: Variables,
     source: Source = new Edit(),
   ): boolean {
-    const state = this.states.findState(targetId);
+    const state = this.states.findOrCreateDeclaredState(targetId);
     if (!state?.has(path)) return false;
     const operand = resolveOperand(expression.value, variables, state);
     const currentSource = state.sourceOfEntry(path);
@@ -63,13 +63,15 @@ export class StateEngine {
    * Evaluates a condition and stores the result as a variable, so that later steps of the action can use it. Returns
    * undefined if the state or its entry doesn't exist. Neither branch of the condition runs then.
    */
-  evaluateCondition(condition: Condition, variables: Variables): boolean | undefined {
+  evaluateConditionIntoVariables(condition: Condition, variables: Variables): boolean | undefined {
     if (condition.operation === 'and' || condition.operation === 'or') {
       // "and" and "or" don't read an entry of the state. They only combine the results of their inner conditions.
-      const results = condition.additionalOperations.map((inner) => this.evaluateCondition(inner, variables));
+      const results = condition.additionalOperations.map((inner) =>
+        this.evaluateConditionIntoVariables(inner, variables),
+      );
       return compareAndStore(condition, undefined, results, variables);
     }
-    const state = this.findStateWithEntry(condition);
+    const state = this.findTargetStateWithEntry(condition);
     if (!state) return undefined;
     const current = state.get(condition.path ?? '');
     // Without an operation, the result is the boolean entry itself. It isn't stored as a variable, because documents
@@ -83,13 +85,13 @@ export class StateEngine {
    * itself doesn't change.
    */
   runCalculation(calculation: Calculation, variables: Variables): void {
-    const state = this.findStateWithEntry(calculation);
+    const state = this.findTargetStateWithEntry(calculation);
     const current = state?.get(calculation.path ?? '');
     if (state && current !== null) calculateStep(calculation, current, variables, state);
   }
 
-  private findStateWithEntry({ targetId, path }: EntryPlace): ContextState | undefined {
-    const state = targetId === undefined ? undefined : this.states.findState(targetId);
+  private findTargetStateWithEntry({ targetId, path }: EntryPlace): ContextState | undefined {
+    const state = targetId === undefined ? undefined : this.states.findOrCreateDeclaredState(targetId);
     return path !== undefined && state?.has(path) ? state : undefined;
   }
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { NodeContext } from '../nodes/node';
 import { ContextState } from './contextState';
-import { createOptimisticValue, findLatestUnrefusedValue, withRollBackValue } from './optimisticValue';
+import { createOptimisticValue, findLatestUnrefusedValue, insertRollBackValue } from './optimisticValue';
 import { Edit, RoundTrip, type Source, Timeline } from './timeline';
 
 /** Requests before, with and after an edit in which the shopper changes a count from 0 to 3. */
@@ -9,7 +9,7 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
   const timeline = new Timeline();
   const context = (count: number) => NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: count }] });
   const state = new ContextState(context(0), undefined, timeline);
-  state.applyStartValues(context(0));
+  state.applyStartValuesOncePerMount(context(0));
   const before = timeline.createRoundTripForRead();
   const edit = new Edit();
   state.set('count', 3, edit);
@@ -30,7 +30,7 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
     /** Returns the count after a document from this source has declared one. */
     declareCount(from: keyof typeof sources, count: number) {
       const source: Source = sources[from];
-      timeline.drawWithSource(source, undefined, () => state.applyStartValues(context(count)));
+      timeline.drawWithSource(source, undefined, () => state.applyStartValuesOncePerMount(context(count)));
       return state.get('count');
     },
   };
@@ -81,7 +81,7 @@ test.each<[what: string, source: Edit, isOverwritten: boolean]>([
   ['a value that belongs to the current value of a control', createSentEdit(false), false],
   ['a value that belongs to an earlier value of a control', createSentEdit(true), true],
 ])('whether a document that repeats an old value can overwrite %s', (_, source, isOverwritten) => {
-  expect(source.canBeUndoneByOldValue).toBe(isOverwritten);
+  expect(source.canBeOverwrittenByUnchangedDocument).toBe(isOverwritten);
 });
 
 test('the response to a change may miss another change that was answered while it was on its way', () => {
@@ -138,7 +138,7 @@ test('a response from before two choices is only shown if the backend refuses bo
   wednesday.markSentInOwnCall(wednesdayCall);
   const earlier = createOptimisticValue({ value: 'Monday' }, 'Tuesday', tuesday);
   const latest = createOptimisticValue(earlier, 'Wednesday', wednesday);
-  const value = withRollBackValue(latest, 'Friday', response);
+  const value = insertRollBackValue(latest, 'Friday', response);
   wednesdayCall.recordResult('refused');
   expect(findLatestUnrefusedValue(value).value).toBe('Tuesday');
   tuesdayCall.recordResult('refused');

@@ -86,7 +86,7 @@ export class Edit {
 
   /** Whether the backend has refused the edit, or the request for it got lost. */
   get hasFailed(): boolean {
-    return this.search === 'refused' || (!this.isPostponed && this.ownCall?.hasFailed === true);
+    return this.search === 'refused' || (!this.isPostponed && this.ownCall?.wasRefusedOrLost === true);
   }
 
   /** Whether the edit may still fail, because it has no response yet. */
@@ -100,7 +100,7 @@ export class Edit {
    * them. The next page shows no selected seats, just like before the edit. That is correct, so the selection must be
    * cleared.
    */
-  get canBeUndoneByOldValue(): boolean {
+  get canBeOverwrittenByUnchangedDocument(): boolean {
     const { triggeredBy, ownCall, isInputValue, isReplaced, includingCall } = this.originalEdit;
     // Observers have calculated the value from a response, so the shopper hasn't chosen it.
     if (triggeredBy) return true;
@@ -224,7 +224,7 @@ export class RoundTrip {
     if (this.isChange) this.answeredAt = ++latestLogicalTime;
   }
 
-  get hasFailed(): boolean {
+  get wasRefusedOrLost(): boolean {
     return this.result === 'refused' || this.result === 'lost';
   }
 
@@ -242,29 +242,29 @@ export class RoundTrip {
    */
   reflects(other: Source): boolean {
     if (other === this) return true;
-    return other instanceof Edit ? this.isResponseNewerThanEdit(other) : this.isResponseNewerThan(other);
+    return other instanceof Edit ? this.mayResponseReplaceEdit(other) : this.supersedesResponseOf(other);
   }
 
   /**
    * Whether the backend knew the edit when it wrote this response. That depends on how the edit is sent: with a request
    * of its own, with a search, with an order, or not at all.
    */
-  private isResponseNewerThanEdit(edit: Edit): boolean {
+  private mayResponseReplaceEdit(edit: Edit): boolean {
     // The edit still has to be sent.
     if (edit.isPostponed) return false;
-    if (edit.ownCall) return this.reflectsResultOf(edit.ownCall);
+    if (edit.ownCall) return this.reflectsOrWasRefused(edit.ownCall);
     // The backend doesn't store search texts and filters, so each request has to contain them.
     if (edit.hasStartedSearch) return this.reflectsSearchesUntil >= edit.createdAt;
     // An observer calculated this value, such as a total, from an earlier change. A response that reflects the earlier
     // change also reflects this value.
     if (edit.triggeredBy) return this.reflects(edit.triggeredBy);
-    if (edit.includingCall) return this.reflectsResultOf(edit.includingCall);
+    if (edit.includingCall) return this.reflectsOrWasRefused(edit.includingCall);
     // The edit was never sent, so no response can contain its value. Any later response may replace the value.
     return this.createdAt > edit.createdAt;
   }
 
   /** Whether the values in this response count as newer than those in the other one, which may have arrived later. */
-  private isResponseNewerThan(other: RoundTrip): boolean {
+  private supersedesResponseOf(other: RoundTrip): boolean {
     // Of two searches, the one that the shopper started later counts as newer, even if the earlier one was repeated
     // since.
     if (this.searchedAt && other.searchedAt && this.searchedAt !== other.searchedAt)
@@ -289,7 +289,7 @@ export class RoundTrip {
    * Whether this response contains the result of a change. If the backend has refused the change, there is no result
    * that could be missing, so this is true as well.
    */
-  reflectsResultOf(change: RoundTrip): boolean {
+  reflectsOrWasRefused(change: RoundTrip): boolean {
     return change.result === 'refused' || this.reflects(change);
   }
 }
@@ -339,7 +339,7 @@ export class Timeline {
     this.sources.set(document, source);
   }
 
-  findSource(document: object): Source | undefined {
+  sourceOrCurrentlyDrawnSource(document: object): Source | undefined {
     return this.sources.get(document) ?? this.drawnSource;
   }
 
@@ -400,7 +400,7 @@ export class Timeline {
 
   /** Whether the backend knew the change when it wrote the document. */
   documentReflects(document: object, change: Source): boolean {
-    return this.findSource(document)?.reflects(change) ?? true;
+    return this.sourceOrCurrentlyDrawnSource(document)?.reflects(change) ?? true;
   }
 
   /**
@@ -409,27 +409,31 @@ export class Timeline {
    * chosen on another phone. The response to the order decides which value wins.
    */
   wasRequestedDuringEdit(document: object, edit: Source | undefined): boolean {
-    const source = this.findSource(document);
+    const source = this.sourceOrCurrentlyDrawnSource(document);
     if (!(edit instanceof Edit && source instanceof RoundTrip)) return false;
     return source.sentAt > edit.originalEdit.createdAt && !source.reflects(edit);
   }
 
   /**
-   * Whether a value in a document may replace the current value, which `currentSource` has set. `isNewInDocuments`
+   * Whether a value in a document may replace the current value, which `currentSource` has set. `hasValueChangedInDocuments`
    * tells whether the value differs from that in earlier documents.
    */
-  mayDocumentOverwrite(document: object, currentSource: Source | undefined, isNewInDocuments: boolean): boolean {
-    const source = this.findSource(document);
+  mayDocumentReplaceCurrentValue(
+    document: object,
+    currentSource: Source | undefined,
+    hasValueChangedInDocuments: boolean,
+  ): boolean {
+    const source = this.sourceOrCurrentlyDrawnSource(document);
     // If the node comes from an action and not from a response, it may be older than the latest response. So an
     // unchanged value in it doesn't prove that the backend still has this value.
-    if (!(source instanceof RoundTrip)) return isNewInDocuments;
+    if (!(source instanceof RoundTrip)) return hasValueChangedInDocuments;
     // The current value is only a default.
     if (!currentSource) return true;
     // The backend didn't know the current value yet when it wrote the document.
     if (!source.reflects(currentSource)) return false;
-    if (isNewInDocuments || currentSource instanceof RoundTrip) return true;
+    if (hasValueChangedInDocuments || currentSource instanceof RoundTrip) return true;
     // The document still has the value from before the edit. That doesn't always mean that the backend has refused the
     // edit, because the backend doesn't store every value that an order contains.
-    return currentSource.canBeUndoneByOldValue;
+    return currentSource.canBeOverwrittenByUnchangedDocument;
   }
 }

@@ -19,18 +19,18 @@ export const localFiles = {
    * Saves a download to a file, if the type of the download matches the file name. The content only appears in the file
    * once the download is complete.
    */
-  async save(
+  async saveOrThrowIfInvalid(
     name: string,
     content: ReadableStream<Uint8Array>,
-    type = '',
+    contentType = '',
     signal = signOutController.signal,
   ): Promise<void> {
     const documents = await openFolder();
     const file = await documents.getFileHandle(validFileNameOrThrow(name), { create: true });
     try {
-      if (!hasExpectedType(await file.getFile(), type)) {
+      if (!hasExpectedType(await file.getFile(), contentType)) {
         await content.cancel();
-        throw new Error(`The file has the wrong content type: "${type}".`);
+        throw new Error(`The file has the wrong content type: "${contentType}".`);
       }
       await content.pipeTo(await file.createWritable(), { signal });
       // The shopper may have signed out while the end of the file was being written.
@@ -43,7 +43,7 @@ export const localFiles = {
   },
 
   /** Opens a stored file in the browser if that is safe, or else saves it to the phone's downloads. */
-  async open(name: string): Promise<void> {
+  async openStoredFileOrSaveToDownloads(name: string): Promise<void> {
     const file = await findFile(name);
     if (!file) throw new Error('The file no longer exists.');
     // Without a PDF viewer the browser would open an empty window.
@@ -53,13 +53,13 @@ export const localFiles = {
   },
 
   /** Deletes all files, and aborts running downloads. */
-  async deleteAll(): Promise<void> {
+  async abortDownloadsAndDeleteAll(): Promise<void> {
     signOutController.abort();
     signOutController = new AbortController();
     const documents = await openFolder();
     for await (const name of documents.keys()) {
       // A file can't be deleted while it is being downloaded. This error can be ignored: the download was aborted
-      // above, and `save` deletes the empty file. Any other error is thrown, because the file still has content.
+      // above, and `saveOrThrowIfInvalid` deletes the empty file. Any other error is thrown, because the file still has content.
       await documents.removeEntry(name).catch(async (error) => {
         if (await findFile(name)) throw error;
       });

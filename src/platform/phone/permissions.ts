@@ -1,4 +1,4 @@
-import { findPosition } from './position';
+import { getPositionOrUndefinedIfDenied } from './position';
 
 /** Permissions that a browser can ask the user for. */
 type BrowserPermission = 'camera' | 'microphone' | 'geolocation' | 'notifications';
@@ -51,7 +51,7 @@ const requests: Readonly<Record<BrowserPermission, () => Promise<boolean>>> = {
   camera: () => requestMediaPermission({ video: true }),
   microphone: () => requestMediaPermission({ audio: true }),
   geolocation: async () => {
-    await findPosition(false).catch(() => {});
+    await getPositionOrUndefinedIfDenied(false).catch(() => {});
     return hasPermission('location');
   },
   notifications: async () => (await Notification.requestPermission()) === 'granted',

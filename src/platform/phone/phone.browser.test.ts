@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { createCalendarFile } from './calendar';
 import { localFiles } from './localFiles';
 import { push } from './push';
-import { withProgressBar } from './withProgressBar';
+import { withProgressBarOnPage } from './withProgressBar';
 
 const content = (text: string) => new Blob([text]).stream() as ReadableStream<Uint8Array<ArrayBuffer>>;
 
@@ -13,16 +13,16 @@ test('a file is saved completely or not at all, and its name can’t lead to ano
       sink.error(new Error('The network is gone.'));
     },
   });
-  await expect(localFiles.save('invoice.pdf', broken)).rejects.toThrow();
+  await expect(localFiles.saveOrThrowIfInvalid('invoice.pdf', broken)).rejects.toThrow();
   expect(await localFiles.hasFile('invoice.pdf')).toBe(false);
-  await localFiles.save('invoice.pdf', content('whole'));
+  await localFiles.saveOrThrowIfInvalid('invoice.pdf', content('whole'));
   expect(await localFiles.hasFile('invoice.pdf')).toBe(true);
-  await expect(localFiles.save('empty.pdf', content(''))).rejects.toThrow();
+  await expect(localFiles.saveOrThrowIfInvalid('empty.pdf', content(''))).rejects.toThrow();
   for (const name of ['../invoice.pdf', 'a/b.pdf', 'a\\b.pdf', '..', '', 'a\n.pdf']) {
-    await expect(localFiles.save(name, content('whole')), name).rejects.toThrow();
+    await expect(localFiles.saveOrThrowIfInvalid(name, content('whole')), name).rejects.toThrow();
   }
-  await localFiles.deleteAll();
-  await localFiles.deleteAll();
+  await localFiles.abortDownloadsAndDeleteAll();
+  await localFiles.abortDownloadsAndDeleteAll();
   expect(await localFiles.hasFile('invoice.pdf')).toBe(false);
 });
 
@@ -33,11 +33,11 @@ test.each([
   ['receipt', ['application/pdf'], []],
 ])('%s can have the content types %j, but not those of JSON errors or HTML pages', async (name, types, others) => {
   for (const type of types) {
-    await localFiles.save(name, content('whole'), type);
-    await localFiles.deleteAll();
+    await localFiles.saveOrThrowIfInvalid(name, content('whole'), type);
+    await localFiles.abortDownloadsAndDeleteAll();
   }
   for (const type of ['application/json', 'text/html; charset=utf-8', ...others]) {
-    await expect(localFiles.save(name, content('{"responseCode": 404}'), type), type).rejects.toThrow();
+    await expect(localFiles.saveOrThrowIfInvalid(name, content('{"responseCode": 404}'), type), type).rejects.toThrow();
   }
   expect(await localFiles.hasFile(name)).toBe(false);
 });
@@ -54,15 +54,15 @@ test('files of earlier versions of the app are deleted', async () => {
 
 test('signing out deletes all files, also those that are still being downloaded', async () => {
   const { readable, writable } = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>();
-  await localFiles.save('invoice.pdf', content('whole'));
-  const broken = expect(localFiles.save('slow.pdf', readable)).rejects.toThrow();
+  await localFiles.saveOrThrowIfInvalid('invoice.pdf', content('whole'));
+  const broken = expect(localFiles.saveOrThrowIfInvalid('slow.pdf', readable)).rejects.toThrow();
   const writer = writable.getWriter();
   await writer.write(new TextEncoder().encode('half'));
   const earlier = localFiles.getSignOutSignal();
-  await localFiles.deleteAll();
+  await localFiles.abortDownloadsAndDeleteAll();
   writer.close().catch(() => {});
   await broken;
-  await expect(localFiles.save('late.pdf', content('whole'), '', earlier)).rejects.toThrow();
+  await expect(localFiles.saveOrThrowIfInvalid('late.pdf', content('whole'), '', earlier)).rejects.toThrow();
   for (const name of ['invoice.pdf', 'slow.pdf', 'late.pdf']) expect(await localFiles.hasFile(name), name).toBe(false);
 });
 
@@ -74,13 +74,13 @@ test('a downloaded web page is never opened with the app’s origin', async () =
     handedOver.push(this.download);
   });
   for (const name of ['trick.html', 'trick.svg', 'trick', 'invoice.pdf', 'photo.JPG']) {
-    await localFiles.save(name, content('<script>alert(1)</script>'));
-    await localFiles.open(name);
+    await localFiles.saveOrThrowIfInvalid(name, content('<script>alert(1)</script>'));
+    await localFiles.openStoredFileOrSaveToDownloads(name);
   }
   expect(handedOver).toEqual(['trick.html', 'trick.svg', 'trick']);
   expect(opened).toHaveBeenCalledTimes(2);
   viewer.mockReturnValue(false);
-  await localFiles.open('invoice.pdf');
+  await localFiles.openStoredFileOrSaveToDownloads('invoice.pdf');
   expect(handedOver.at(-1)).toBe('invoice.pdf');
   vi.restoreAllMocks();
 });
@@ -146,7 +146,7 @@ test('a progress bar in the colour of the page shows from the start how much has
   const page = document.body.appendChild(document.createElement('div'));
   page.dataset.state = 'shown';
   page.style.setProperty('--qx-custom-surface-primary', '#b3261e');
-  await withProgressBar(async (watch) => {
+  await withProgressBarOnPage(async (watch) => {
     expect(line()?.position).toBe(-1);
     expect(getComputedStyle(line() as Element).color).toBe('rgb(179, 38, 30)');
     await watch(content('half'), 8).getReader().read();

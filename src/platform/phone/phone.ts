@@ -2,24 +2,24 @@ import { downloadCalendarFile } from './calendar';
 import { copyText } from './clipboard';
 import { localFiles } from './localFiles';
 import { hasPermission, requestPermission } from './permissions';
-import { pickPicture, pickVideo } from './pickers';
-import { findPosition } from './position';
+import { pickPictureAndCompressIfRequested, pickVideo } from './pickers';
+import { getPositionOrUndefinedIfDenied } from './position';
 import { push } from './push';
 import { shareTextOrThrow } from './share';
-import { withProgressBar } from './withProgressBar';
+import { withProgressBarOnPage } from './withProgressBar';
 
 /** Functions of the phone that only some pages need. They load when a page first uses one of them. */
 export const phone = {
   shareTextOrThrow,
   copyText,
   downloadCalendarFile,
-  pickPicture,
+  pickPicture: pickPictureAndCompressIfRequested,
   pickVideo,
-  findPosition,
+  findPosition: getPositionOrUndefinedIfDenied,
   hasPermission,
   requestPermission,
   files: localFiles,
-  withProgressBar,
+  withProgressBar: withProgressBarOnPage,
   push,
 };
 export type Phone = typeof phone;

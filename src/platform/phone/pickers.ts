@@ -11,7 +11,7 @@ export interface PictureOptions {
  * Lets the shopper take or choose a picture. Returns undefined if the shopper cancels. The browser itself asks for the
  * permission to use the camera.
  */
-export async function pickPicture(options: PictureOptions): Promise<File | undefined> {
+export async function pickPictureAndCompressIfRequested(options: PictureOptions): Promise<File | undefined> {
   const { fromCamera, maxWidth = Infinity, maxHeight = Infinity, quality } = options;
   if (maxWidth < 0 || maxHeight < 0 || (quality !== undefined && (quality < 0 || quality > 100))) {
     throw new Error('The size or quality of the picture is invalid.');

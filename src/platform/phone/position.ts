@@ -5,7 +5,7 @@ export interface Position {
 }
 
 /** Returns the phone's position, or undefined if the shopper doesn't allow it. */
-export async function findPosition(withoutAsking: boolean): Promise<Position | undefined> {
+export async function getPositionOrUndefinedIfDenied(withoutAsking: boolean): Promise<Position | undefined> {
   const { geolocation, permissions } = navigator;
   if (!geolocation) return undefined;
   if (withoutAsking && (await permissions?.query({ name: 'geolocation' }))?.state !== 'granted') return undefined;

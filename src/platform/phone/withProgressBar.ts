@@ -7,7 +7,7 @@ type Content = ReadableStream<Uint8Array<ArrayBuffer>>;
  * follow the received data. For an upload, the bar only shows that something happens, because browsers don't report how
  * much was sent.
  */
-export async function withProgressBar<T>(
+export async function withProgressBarOnPage<T>(
   transfer: (watch: (content: Content, size: number | undefined) => Content) => Promise<T>,
 ): Promise<T> {
   const bar = document.createElement('progress');

@@ -1,6 +1,6 @@
 import type { Device } from '../device';
-import { loadWithRetries } from '../loadChunk';
-import { readStoredLocale } from '../settings';
+import { retryWhileCodeFailsToLoad } from '../loadChunk';
+import { readLocaleIfStored } from '../settings';
 import { timeLimits, withTimeout } from '../timeLimits';
 import { english, type OwnTexts, type Translations } from './english';
 
@@ -16,7 +16,7 @@ type StoredTranslations = readonly [file?: string, translations?: Translations];
  * timeout.
  */
 export async function switchToStoredLanguage(device: Device): Promise<void> {
-  const { language: tag = 'en-US' } = readStoredLocale(device.store);
+  const { language: tag = 'en-US' } = readLocaleIfStored(device.store);
   device.setDocumentLanguage(tag);
   // Converts outdated codes, such as "iw" to "he", and accepts "pt_BR" for "pt-BR".
   const locale = new Intl.Locale(tag.replaceAll('_', '-'));
@@ -39,10 +39,10 @@ function findTranslationsFile({ language, region }: Intl.Locale): string | undef
 }
 
 async function loadTexts(file: string, locale: Intl.Locale, device: Device): Promise<void> {
-  const { language } = readStoredLocale(device.store);
-  const translations = await loadWithRetries(() => device.fetchTranslations(file));
+  const { language } = readLocaleIfStored(device.store);
+  const translations = await retryWhileCodeFailsToLoad(() => device.fetchTranslations(file));
   // The shopper may have chosen another language in the meantime.
-  if (readStoredLocale(device.store).language !== language) return;
+  if (readLocaleIfStored(device.store).language !== language) return;
   device.store.write(storedKey, JSON.stringify([file, translations] satisfies StoredTranslations));
   showTexts(translations, locale);
 }

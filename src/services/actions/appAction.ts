@@ -2,7 +2,7 @@ import { CompanionParameters } from '../../engine/actions/callParameters';
 import { parameter } from '../../engine/actions/parameters';
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { omitSecrets } from '../../network/parameters';
-import { mapOf, readNested, text } from '../../records/codecs';
+import { mapOf, readNestedAndReportOrThrow, text } from '../../records/codecs';
 import { type Fields, type RecordOf, type RecordType, record } from '../../records/record';
 import type { AppServices } from '../appServices';
 import type { ActionHandler, ActionRequest } from './actionHandler';
@@ -37,7 +37,7 @@ export function appAction<F extends Fields>(
       const complete = receivesForm ? addInputsToParameters(requestWithOneSet) : requestWithOneSet;
       const values = collectParameters(complete, fields);
       // Undefined if a required parameter is missing.
-      const parameters = readNested(parameterRecord, values, request.url ?? '', app.report);
+      const parameters = readNestedAndReportOrThrow(parameterRecord, values, request.url ?? '', app.report);
       result = parameters ? await runWithOneSet(parameters, app, complete) : emptyResult;
     }
     // Return only the result of the last run. The earlier runs never reload the page, so the caller doesn't need their

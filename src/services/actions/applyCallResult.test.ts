@@ -30,7 +30,7 @@ async function applyToPages(
   const app = await testApp();
   // Loaded first, because this can take long on a busy computer.
   await import('../messages/MessageDialog');
-  for (const path of pages) app.navigation.openPage({ path, address: path, parameters: {} });
+  for (const path of pages) app.navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
   const call = { ...createActionCallFromItem({ action, type, parameters }, app.engine.states), ...more };
   applyCallResult(
     { result: { ...emptyResult, ...result }, call, page: app.navigation.pagesInStack.at(page)?.id ?? 'gone' },
@@ -265,8 +265,8 @@ test('an order without a response shows a dialog instead of the page for failure
 
 test('confirms an order when the page after it doesn’t exist', async () => {
   const app = await testApp();
-  app.navigation.openPage({ path: '/home', address: '/home', parameters: {} });
-  const show = vi.spyOn(app.messages, 'show');
+  app.navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
+  const show = vi.spyOn(app.messages, 'showOrPostpone');
   const order = (openPageSuccess: string, result: Partial<ActionResult> = {}, type = 'post') => {
     const call = createActionCallFromItem(
       { action: 'order', type, parameters: { openPageSuccess } },
@@ -288,7 +288,7 @@ test('confirms an order when the page after it doesn’t exist', async () => {
 
 test('a response doesn’t close the dialog of another page', async () => {
   const app = await testApp();
-  for (const path of ['/home', '/a']) app.navigation.openPage({ path, address: path, parameters: {} });
+  for (const path of ['/home', '/a']) app.navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
   app.navigation.openOverlay({ view: () => null });
   const call = createActionCallFromItem({ action: 'like', type: 'post', parameters: {} }, app.engine.states);
   const result = { ...emptyResult, closeModal: true };
@@ -300,7 +300,7 @@ test('a response doesn’t close the dialog of another page', async () => {
 
 test('"closeModal" closes all overlays except for those that the shopper has opened since the call', async () => {
   const { navigation, ...app } = await testApp();
-  navigation.openPage({ path: '/home', address: '/home', parameters: {} });
+  navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
   const open = (id: string) => navigation.openOverlay({ id, view: () => null });
   open('cart');
   CauseChain.startAtUserInput();
@@ -323,7 +323,7 @@ test.each([
 ])('after the shopper has opened a tray, the redirect of a "%s" leads to %s', async (type, path) => {
   const app = await testApp();
   const { navigation } = app;
-  navigation.openPage({ path: '/home', address: '/home', parameters: {} });
+  navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
   const roundTrip = new RoundTrip(false, new Edit());
   CauseChain.startAtUserInput();
   navigation.openOverlay({ view: () => null });
@@ -338,7 +338,7 @@ test.each<[result: Partial<ActionResult>, open: readonly string[]]>([
 ])('a dialog that comes with %j opens over the page after the navigation', async (result, open) => {
   const app = await testApp();
   const { navigation, device } = app;
-  for (const path of ['/home', '/a']) navigation.openPage({ path, address: path, parameters: {} });
+  for (const path of ['/home', '/a']) navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
   // The storage is slow, so the dialog is ready before the next page is open.
   vi.spyOn(device.documents.routes, 'get').mockImplementation(() => delay(50));
   const call = createActionCallFromItem({ action: 'like', type: 'post', parameters: {} }, app.engine.states);

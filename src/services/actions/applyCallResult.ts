@@ -3,7 +3,7 @@ import {
   type ActionResult,
   ButtonItem,
   failedResult,
-  isUnanswered,
+  isUnansweredOrUnreadable,
   isUnreached,
   mayHaveSucceeded,
 } from '../../engine/actions/response';
@@ -17,8 +17,8 @@ import type { MessageContent } from '../messages/messages';
 import { parseAppAddress } from '../navigation/appAddress';
 import type { Navigation } from '../navigation/navigation';
 import { storeStartPage } from '../start/storedFirstPage';
-import { reloadCurrentPage, searchRoute } from './loadPage';
-import { openUrl } from './openPage';
+import { findRouteOrReloadOldRoutes, reloadCurrentPage } from './loadPage';
+import { openPageOrSite } from './openPage';
 
 interface CallResult {
   readonly result: ActionResult;
@@ -52,7 +52,7 @@ async function updateBottomBar({ result, page }: CallResult, { navigation }: App
   const bar = result.render?.bottomBar;
   const routes = isMap(bar) ? tabRoutes(bar) : [];
   if (isMap(bar) && routes.length > 0) navigation.bottomBar = bar;
-  if (navigation.bottomBarRoutes.length === 0) navigation.setTabs(routes, page);
+  if (navigation.bottomBarRoutes.length === 0) navigation.setTabsAndClosePagesBelowTab(routes, page);
 }
 
 function tabRoutes(bar: JsonMap): readonly string[] {
@@ -107,14 +107,14 @@ async function showMessages(callResult: CallResult, app: AppServices): Promise<v
 
 function removeObsoleteNotices({ result, call }: CallResult, { messages }: AppServices): void {
   // The offline page already says the same as the offline notices.
-  if (result.offline) messages.hideOfflineNotices();
+  if (result.offline) messages.hideOfflineNoticesUnlessUnread();
   else if (result.outcome === 'done') messages.removeErrorsCorrectedBy(call);
 }
 
 function showMessagesOfResponse({ result, call }: CallResult, { messages }: AppServices): void {
   const { message, overlayMessage, outcome } = result;
-  if (message) messages.show({ message, style: outcome === 'done' ? 'info' : 'error' }, { call });
-  if (overlayMessage) messages.show(overlayMessage, { call });
+  if (message) messages.showOrPostpone({ message, style: outcome === 'done' ? 'info' : 'error' }, { call });
+  if (overlayMessage) messages.showOrPostpone(overlayMessage, { call });
 }
 
 function explainFailure({ result, call, page }: CallResult, app: AppServices): void {
@@ -123,7 +123,7 @@ function explainFailure({ result, call, page }: CallResult, app: AppServices): v
   // The result contains an error page. If the shopper sees this page, it already explains the failure.
   if (result.offline && isPageVisible) return;
   const failure = createFailureMessage(result, call, isPageVisible, device.isOnline());
-  if (failure) messages.show(failure, { call });
+  if (failure) messages.showOrPostpone(failure, { call });
 }
 
 /**
@@ -139,8 +139,8 @@ async function confirmOrder({ result, call }: CallResult, app: AppServices): Pro
     url?.startsWith('/') ? parseAppAddress(url).path : [],
   );
   for (const path of nextPaths) {
-    const { isPageUnknown } = await searchRoute(path, app);
-    if (isPageUnknown) return app.messages.show({ type: 'dialog', message: appText('arrivedMessage') });
+    const { isPageUnknown } = await findRouteOrReloadOldRoutes(path, app);
+    if (isPageUnknown) return app.messages.showOrPostpone({ type: 'dialog', message: appText('arrivedMessage') });
   }
 }
 
@@ -161,7 +161,7 @@ function createFailureMessage(
   // No message is needed: the page that opens after the failure explains it.
   if (call.parameters.openPageFail) return undefined;
 
-  const hasNoResponse = isUnanswered(result);
+  const hasNoResponse = isUnansweredOrUnreadable(result);
   if (hasNoResponse && (isUnreached(result) || !isOnline)) return networkMessage(call, isOnline);
   const isReported = hasNoResponse || reportsFailure === 'always';
   const needsMessage = isReported && explainsNothing(result, isPageVisible);
@@ -172,7 +172,7 @@ function createFailureMessage(
 function mustShopperCheckChange(result: ActionResult, { role, callbacks }: ActionCall): boolean {
   if (!roles[role].changeBy || !mayHaveSucceeded(result)) return false;
   // The app sends a changed amount again by itself if there is no response.
-  const isSentAgain = role === 'amount' && isUnanswered(result) && !callbacks?.neverRetry;
+  const isSentAgain = role === 'amount' && isUnansweredOrUnreadable(result) && !callbacks?.neverRetry;
   return !isSentAgain;
 }
 
@@ -270,7 +270,7 @@ async function openNamedPages({ result, call, page }: CallResult, app: AppServic
   // If the response to a page request redirects to that same page, don't open the page again.
   const loadingAddress = loadsPage(call) ? app.navigation.findPage(page)?.address : undefined;
   for (const url of [goTo, pageAfterOutcome(result, call), openPageFinish]) {
-    if (url.trim() !== '' && url !== loadingAddress) await openUrl({ url }, app);
+    if (url.trim() !== '' && url !== loadingAddress) await openPageOrSite({ url }, app);
   }
 }
 
@@ -297,7 +297,7 @@ function closeOldPage({ result, call, page }: CallResult, app: AppServices): voi
   // A page that only redirects would redirect again when the shopper goes back, so it is closed.
   const wasRedirect = call.url === 'action:load_page' && !render && navigation.current?.id !== page;
   if (refreshPreviousPage) reloadPreviousPage(call, page, app);
-  if (refreshPreviousPage || closePage || wasRedirect) navigation.close(page);
+  if (refreshPreviousPage || closePage || wasRedirect) navigation.closeOverlayOrPageUnlessLast(page);
 }
 
 /**

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ActionCall, createActionCallFromItem } from '../../engine/actions/actionCall';
 import { failedResult, missingResult, type Outcome, unreachedResult } from '../../engine/actions/response';
 import { ChunkLoadError } from '../../platform/loadChunk';
-import { correctFirstPage } from '../start/startRoute';
+import { replaceOnlyPageIfWrong } from '../start/startRoute';
 import { testApp } from '../testing';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
@@ -54,7 +54,8 @@ test.each<[name: string, parameters: Record<string, string>]>([
   ['action:update_all_notification_preferences', { enabled: 'true' }],
 ])('%s closes only its own page, even if it runs twice', async (name, parameters) => {
   const app = await testApp();
-  for (const path of ['/home', '/a', '/b']) app.navigation.openPage({ path, address: path, parameters: {} });
+  for (const path of ['/home', '/a', '/b'])
+    app.navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
   const page = app.navigation.pagesInStack[1]?.id;
   await app.run(name, parameters, 'get', { page });
   await app.run(name, parameters, 'get', { page });
@@ -233,7 +234,7 @@ test('loads the routes once when several paths are unknown', async () => {
 test('asks the backend for the first page even if the page is cached, but not for later pages', async () => {
   const app = await testApp();
   for (const path of ['/home', '/offer']) {
-    app.navigation.openPage({ path, address: path, parameters: {} });
+    app.navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
     await app.run('action:load_page', { path });
   }
   expect(app.backendRequests()).toMatchObject([
@@ -271,10 +272,10 @@ test('replaces a first page that no longer exists by the new one, without an err
     if (call.url === 'backend:configuration') store.write('public_route', '/offer');
     return respond(call);
   });
-  app.navigation.openPage({ path: '/home', address: '/home', parameters: {} });
+  app.navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
   const { render } = await app.run('action:load_page', { path: '/home' });
   // The start of the app checks this, too.
-  expect(await correctFirstPage(app, '/home')).toBe(true);
+  expect(await replaceOnlyPageIfWrong(app, '/home')).toBe(true);
   expect(render).toBeUndefined();
   expect(app.runOnPage.mock.calls.map(([{ action }]) => action)).toEqual(['/offer']);
 });
@@ -472,5 +473,9 @@ test('changes the value in all states whose id begins with the prefix', async ()
   }
   const change = { contextIdPrefix: 'row-', path: 'open', value: 'yes', type: 'x', args: 'no json' };
   await app.run('action:event_change_reaction_values', change);
-  expect(['row-1', 'row-2', 'other'].map((id) => states.findState(id)?.get('open'))).toEqual(['yes', 'yes', 'no']);
+  expect(['row-1', 'row-2', 'other'].map((id) => states.findOrCreateDeclaredState(id)?.get('open'))).toEqual([
+    'yes',
+    'yes',
+    'no',
+  ]);
 });

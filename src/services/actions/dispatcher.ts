@@ -18,7 +18,7 @@ import type { AppAction } from './appAction';
 import { callBackend } from './loadPage';
 import { loadPagePart } from './loadPagePart';
 import { mergeCalls } from './mergeCalls';
-import { openUrl } from './openPage';
+import { openPageOrSite } from './openPage';
 
 /**
  * Runs the actions that a page starts, each with its own handler. Every action has a result, even if its handler throws
@@ -40,10 +40,10 @@ export class ActionDispatcher {
 
   readonly dispatch: Execute = async (calls) => {
     const events = calls.map(({ parameters }) => CompanionParameters.read(parameters, this.app.report));
-    for (const { analyticsData } of events) this.trackEvent(analyticsData);
-    const results = await this.runCalls(calls.map(omitEvents));
+    for (const { analyticsData } of events) this.trackEventEvenIfTurnedOff(analyticsData);
+    const results = await this.runMergedOrOneByOne(calls.map(omitEvents));
     for (const [index, { analyticsDataFail, analyticsDataSuccess }] of events.entries()) {
-      this.trackEvent(results[index]?.outcome === 'done' ? analyticsDataSuccess : analyticsDataFail);
+      this.trackEventEvenIfTurnedOff(results[index]?.outcome === 'done' ? analyticsDataSuccess : analyticsDataFail);
     }
     return results;
   };
@@ -52,12 +52,12 @@ export class ActionDispatcher {
    * Runs calls with the same URL, and so with the same handler. If they are backend requests that have waited in a
    * queue, they are sent as one request. All other calls, such as app actions, run one by one.
    */
-  private async runCalls(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
+  private async runMergedOrOneByOne(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
     const last = calls.at(-1);
     if (!last || last.url === '') return calls.map(() => emptyResult);
-    const handler = this.findHandler(last);
+    const handler = this.findRegisteredOrDefaultHandler(last);
     const areQueuedRequests = handler === callBackend && last.queue !== undefined;
-    return areQueuedRequests ? this.sendMerged(calls) : this.runOneByOne(calls, handler);
+    return areQueuedRequests ? this.sendMergedAndAnswerLastCall(calls) : this.runOneByOne(calls, handler);
   }
 
   private async runOneByOne(
@@ -77,7 +77,7 @@ export class ActionDispatcher {
    * Sends several calls as one request. Only the last call gets the whole result, so that effects such as opening a
    * page happen once.
    */
-  private async sendMerged(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
+  private async sendMergedAndAnswerLastCall(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
     const result = await this.runHandler(callBackend, mergeCalls(calls));
     const { outcome, offline } = result;
     const resultWithoutEffects = { ...emptyResult, outcome, offline };
@@ -85,10 +85,10 @@ export class ActionDispatcher {
   }
 
   /** Finds the handler for a call. An app action is found by its name, whatever its type is. */
-  private findHandler({ url, type, paginated }: ActionCall): ActionHandler | undefined {
+  private findRegisteredOrDefaultHandler({ url, type, paginated }: ActionCall): ActionHandler | undefined {
     if (Object.hasOwn(this.handlers, url)) return this.handlers[url];
     if (paginated) return loadPagePart;
-    if (type === 'navigation') return openUrl;
+    if (type === 'navigation') return openPageOrSite;
     return isAppActionUrl(url) ? undefined : callBackend;
   }
 
@@ -116,7 +116,7 @@ export class ActionDispatcher {
    * Reports the analytics event that an action's parameters describe: {"name": "...", "data": {...}}. The event is
    * reported even if the shop's settings turn product analytics off.
    */
-  private trackEvent({ name, data }: JsonMap = {}): void {
+  private trackEventEvenIfTurnedOff({ name, data }: JsonMap = {}): void {
     const isEvent = typeof name === 'string' && name && isMap(data) && Object.keys(data).length > 0;
     if (isEvent) this.app.track(name, data, { evenIfTurnedOff: true });
   }

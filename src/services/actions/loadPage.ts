@@ -4,7 +4,7 @@ import {
   emptyResult,
   failedResult,
   isRefused,
-  isUnanswered,
+  isUnansweredOrUnreadable,
   isUnreached,
   missingResult,
   unansweredResult,
@@ -14,14 +14,14 @@ import type { Texts } from '../../network/dependencies';
 import { methodHasBody } from '../../network/network';
 import { omitSecrets } from '../../network/parameters';
 import { findRoute, licensesPath, type Route } from '../../network/routes';
-import { isStartPage, readSpecialRoutes } from '../../network/specialRoutes';
+import { isHomeOrEntrancePage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
 import type { Navigation, OpenPage } from '../navigation/navigation';
 import { createErrorPage, createNotFoundPage, getOfflinePage } from '../pages/builtInPages';
 import { addTabBar } from '../pages/tabBar';
-import { deleteShopperData, signOut } from '../session/signOut';
-import { correctFirstPage } from '../start/startRoute';
+import { deleteShopperData, signOutAndRestart } from '../session/signOut';
+import { replaceOnlyPageIfWrong } from '../start/startRoute';
 import type { ActionRequest } from './actionHandler';
 import { refreshOldRoutes, waitForRoutes } from './resources';
 import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
@@ -65,12 +65,12 @@ export function omitAppParameters({ forceUpdate, '': nameless, ...others }: Text
 }
 
 /** Loads the page of a route. If there is nothing to show, the result is an error page. */
-export async function loadPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
+export async function loadPageOrErrorPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
   if (path === '') return emptyResult;
   const loading = path === licensesPath ? loadLicencesPage(app) : requestPage(path, parameters, app);
   const response = (await loading.catch(app.report)) ?? failedResult;
   const result = isPageMissing(response) ? await withNotFoundPage(response, app) : response;
-  return hasNothingToShow(result) ? withErrorPage(app, path, result) : result;
+  return hasNothingToShow(result) ? withErrorOrOfflinePage(app, path, result) : result;
 }
 
 /** Creates the page with the licences of the app's libraries, which needs no backend. */
@@ -96,7 +96,7 @@ export async function reloadPage(pageId: string | undefined, app: AppServices): 
   // The app always stores a route for its own offline page. If that is the only route, the shop's routes were lost, so
   // the app signs the shopper out and restarts. If the shopper has followed a link, the linked page opens after the
   // restart.
-  if (routes.length < 2) return keepPostponedLinkDuring(app, () => signOut(app));
+  if (routes.length < 2) return keepPostponedLinkDuring(app, () => signOutAndRestart(app));
   return page ? requestPageAgain(page, app) : emptyResult;
 }
 
@@ -107,9 +107,9 @@ async function requestPageAgain({ id, path, parameters }: OpenPage, app: AppServ
   // isn't reloaded twice.
   navigation.updatePage(id, { valid: true });
   const request = { parameters: { ...parameters, forceUpdate: 'true', reload: 'true' }, from: path };
-  const result = await requestRoute(await searchRoute(path, app), request, app);
+  const result = await requestRoute(await findRouteOrReloadOldRoutes(path, app), request, app);
   // Mark the page as outdated, so that it is reloaded when the network is back.
-  if (isUnanswered(result)) navigation.updatePage(id, { valid: false });
+  if (isUnansweredOrUnreadable(result)) navigation.updatePage(id, { valid: false });
   return isPageMissing(result) ? withNotFoundPage(result, app) : result;
 }
 
@@ -132,7 +132,7 @@ export async function callUrlOrReloadPage(request: ActionRequest, app: AppServic
  * Changes the parameters of the page, for example a filter of a product list, and reloads the page with them. If the
  * backend refuses the new parameters, the page gets back the earlier ones.
  */
-export async function changePageParameters(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+export async function reloadWithNewParametersOrUndo(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { navigation } = app;
   const page = findRequestingPage(request, navigation);
   // If the shopper changes a filter twice while a request is running, both calls run right after each other. Only the
@@ -167,7 +167,7 @@ function findRequestingPage({ page: id, role }: ActionRequest, navigation: Navig
  */
 async function requestPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
   await app.lifecycle.configurationReady;
-  const search = await searchRoute(path, app);
+  const search = await findRouteOrReloadOldRoutes(path, app);
   const isFirstPage = app.navigation.latestReferrerPath === undefined;
   // The first page may be cached from an earlier visit. The prices and the cart may have changed since.
   const request = { parameters, from: path, preferFresh: isFirstPage, opensPage: true };
@@ -195,12 +195,12 @@ async function requestMovedPage(
   parameters: Texts,
   app: AppServices,
 ): Promise<ActionResult | undefined> {
-  const wasStartPage = isStartPage(path, app.device.store);
+  const wasStartPage = isHomeOrEntrancePage(path, app.device.store);
   const { areUpToDate } = await refreshOldRoutes(app);
   if (!areUpToDate) return undefined;
   const route = await findRoute(app.device.documents.routes, path);
   if (route && route.url !== oldRoute.url) return requestPage(path, parameters, app);
-  const isReplaced = wasStartPage && (await correctFirstPage(app, path));
+  const isReplaced = wasStartPage && (await replaceOnlyPageIfWrong(app, path));
   return isReplaced ? emptyResult : undefined;
 }
 
@@ -214,7 +214,7 @@ interface RouteSearch {
 }
 
 /** Finds the route of a path. An unknown path may be new, so the routes are loaded again if they are old. */
-export async function searchRoute(path: string, app: AppServices): Promise<RouteSearch> {
+export async function findRouteOrReloadOldRoutes(path: string, app: AppServices): Promise<RouteSearch> {
   const { routes } = app.device.documents;
   const storedRoute = await findRoute(routes, path);
   if (storedRoute) return { route: storedRoute, isPageUnknown: false };
@@ -263,7 +263,7 @@ export function hasNothingToShow({ outcome, render, goTo, closePage, refreshPrev
  * Adds the app's error page to a failed result, and keeps all other effects of the result. If the phone is offline, the
  * offline page replaces the whole result.
  */
-export function withErrorPage(app: AppServices, pathForTabBar: string, failed: ActionResult): ActionResult {
+export function withErrorOrOfflinePage(app: AppServices, pathForTabBar: string, failed: ActionResult): ActionResult {
   const { device, navigation } = app;
   const result = device.isOnline()
     ? { ...failed, message: undefined, render: createErrorPage(failed) }

@@ -4,8 +4,8 @@ import { findRoute } from '../../network/routes';
 import type { AppServices } from '../appServices';
 import { parseAppAddress } from '../navigation/appAddress';
 import type { ActionRequest } from './actionHandler';
-import { callBackend, hasNothingToShow, searchRoute, withErrorPage } from './loadPage';
-import { openUrl } from './openPage';
+import { callBackend, findRouteOrReloadOldRoutes, hasNothingToShow, withErrorOrOfflinePage } from './loadPage';
+import { openPageOrSite } from './openPage';
 
 /**
  * Loads a part of a page, such as the next products of a list. If the URL is the path of another page, opens that page
@@ -13,11 +13,11 @@ import { openUrl } from './openPage';
  * keeps the current page after a failure.
  */
 export async function loadPagePart(request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  app.messages.hideReadNotice();
+  app.messages.hideCurrentIfRead();
   const result = await openOrRequestTarget(request, app);
   const isChange = request.role !== undefined && roles[request.role].changeBy !== undefined;
   if (isChange || !hasNothingToShow(result)) return result;
-  return withErrorPage(app, app.navigation.findPage(request.page)?.path ?? '', result);
+  return withErrorOrOfflinePage(app, app.navigation.findPage(request.page)?.path ?? '', result);
 }
 
 /** If the URL of the request is the path of a page, opens that page. Otherwise requests a part of the current page. */
@@ -27,16 +27,16 @@ async function openOrRequestTarget(request: ActionRequest, app: AppServices): Pr
   const { path } = parseAppAddress(url);
   const { pagesInStack, bottomBarRoutes } = app.navigation;
   // A tab replaces the whole navigation stack, so there is no older copy of its page to close.
-  if (pagesInStack.length > 1 && bottomBarRoutes.includes(path)) return openUrl(request, app);
+  if (pagesInStack.length > 1 && bottomBarRoutes.includes(path)) return openPageOrSite(request, app);
 
-  // An action of the type "navigation" always leads to a page. If the page is unknown, it may be new, so `searchRoute`
+  // An action of the type "navigation" always leads to a page. If the page is unknown, it may be new, so `findRouteOrReloadOldRoutes`
   // loads the routes again. With other types, "/orders" can also be a relative URL of the backend.
   const isNavigation = type === 'navigation';
   const route = isNavigation
-    ? (await searchRoute(path, app)).route
+    ? (await findRouteOrReloadOldRoutes(path, app)).route
     : await findRoute(app.device.documents.routes, path);
   if (!route) return isNavigation ? emptyResult : callBackend(request, app);
   // If the page is already open, the new one replaces it, so that the shopper doesn't go back to the same page.
   const parameters = { ...request.parameters, replaceRoute: 'true', introAnimation: 'fade' };
-  return openUrl({ ...request, parameters }, app);
+  return openPageOrSite({ ...request, parameters }, app);
 }

@@ -2,7 +2,7 @@ import type { ActionCall } from '../../engine/actions/actionCall';
 import { RequestParameters } from '../../engine/actions/callParameters';
 import type { Texts } from '../../network/dependencies';
 import { methodHasBody } from '../../network/network';
-import { omitSecrets, parseParameterSets } from '../../network/parameters';
+import { omitSecrets, parseJsonParameterSets } from '../../network/parameters';
 import { isTrueIgnoringCase } from '../../platform/settings';
 import type { ActionRequest } from './actionHandler';
 import { omitAppParameters } from './loadPage';
@@ -49,7 +49,7 @@ export function splitByParameterSets(request: ActionRequest): readonly ActionReq
   const { agregated, ...others } = request.parameters ?? {};
   if (agregated === undefined) return [{ ...request, parameters: others }];
   if (agregated === 'true') return [{ ...request, parameters: others, sendsParametersAsList: true }];
-  return createRequestForEachSet(parseParameterSets(agregated), request);
+  return createRequestForEachSet(parseJsonParameterSets(agregated), request);
 }
 
 function createRequestForEachSet(parameterSets: readonly Texts[], request: ActionRequest): readonly ActionRequest[] {

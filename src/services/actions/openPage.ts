@@ -7,13 +7,13 @@ import { findRoute } from '../../network/routes';
 import { isAccountDeletedPage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { listAppOrigins } from '../links/deepLinkSettings';
-import { type AppAddress, hasOrigin, parseAppAddress, parseUntrustedLink } from '../navigation/appAddress';
+import { type AppAddress, hasOrigin, parseAppAddress, parseLinkAndDropAppParameters } from '../navigation/appAddress';
 import type { PageRequest } from '../navigation/navigation';
 import type { ActionRequest } from './actionHandler';
 import { reloadCurrentPage, reloadPage } from './loadPage';
 
 /** Opens the page that an action names. The URL of another website opens outside the app. */
-export async function openUrl(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+export async function openPageOrSite(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { url = '' } = request;
   // An action without a target does nothing.
   if (url === '' || url === '/') return emptyResult;
@@ -38,7 +38,7 @@ export async function openUrl(request: ActionRequest, app: AppServices): Promise
  * parameters of the link, and no second page opens.
  */
 async function openLinkedPage(url: string, request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  const page = parseUntrustedLink(url);
+  const page = parseLinkAndDropAppParameters(url);
   // The page for deleted accounts ends the session, so only the app itself may open it.
   if (isAccountDeletedPage(page.path, app.device.store)) return failedResult;
   const { current } = app.navigation;
@@ -83,13 +83,13 @@ function addToStack(
   const { navigation } = app;
   const { path, introAnimation = 'fade' } = page;
   if (navigation.bottomBarRoutes.includes(path) && !clearStack) {
-    navigation.switchToTab({ ...page, introAnimation });
+    navigation.switchToFirstPageOfTab({ ...page, introAnimation });
   } else if (clearStack || opensAsFirstPage(path, app)) {
     navigation.openAsOnlyPage({ ...page, introAnimation });
   } else if (replaceRoute && navigation.pagesInStack.some((open) => open.path === path)) {
     navigation.replacePagesFrom(routeToReplace, page);
   } else {
-    navigation.openPage(page);
+    navigation.openPageUnlessJustOpened(page);
   }
 }
 

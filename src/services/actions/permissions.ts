@@ -33,6 +33,6 @@ export async function requestPermissions(
   // Ask for one permission at a time, because the phone shows only one permission dialog at a time.
   for (const name of names) answers.push(await app.lifecycle.markAskingPermissionDuring(() => requestPermission(name)));
   const areAllGranted = answers.every(Boolean);
-  if (!areAllGranted && message && label) app.messages.show({ type: 'banner', style: 'error', message });
+  if (!areAllGranted && message && label) app.messages.showOrPostpone({ type: 'banner', style: 'error', message });
   return areAllGranted;
 }

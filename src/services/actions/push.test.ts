@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { OutsideServices } from '../outside/outsideServices';
 import { testApp } from '../testing';
-import { offerPush, renewPush } from './push';
+import { offerPushUnlessFirstPageOrRefused, resumeOrPausePush } from './push';
 import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
 
 /** Creates an app whose shopper has not been asked for push messages yet. */
@@ -11,14 +11,14 @@ async function appWithPush(pages = ['/home', '/offer']) {
   const registerPushToken = vi.fn();
   app.outsideServices.mockResolvedValue({ engagement, registerPushToken } as unknown as OutsideServices);
   const section = { senderId: 'key', senderId_android: 'phone key', initializationRoute: '/offer' };
-  app.sections.load.mockResolvedValue(section);
+  app.sections.readAfterDueRefresh.mockResolvedValue(section);
   const phone = await app.device.loadPhone();
   phone.hasPermission.mockResolvedValue(false);
   phone.requestPermission.mockImplementation(async () => {
     phone.hasPermission.mockResolvedValue(true);
     return true;
   });
-  for (const path of pages) app.navigation.openPage({ path, address: path, parameters: {} });
+  for (const path of pages) app.navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
   return { ...app, ...phone, engagement, registerPushToken };
 }
 type TestApp = Awaited<ReturnType<typeof appWithPush>>;
@@ -34,7 +34,7 @@ test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   ['the shopper refuses', 1, ({ requestPermission }) => requestPermission.mockResolvedValue(false)],
   ['the browser has no push messages', 0, ({ push }) => push.isPushAvailable.mockResolvedValue(false)],
   ['the browser has no push service', 1, ({ push }) => push.subscribeToPush.mockResolvedValue(undefined)],
-  ['the shop has no push key', 0, ({ sections }) => sections.load.mockResolvedValue({})],
+  ['the shop has no push key', 0, ({ sections }) => sections.readAfterDueRefresh.mockResolvedValue({})],
   [
     'the engagement service may not know the shopper',
     0,
@@ -59,10 +59,10 @@ test('asks for push messages on the page that the shop has chosen, but not on th
   runTasksAfterPageLoad('/product', app);
   runTasksAfterPageLoad('/offer', app);
   await expect.poll(() => app.device.store.read('persistent:push_messages')).toBe('refused');
-  await offerPush(app);
+  await offerPushUnlessFirstPageOrRefused(app);
   expect(app.requestPermission).toHaveBeenCalledOnce();
   const justOpened = await appWithPush(['/offer']);
-  await offerPush(justOpened);
+  await offerPushUnlessFirstPageOrRefused(justOpened);
   expect(justOpened.requestPermission).not.toHaveBeenCalled();
 });
 
@@ -71,14 +71,14 @@ test('stops push messages after a sign-out, and starts them again after the next
   await app.run('action:register_for_push');
   await app.run('action:logout');
   expect(app.push.unsubscribeFromPush).toHaveBeenCalledOnce();
-  await renewPush(app);
+  await resumeOrPausePush(app);
   expect(app.push.subscribeToPush).toHaveBeenCalledOnce();
   vi.spyOn(app.session, 'isSignedIn').mockResolvedValue(true);
-  await renewPush(app);
+  await resumeOrPausePush(app);
   expect(app.push.subscribeToPush).toHaveBeenCalledTimes(2);
   // Push messages also end when the shopper withdraws the consent.
   app.engagement.mayIdentify.mockResolvedValue(false);
-  await renewPush(app);
+  await resumeOrPausePush(app);
   expect(app.push.unsubscribeFromPush).toHaveBeenCalledTimes(2);
 });
 

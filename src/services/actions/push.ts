@@ -1,7 +1,7 @@
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { pushKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { readAppSetting } from '../configuration/sections';
+import { readSettingForOsAndApp } from '../configuration/sections';
 import { requestPermissions } from './permissions';
 
 /**
@@ -22,7 +22,7 @@ export async function registerForPush(app: AppServices): Promise<ActionResult> {
  * Asks whether the shop may send push messages, and registers for them. Does nothing on the first page of a visit, and
  * after the shopper has refused.
  */
-export async function offerPush(app: AppServices): Promise<void> {
+export async function offerPushUnlessFirstPageOrRefused(app: AppServices): Promise<void> {
   const { navigation, device } = app;
   if (navigation.latestReferrerPath === undefined) return;
   const { hasPermission } = await device.loadPhone();
@@ -34,7 +34,7 @@ export async function offerPush(app: AppServices): Promise<void> {
  * Updates the registration for push messages. Since the last start, the phone's push address, the shop's key or the
  * shopper's permission may have changed.
  */
-export async function renewPush(app: AppServices): Promise<void> {
+export async function resumeOrPausePush(app: AppServices): Promise<void> {
   const { device, session } = app;
   const state = device.store.read(pushKey);
   // A sign-out pauses push messages. They continue when a shopper has signed in again.
@@ -50,8 +50,8 @@ export async function renewPush(app: AppServices): Promise<void> {
  * Stops push messages when the shopper signs out. Otherwise the next person who uses the phone could read them. With
  * the shop's setting `wipeToken: false`, push messages continue after the sign-out.
  */
-export async function stopPush(app: AppServices): Promise<void> {
-  if (app.sections.readNow('notification').wipeToken === false) return;
+export async function pausePushAndCloseNotifications(app: AppServices): Promise<void> {
+  if (app.sections.readNowAndRefreshIfOutdated('notification').wipeToken === false) return;
   await pausePush(app);
   await (await app.device.loadPhone()).push.closeNotifications();
 }
@@ -80,5 +80,5 @@ async function mayIdentifyToEngagement(app: AppServices): Promise<boolean> {
 }
 
 async function readPublicKey({ sections }: AppServices): Promise<string> {
-  return String(readAppSetting(await sections.load('notification'), 'senderId') ?? '');
+  return String(readSettingForOsAndApp(await sections.readAfterDueRefresh('notification'), 'senderId') ?? '');
 }

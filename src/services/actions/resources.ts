@@ -5,7 +5,7 @@ import { findRoute, getRoutesReplacementTime, offlinePath, Route } from '../../n
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { parseJsonArray, readStoredLocale, storeLocale } from '../../platform/settings';
+import { parseJsonArray, readLocaleIfStored, storeLocale } from '../../platform/settings';
 import { switchToStoredLanguage } from '../../platform/texts/appText';
 import { delay } from '../../platform/timeLimits';
 import { type JsonMap, listOf } from '../../records/codecs';
@@ -118,12 +118,12 @@ export function refreshOldRoutes(app: Dependencies): Promise<{ readonly areUpToD
 async function loadRoutes(app: Dependencies, cache: CacheOptions): Promise<ActionResult> {
   const { network, sections } = app;
   // The stored settings can name another URL for the configuration than the build does.
-  await sections.restore();
+  await sections.startDueRefreshAndWaitForRestore();
   const url = app.configurationUrl();
   const result = await network.request({ url, method: 'get', parameters: {}, ...cache });
   // On the first visit, no settings are stored. They arrive while the configuration is loading. If they name another
   // URL, load the configuration again from there.
-  await sections.loadAny();
+  await sections.loadAnySectionsOrTimeOut();
   return url === app.configurationUrl() ? result : loadRoutes(app, cache);
 }
 
@@ -136,7 +136,7 @@ async function storeOfflineRoute({ store, documents }: Device): Promise<void> {
 
 /** Stores the locale of the phone if no locale is stored. */
 function chooseInitialLocale(store: KeyValueStore): void {
-  const { language, country } = readStoredLocale(store);
+  const { language, country } = readLocaleIfStored(store);
   if (language && country) return;
   const { baseName, region = 'US' } = new Intl.Locale(navigator.language);
   storeLocale(store, { language: baseName, country: region });

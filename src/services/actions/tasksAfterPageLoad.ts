@@ -1,9 +1,9 @@
-import { isStartPage, readSpecialRoutes } from '../../network/specialRoutes';
-import { loadWithRetries } from '../../platform/loadChunk';
+import { isHomeOrEntrancePage, readSpecialRoutes } from '../../network/specialRoutes';
+import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
 import { endedSessionKey, isTrueIgnoringCase } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { bannerPausedKey, isBannerDue, preferencesKey, readTrackingAnswer } from '../consent/permissions';
-import { openPostponedLink } from '../links/links';
+import { openPostponedLinkIfAllowed } from '../links/links';
 import { deleteShopperData } from '../session/signOut';
 import { loadResources } from './resources';
 
@@ -25,7 +25,7 @@ const questions: readonly Task[] = [
 
 export function runTasksAfterPageLoad(path: string, app: AppServices, { hasFailed = false } = {}): void {
   for (const task of hasFailed ? tasks : [...tasks, ...questions])
-    loadWithRetries(() => task(path, app)).catch(app.report);
+    retryWhileCodeFailsToLoad(() => task(path, app)).catch(app.report);
 }
 
 /**
@@ -35,20 +35,21 @@ export function runTasksAfterPageLoad(path: string, app: AppServices, { hasFaile
 async function identifyShopper(_: string, { device, session, outsideServices, lifecycle }: AppServices): Promise<void> {
   const { store } = device;
   if (!lifecycle.isFirstPageShown || store.read('is_identified') === 'true' || !(await session.isSignedIn())) return;
-  await (await outsideServices())?.identifyUser();
+  await (await outsideServices())?.identifyOrForgetUser();
   store.write('is_identified', 'true');
 }
 
 /** Tells shoppers that their session has ended, unless they have signed out themselves. */
 async function announceEndedSession(_: string, app: AppServices): Promise<void> {
-  if (app.device.store.read(endedSessionKey)) await (await import('../session/endedSession')).offerSignIn(app);
+  if (app.device.store.read(endedSessionKey))
+    await (await import('../session/endedSession')).offerSignInAfterSessionEnd(app);
 }
 
 /** Asks every shopper once whether the app may track them, on the first page of the shop. */
 async function askAboutTracking(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
-  if (isStartPage(path, store) && readTrackingAnswer(store) === 'notSet')
-    await (await import('../consent/trackingQuestion')).askAboutTracking(app);
+  if (isHomeOrEntrancePage(path, store) && readTrackingAnswer(store) === 'notSet')
+    await (await import('../consent/trackingQuestion')).askUnansweredTrackingQuestionOnStartPage(app);
 }
 
 /** On the home page or entrance page, asks for consent to the use of data if the shopper hasn't answered yet. */
@@ -68,9 +69,9 @@ async function askForPreferences(path: string, app: AppServices): Promise<void> 
   const isHomePage = path === home && path !== offline;
   const isDue = isHomePage && !isTrueIgnoringCase(store.read(preferencesKey)) && (await app.session.isSignedIn());
   if (!isDue) return;
-  const { askForContactPreferences, isConsentRequiredInCountry } = await import('../consent/consent');
+  const { askForContactPreferencesOnce, isConsentRequiredInCountry } = await import('../consent/consent');
   if (!(await isConsentRequiredInCountry(app))) return;
-  await askForContactPreferences(app);
+  await askForContactPreferencesOnce(app);
   // Signing out closes the question about contact preferences without an answer. Only remember the question as answered
   // if the shopper is still signed in.
   if (await app.session.isSignedIn()) store.write(preferencesKey, 'true');
@@ -78,13 +79,13 @@ async function askForPreferences(path: string, app: AppServices): Promise<void> 
 
 async function openLinkAfterStart(path: string, app: AppServices): Promise<void> {
   // Until the configuration is loaded, no page counts as the start page. The app couldn't open the link yet.
-  if (isStartPage(path, app.device.store)) await openPostponedLink(app);
+  if (isHomeOrEntrancePage(path, app.device.store)) await openPostponedLinkIfAllowed(app);
 }
 
 /** Asks for permission to send push messages, on the page that the shop has chosen for this. */
 async function askForPush(path: string, app: AppServices): Promise<void> {
-  const { initializationRoute } = await app.sections.load('notification');
-  if (path === initializationRoute) await (await import('./push')).offerPush(app);
+  const { initializationRoute } = await app.sections.readAfterDueRefresh('notification');
+  if (path === initializationRoute) await (await import('./push')).offerPushUnlessFirstPageOrRefused(app);
 }
 
 async function deleteDataOfDeletedUser(path: string, app: AppServices): Promise<void> {

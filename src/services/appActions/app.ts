@@ -7,7 +7,7 @@ const doNothing = appAction({}, async () => undefined);
 export const actions = {
   /** Deletes all responses that the app has cached. */
   'action:clear_cache': appAction({}, async (_, { device }) => {
-    await device.fileCache.clear();
+    await device.fileCache.deleteAllAndRefuseOlder();
   }),
 
   /** Closes the installed app. The action fails in a browser tab. */

@@ -4,7 +4,12 @@ import { mayBeNetworkError } from '../../platform/connectivity';
 import { appAction } from '../actions/appAction';
 import { registerForPush } from '../actions/push';
 import type { AppServices } from '../appServices';
-import { askForConsent, setAllContactChoices, showConsentBanner, showContactPreferences } from '../consent/consent';
+import {
+  askForConsent,
+  setAllContactChoices,
+  showConsentBannerIfCountryRequiresIt,
+  showContactPreferences,
+} from '../consent/consent';
 import { readTrackingAnswer, storeTrackingAnswer } from '../consent/permissions';
 import { waitForNextPage } from '../consent/questions';
 import { showTrackingQuestion } from '../consent/trackingQuestion';
@@ -45,7 +50,9 @@ export const actions = {
    * Opens the privacy settings, where shoppers choose what the shop may use their data for. The action fails if the
    * settings can't be loaded.
    */
-  'action:change_privacy_permission': appAction({}, (_, app) => showOrReportFailure(showConsentBanner(app), app)),
+  'action:change_privacy_permission': appAction({}, (_, app) =>
+    showOrReportFailure(showConsentBannerIfCountryRequiresIt(app), app),
+  ),
 
   /**
    * Opens the contact settings, where shoppers choose how the shop may contact them. Only shoppers who are signed in
@@ -63,7 +70,7 @@ export const actions = {
     },
     async ({ enabled }, app, { page }) => {
       await setAllContactChoices(enabled, app);
-      app.navigation.goBackFrom(page);
+      app.navigation.goBackOrCloseLowerPage(page);
     },
   ),
 

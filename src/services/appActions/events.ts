@@ -67,7 +67,7 @@ export const actions = {
     },
     async ({ uuid, accountId, isNewUser, ...traits }, { outsideServices }) => {
       const changes = { ...traits, uniqueUserId: uuid, userId: accountId, newUser: isNewUser };
-      await (await outsideServices())?.updateTraits(changes);
+      await (await outsideServices())?.sendAllTraitsWithChanges(changes);
     },
   ),
 };

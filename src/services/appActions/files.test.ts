@@ -8,8 +8,10 @@ test('downloads a file once for two taps, and opens it if an action asks for tha
   const { files } = await device.loadPhone();
   await Promise.all([run('action:download_file', invoice), run('action:download_file', { ...invoice, open: 'true' })]);
   expect(network.download).toHaveBeenCalledOnce();
-  expect(files.save.mock.calls.map(([name, , type]) => [name, type])).toEqual([['invoice.pdf', 'application/pdf']]);
-  expect(files.open).toHaveBeenCalledExactlyOnceWith('invoice.pdf');
+  expect(files.saveOrThrowIfInvalid.mock.calls.map(([name, , type]) => [name, type])).toEqual([
+    ['invoice.pdf', 'application/pdf'],
+  ]);
+  expect(files.openStoredFileOrSaveToDownloads).toHaveBeenCalledExactlyOnceWith('invoice.pdf');
   files.hasFile.mockResolvedValue(true);
   await run('action:download_file', invoice);
   expect(network.download).toHaveBeenCalledOnce();
@@ -17,7 +19,7 @@ test('downloads a file once for two taps, and opens it if an action asks for tha
 
 test('shows an error message with a phone number when a download fails', async () => {
   const { run, device, messages, runOnPage } = await testApp();
-  (await device.loadPhone()).files.save.mockRejectedValue(new DOMException('', 'QuotaExceededError'));
+  (await device.loadPhone()).files.saveOrThrowIfInvalid.mockRejectedValue(new DOMException('', 'QuotaExceededError'));
   const help = { callActionLabel: 'Call us', callActionPhone: '555 0100' };
   expect((await run('action:download_file', { ...invoice, ...help })).outcome).toBe('refused');
   expect(messages.current()?.message).toBe('No invoice');

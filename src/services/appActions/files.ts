@@ -92,12 +92,12 @@ export const actions = {
     async ({ downloadUrl, fileName, open, errorMessage, callActionLabel, callActionPhone }, app, { from }) => {
       try {
         await startOrJoinDownload(fileName, () => downloadFile(fileName, downloadUrl, from, app));
-        if (open) await (await app.device.loadPhone()).files.open(fileName);
+        if (open) await (await app.device.loadPhone()).files.openStoredFileOrSaveToDownloads(fileName);
         return emptyResult;
       } catch (error) {
         app.report(error);
         const actions = createCallButtons(callActionLabel, callActionPhone);
-        app.messages.show({ type: 'banner', style: 'error', message: errorMessage, actions });
+        app.messages.showOrPostpone({ type: 'banner', style: 'error', message: errorMessage, actions });
         return failedResult;
       }
     },
@@ -150,6 +150,6 @@ async function downloadFile(name: string, url: string, fromPath: string | undefi
     const { body, headers } = await network.download({ url, fromPath });
     const size = Number(headers.get('content-length')) || undefined;
     const content = body && watchProgress(body, size);
-    if (content) await files.save(name, content, headers.get('content-type') ?? '', signOutSignal);
+    if (content) await files.saveOrThrowIfInvalid(name, content, headers.get('content-type') ?? '', signOutSignal);
   });
 }

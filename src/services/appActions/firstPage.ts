@@ -3,7 +3,12 @@ import { emptyResult } from '../../engine/actions/response';
 import { isMap, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { appAction, followingRequest, otherParameters } from '../actions/appAction';
-import { callUrlOrReloadPage, changePageParameters, loadPage, reloadPage } from '../actions/loadPage';
+import {
+  callUrlOrReloadPage,
+  loadPageOrErrorPage,
+  reloadPage,
+  reloadWithNewParametersOrUndo,
+} from '../actions/loadPage';
 
 /**
  * Actions that the first page needs, or that must respond to a tap immediately. They are part of the app's first
@@ -18,7 +23,7 @@ export const actions = {
       /** All other parameters are sent with the request for the page. */
       '*': otherParameters(),
     },
-    ({ path, '*': pageParameters }, app) => loadPage(path, pageParameters, app),
+    ({ path, '*': pageParameters }, app) => loadPageOrErrorPage(path, pageParameters, app),
     { receivesForm: true },
   ),
 
@@ -33,7 +38,7 @@ export const actions = {
   /** Changes the page's parameters and reloads the page. Use this action to filter or sort a list. */
   'action:update_page_parameters': appAction(
     followingRequest,
-    (_, app, request) => changePageParameters(request, app),
+    (_, app, request) => reloadWithNewParametersOrUndo(request, app),
     { receivesForm: true },
   ),
 
@@ -56,7 +61,7 @@ export const actions = {
 
   /** Closes the page and returns to the previous one. */
   'action:close_page': appAction({}, async (_, { navigation }, { page }) => {
-    navigation.goBackFrom(page);
+    navigation.goBackOrCloseLowerPage(page);
   }),
 
   /** Closes all dialogs, trays and menus on top of the page. */

@@ -25,13 +25,13 @@ test.each([
   const app = await testApp();
   const { store, fileCache } = app.device;
   const request = { address: '/home', parameters: {} };
-  app.navigation.openPage({ path: '/home', ...request });
-  app.navigation.openPage({ path: '/cart', ...request });
+  app.navigation.openPageUnlessJustOpened({ path: '/home', ...request });
+  app.navigation.openPageUnlessJustOpened({ path: '/cart', ...request });
   await fileCache.write('page', 'English', 60);
   const [language, country] = locale;
   await app.run(action, { language, country });
   expect([store.read('persistent:language'), store.read('persistent:country')]).toEqual(locale);
-  expect(await fileCache.read('page')).toBeUndefined();
+  expect(await fileCache.readUnlessExpired('page')).toBeUndefined();
   expect(app.navigation.pagesInStack.map(({ valid }) => valid)).toEqual([false, true]);
   expect(app.backendRequests().at(-1)?.url).toBe('backend:/cart');
 });
@@ -42,7 +42,7 @@ test.each([
   ['action:save_user_preference', { key: 'order', value: 'cheapest', shouldUpdate: 'true' }],
 ])('marks a page as outdated when it can’t be reloaded after %s', async (action, parameters) => {
   const app = await testApp({ 'backend:/cart': unansweredResult });
-  app.navigation.openPage({ path: '/cart', address: '/cart', parameters: {} });
+  app.navigation.openPageUnlessJustOpened({ path: '/cart', address: '/cart', parameters: {} });
   await app.run(action, parameters);
   expect(app.navigation.current?.valid).toBe(false);
 });

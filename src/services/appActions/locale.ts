@@ -1,5 +1,5 @@
 import { parameter } from '../../engine/actions/parameters';
-import { readStoredLocale, type StoredLocale, storeLocale } from '../../platform/settings';
+import { readLocaleIfStored, type StoredLocale, storeLocale } from '../../platform/settings';
 import { switchToStoredLanguage } from '../../platform/texts/appText';
 import { withTimeout } from '../../platform/timeLimits';
 import { required } from '../../records/codecs';
@@ -8,7 +8,7 @@ import { callUrlOrReloadPage } from '../actions/loadPage';
 import { loadResources } from '../actions/resources';
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
-import { signOut } from '../session/signOut';
+import { signOutAndRestart } from '../session/signOut';
 import { applyConsent } from '../start/afterFirstPage';
 import { startSendingQueuedEvents } from '../start/lifecycleEvents';
 
@@ -24,10 +24,10 @@ export const actions = {
       ...followingRequest,
     },
     async ({ country }, app, request) => {
-      await changeLocale({ ...readStoredLocale(app.device.store), country }, app);
+      await changeLocale({ ...readLocaleIfStored(app.device.store), country }, app);
       applyConsent(app).catch(app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
-      await app.device.fileCache.clear();
+      await app.device.fileCache.deleteAllAndRefuseOlder();
       return callUrlOrReloadPage(request, app);
     },
     { receivesForm: true },
@@ -41,10 +41,10 @@ export const actions = {
       ...followingRequest,
     },
     async ({ language }, app, request) => {
-      await changeLocale({ ...readStoredLocale(app.device.store), language }, app);
+      await changeLocale({ ...readLocaleIfStored(app.device.store), language }, app);
       app.outsideServices().then((services) => services?.engagement.sendLanguage(language), app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
-      await app.device.fileCache.clear();
+      await app.device.fileCache.deleteAllAndRefuseOlder();
       await withTimeout(loadResources(app), resourcesTimeoutMs);
       return callUrlOrReloadPage(request, app);
     },
@@ -56,7 +56,7 @@ export const actions = {
     { country: required(parameter.text()), language: required(parameter.text()) },
     async ({ country, language }, app) => {
       await changeLocale({ country, language }, app);
-      return keepPostponedLinkDuring(app, () => signOut(app));
+      return keepPostponedLinkDuring(app, () => signOutAndRestart(app));
     },
     { receivesForm: true },
   ),
@@ -65,7 +65,7 @@ export const actions = {
 /** Changes the language and country of the app's own texts and of all later requests. */
 async function changeLocale(locale: StoredLocale, app: AppServices): Promise<void> {
   const { device, lifecycle, report } = app;
-  if (readStoredLocale(device.store).country !== locale.country) {
+  if (readLocaleIfStored(device.store).country !== locale.country) {
     // Each country has its own analytics services. Send the queued events now, while the settings still name the
     // services of the old country.
     await startSendingQueuedEvents(app);

@@ -44,7 +44,7 @@ export const actions = {
       if (!['banner', 'dialog', 'snackbar'].includes(type)) return;
       const { confirmationLabel, confirmationEvent, confirmationType, confirmationParameters } = buttons;
       const { discardLabel, dismissEvent, dismissType, dismissParameters } = buttons;
-      messages.show({
+      messages.showOrPostpone({
         type,
         title,
         message,

@@ -109,7 +109,7 @@ export const actions = {
       };
       const isAdded = await addEvent().catch(app.report);
       const message = isAdded ? successMessage : failMessage;
-      if (message) app.messages.show({ message, style: isAdded ? 'info' : 'error' });
+      if (message) app.messages.showOrPostpone({ message, style: isAdded ? 'info' : 'error' });
       return isAdded ? emptyResult : failedResult;
     },
   ),

@@ -1,7 +1,7 @@
 import { parameter } from '../../engine/actions/parameters';
 import type { Texts } from '../../network/dependencies';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { isProtectedSetting, parseJsonArray } from '../../platform/settings';
+import { isSettingProtectedFromPages, parseJsonArray } from '../../platform/settings';
 import { required } from '../../records/codecs';
 import { appAction, followingRequest, otherParameters } from '../actions/appAction';
 import { callUrlOrReloadPage, reloadCurrentPage, reloadPage } from '../actions/loadPage';
@@ -25,7 +25,7 @@ export const actions = {
       shouldUpdate: parameter.boolean(false),
     },
     async ({ key, value, shouldUpdate }, app, { page, anotherCallFollows }) => {
-      if (!isProtectedSetting(key)) app.device.store.write(key, value);
+      if (!isSettingProtectedFromPages(key)) app.device.store.write(key, value);
       return shouldUpdate && !anotherCallFollows ? reloadPage(page, app) : undefined;
     },
     { receivesForm: true },
@@ -56,8 +56,8 @@ export const actions = {
     },
     async ({ '*': values, zipName, ...options }, { device, navigation, runOnPage }, { page, anotherCallFollows }) => {
       if (zipName === undefined) storeSettings(values, device.store);
-      else if (!isProtectedSetting(zipName)) device.store.write(zipName, JSON.stringify(values));
-      if (options.closePage) navigation.goBackFrom(page);
+      else if (!isSettingProtectedFromPages(zipName)) device.store.write(zipName, JSON.stringify(values));
+      if (options.closePage) navigation.goBackOrCloseLowerPage(page);
       if (options.invalidateStack) navigation.markPagesOutdated({ keepTop: false });
       if (!options.shouldUpdate || anotherCallFollows) return;
       setTimeout(() => reloadCurrentPage({ runOnPage }, { skeleton: 'spinner' }), reloadDelayMs);
@@ -78,7 +78,7 @@ export const actions = {
     async ({ pocId }, app, request) => {
       app.device.store.write('poc_id', pocId);
       app.navigation.markPagesOutdated({ keepTop: false });
-      app.outsideServices().then((services) => services?.identifyUser(), app.report);
+      app.outsideServices().then((services) => services?.identifyOrForgetUser(), app.report);
       return callUrlOrReloadPage(request, app);
     },
     { receivesForm: true },
@@ -100,7 +100,9 @@ export const actions = {
     },
     async ({ contextIdPrefix, path, value, type, args }, { engine }) => {
       if (!contextIdPrefix || !path || !value || !type) return;
-      const ids = engine.states.listStates().flatMap(({ id }) => (id?.startsWith(contextIdPrefix) ? id : []));
+      const ids = engine.states
+        .listStatesCreatingMissing()
+        .flatMap(({ id }) => (id?.startsWith(contextIdPrefix) ? id : []));
       const expression = { operation: 'set', value, args: parseJsonArray(args) } as const;
       engine.applyBindings(ids.map((targetId) => ({ targetId, path, expression })));
     },
@@ -110,7 +112,7 @@ export const actions = {
 /** Stores each value as a setting. An empty text deletes the setting. */
 function storeSettings(values: Texts, store: KeyValueStore): void {
   for (const [key, value] of Object.entries(values)) {
-    if (isProtectedSetting(key)) continue;
+    if (isSettingProtectedFromPages(key)) continue;
     if (value === '') store.remove(key);
     else store.write(key, value);
   }

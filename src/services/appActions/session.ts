@@ -1,8 +1,8 @@
 import { parameter } from '../../engine/actions/parameters';
 import { appAction, otherParameters } from '../actions/appAction';
 import { endSession } from '../session/endedSession';
-import { openJourney } from '../session/journey';
-import { signOut } from '../session/signOut';
+import { finishEarlierSignInOrStartNew } from '../session/journey';
+import { signOutAndRestart } from '../session/signOut';
 import { renewSession } from '../session/startSession';
 
 export const actions = {
@@ -15,7 +15,7 @@ export const actions = {
        */
       isEnded: parameter.boolean(false),
     },
-    ({ isEnded }, app) => (isEnded ? endSession(app) : signOut(app)),
+    ({ isEnded }, app) => (isEnded ? endSession(app) : signOutAndRestart(app)),
   ),
 
   /**
@@ -49,7 +49,7 @@ export const actions = {
       /** Parameters that begin with "additional-" are sent to the authorization server: "additional-hint" as "hint". */
       '*': otherParameters(),
     },
-    (_, app, request) => openJourney(request, app),
+    (_, app, request) => finishEarlierSignInOrStartNew(request, app),
     { receivesForm: true },
   ),
 

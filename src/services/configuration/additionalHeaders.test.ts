@@ -23,8 +23,8 @@ function createPhone(initialSections: Partial<Record<SectionName, JsonMap>>) {
   const device = testDevice({ 'persistent:installation_id': 'phone', 'persistent:country': 'CO' });
   const headers = createHeaderGetter({
     sections: {
-      readNow: (name) => sections[name] ?? {},
-      load: async () => ({}),
+      readNowAndRefreshIfOutdated: (name) => sections[name] ?? {},
+      readAfterDueRefresh: async () => ({}),
     },
     device,
     developerChoice: { serviceId: 'mine' },

@@ -8,7 +8,7 @@ import type { DeveloperChoice } from './networkSettings';
 import type { SettingsSections } from './sections';
 
 interface Dependencies {
-  readonly sections: Pick<SettingsSections, 'load' | 'readNow'>;
+  readonly sections: Pick<SettingsSections, 'readAfterDueRefresh' | 'readNowAndRefreshIfOutdated'>;
   readonly device: Device;
   readonly developerChoice: DeveloperChoice | undefined;
   readonly report: (error: unknown) => void;
@@ -24,7 +24,8 @@ export function createHeaderGetter(dependencies: Dependencies): () => Promise<Te
   const getAnalyticsContext = createContextGetter(dependencies);
   return async () => {
     const token = await getDeviceToken();
-    const context = sections.readNow('analytics').sendContext === true && (await getAnalyticsContext());
+    const context =
+      sections.readNowAndRefreshIfOutdated('analytics').sendContext === true && (await getAnalyticsContext());
     const anonymousId = getAnonymousId(dependencies);
     const riskId = device.tabStore.read(deviceRiskKey);
     return {
@@ -47,9 +48,9 @@ function createDeviceTokenGetter({ sections, device, report }: Dependencies) {
   const deviceToken = new DeviceToken(device, report);
   // Signing takes long on a cheap phone, so a token is signed as soon as the settings have arrived. Requests reuse this
   // token.
-  const settings = sections.load('security');
-  settings.then((section) => deviceToken.getToken(section)).catch(report);
-  return () => deviceToken.getToken(sections.readNow('security')).catch(report);
+  const settings = sections.readAfterDueRefresh('security');
+  settings.then((section) => deviceToken.getTokenIfRequired(section)).catch(report);
+  return () => deviceToken.getTokenIfRequired(sections.readNowAndRefreshIfOutdated('security')).catch(report);
 }
 
 /**
@@ -75,7 +76,7 @@ function createContextGetter({ device, sections }: Dependencies): () => Promise<
  * shopper allows targeting.
  */
 function consentHeaders({ device, sections }: Dependencies): Texts {
-  const { categories } = sections.readNow('privacy_config');
+  const { categories } = sections.readNowAndRefreshIfOutdated('privacy_config');
   const purposes = isMap(categories) ? Object.keys(categories) : [];
   return Object.fromEntries(
     purposes.map((purpose) => [`track-${purpose}`, String(isPurposeAllowedNow(purpose, { device, sections }))]),

@@ -3,7 +3,7 @@ import type { JsonMap } from '../../records/codecs';
 const encryptedPrefix = 'encrypted_';
 
 /** Decrypts the encrypted values of a section. A value that can't be decrypted becomes an empty text. */
-export async function decryptSection(section: JsonMap, passphrase: string): Promise<JsonMap> {
+export async function decryptPrefixedEntriesAndStripPrefix(section: JsonMap, passphrase: string): Promise<JsonMap> {
   const isEncrypted = (key: string) => key.startsWith(encryptedPrefix);
   if (!Object.keys(section).some(isEncrypted)) return section;
   const decrypt = await createDecrypter(passphrase);

@@ -4,7 +4,7 @@ import { isRecent } from '../../platform/isRecent';
 import { getInstallationId } from '../../platform/settings';
 import { type JsonMap, real, text } from '../../records/codecs';
 import { record } from '../../records/record';
-import { readAppSetting } from './sections';
+import { readSettingForOsAndApp } from './sections';
 import { signToken } from './signToken';
 
 /** The settings for device tokens in the section "security". */
@@ -45,9 +45,9 @@ export class DeviceToken {
    * Returns the latest token as long as backends accept it, or else a new one. Returns undefined if the settings (the
    * section "security") require no token from this version of the app, or if no token can be created.
    */
-  async getToken(settings: JsonMap): Promise<string | undefined> {
+  async getTokenIfRequired(settings: JsonMap): Promise<string | undefined> {
     if (!isTokenRequired(settings)) return undefined;
-    const subjectClaim = readAppSetting(settings, 'sub_override');
+    const subjectClaim = readSettingForOsAndApp(settings, 'sub_override');
     if (!this.latest || this.latest.subjectClaim !== subjectClaim || isOutdated(this.latest, settings)) {
       // Stores the promise, so that requests that are sent before the token is signed wait for the same token. A
       // failure is stored, too, because signing with the same key would fail again for every request.

@@ -1,7 +1,7 @@
 import { appInfo } from '../../platform/appInfo';
 import type { BuildSettings } from '../../platform/buildSettings';
 import type { Device } from '../../platform/device';
-import { getInstallationId, readStoredLocale } from '../../platform/settings';
+import { getInstallationId, readLocaleIfStored } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap, map, mapOf, type Report } from '../../records/codecs';
 import { record } from '../../records/record';
@@ -25,7 +25,7 @@ export async function fetchFlags({ settings, device, flags, report }: FlagReques
       sdkKey: settings.flagKey,
       userId: getInstallationId(device.store),
       keys: flags.join(','),
-      country: readStoredLocale(device.store).country ?? '',
+      country: readLocaleIfStored(device.store).country ?? '',
       os: appInfo.os,
       os_version: await device.systemVersion(),
       app_version: appInfo.version,

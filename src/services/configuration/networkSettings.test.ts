@@ -11,7 +11,7 @@ const build = {
 } as unknown as BuildSettings;
 
 function settings(sections: Partial<Record<SectionName, JsonMap>>) {
-  return createNetworkSettings(build, { readNow: (name) => sections[name] ?? {} });
+  return createNetworkSettings(build, { readNowAndRefreshIfOutdated: (name) => sections[name] ?? {} });
 }
 
 test('the sections replace settings of the build', () => {

@@ -17,16 +17,16 @@ export interface DeveloperChoice {
  */
 export function createNetworkSettings(
   build: BuildSettings,
-  sections: Pick<SettingsSections, 'readNow'>,
+  sections: Pick<SettingsSections, 'readNowAndRefreshIfOutdated'>,
   developerChoice: DeveloperChoice = {},
 ): NetworkSettings {
   const textIn = (section: SectionName, key: string) => {
-    const value = sections.readNow(section)[key];
+    const value = sections.readNowAndRefreshIfOutdated(section)[key];
     return typeof value === 'string' ? value : '';
   };
   const newerUrl = textIn('config_url', 'config_url');
   const configurationUrl = newerUrl.startsWith('https:') ? newerUrl : build.configurationUrl;
-  const timeoutSeconds = Number(sections.readNow('monitoring').requestTimeout);
+  const timeoutSeconds = Number(sections.readNowAndRefreshIfOutdated('monitoring').requestTimeout);
   return {
     configurationUrl: developerChoice.configurationUrl ?? configurationUrl,
     authorizationServerUrl: fillUrlTemplate(build.authorizationServerUrl, { tenant: textIn('auth', 'tenant') }).url,

@@ -30,26 +30,29 @@ afterEach(() => void vi.unstubAllGlobals());
 
 test('loads all sections with one request for each country', async () => {
   const { sections, store, requests } = createPhone(...['co', 'br'].map((tenant) => sendAuth({ tenant })));
-  const both = await Promise.all([sections.load('auth'), sections.load('auth')]);
+  const both = await Promise.all([sections.readAfterDueRefresh('auth'), sections.readAfterDueRefresh('auth')]);
   expect(both).toEqual([{ tenant: 'co' }, { tenant: 'co' }]);
-  await sections.load('auth');
+  await sections.readAfterDueRefresh('auth');
   // The service doesn't know this section.
-  expect([await sections.load('security'), await sections.load('security')]).toEqual([{}, {}]);
+  expect([await sections.readAfterDueRefresh('security'), await sections.readAfterDueRefresh('security')]).toEqual([
+    {},
+    {},
+  ]);
   expect(requests).toEqual([
     expect.objectContaining({ sdkKey: 'key', country: 'CO', os: 'android', userId: expect.stringMatching(/^.{36}$/) }),
   ]);
   // The sections don't depend on the language.
   store.write('persistent:language', 'en-CO');
-  expect(await sections.load('auth')).toEqual({ tenant: 'co' });
+  expect(await sections.readAfterDueRefresh('auth')).toEqual({ tenant: 'co' });
   expect(requests).toHaveLength(1);
   store.write('persistent:country', 'BR');
-  expect(await sections.load('auth')).toEqual({ tenant: 'br' });
+  expect(await sections.readAfterDueRefresh('auth')).toEqual({ tenant: 'br' });
   expect(requests).toHaveLength(2);
 });
 
 test('returns the section of the new country when the country changes during the request', async () => {
   const { sections, store } = createPhone(sendAuth({ tenant: 'co' }), sendAuth({ tenant: 'br' }));
-  const reading = sections.load('auth');
+  const reading = sections.readAfterDueRefresh('auth');
   store.write('persistent:country', 'BR');
   expect(await reading).toEqual({ tenant: 'br' });
 });
@@ -62,14 +65,14 @@ test.each<[what: string, response: FlagResponse]>([
 ])('reports a flag service %s, and asks it again', async (_, response) => {
   vi.useFakeTimers();
   const { sections, report, requests } = createPhone(response, sendAuth({ tenant: 'co' }));
-  expect(await sections.load('auth')).toEqual({});
+  expect(await sections.readAfterDueRefresh('auth')).toEqual({});
   expect(report).toHaveBeenCalledTimes(1);
   // Every analytics event reads these sections, so this must not cause another request.
-  await sections.load('analytics');
+  await sections.readAfterDueRefresh('analytics');
   expect(requests).toHaveLength(1);
   vi.advanceTimersByTime(1000);
-  expect(await sections.load('auth')).toEqual({ tenant: 'co' });
-  await sections.load('analytics');
+  expect(await sections.readAfterDueRefresh('auth')).toEqual({ tenant: 'co' });
+  await sections.readAfterDueRefresh('analytics');
   expect(requests).toHaveLength(2);
   vi.useRealTimers();
 });
@@ -77,21 +80,21 @@ test.each<[what: string, response: FlagResponse]>([
 test('uses the stored sections of the same country while the flag service is unavailable', async () => {
   vi.useFakeTimers();
   const { sections, start, store, requests } = createPhone(sendAuth({ tenant: 'co', encrypted_pin: '' }), fail);
-  await sections.load('auth');
-  await sections.startStoring();
+  await sections.readAfterDueRefresh('auth');
+  await sections.storeNowAndAfterChanges();
   expect(store.keys().map((key) => store.read(key))).not.toContainEqual(expect.stringContaining('tenant'));
 
   const next = start();
-  expect(next.readNow('auth')).toEqual({});
-  expect(await next.load('auth')).toEqual({ tenant: 'co', pin: '' });
-  await next.load('auth');
+  expect(next.readNowAndRefreshIfOutdated('auth')).toEqual({});
+  expect(await next.readAfterDueRefresh('auth')).toEqual({ tenant: 'co', pin: '' });
+  await next.readAfterDueRefresh('auth');
   expect(requests).toHaveLength(2);
   await vi.advanceTimersByTimeAsync(30_000);
-  await next.load('auth');
+  await next.readAfterDueRefresh('auth');
   expect(requests).toHaveLength(3);
   store.write('persistent:country', 'BR');
-  expect(await next.load('auth')).toEqual({});
-  expect(await start().load('auth')).toEqual({});
+  expect(await next.readAfterDueRefresh('auth')).toEqual({});
+  expect(await start().readAfterDueRefresh('auth')).toEqual({});
   vi.useRealTimers();
 });
 
@@ -106,36 +109,39 @@ test('keeps a section that is missing in a response, and removes one that is emp
     () => Response.json(half),
     fail,
   );
-  await sections.load('auth');
-  await sections.startStoring();
+  await sections.readAfterDueRefresh('auth');
+  await sections.storeNowAndAfterChanges();
   for (const startAgain of [start, start]) {
     const next = startAgain();
-    expect([await next.load('auth'), await next.load('deep_link')]).toEqual([{ tenant: 'co' }, {}]);
-    await next.startStoring();
+    expect([await next.readAfterDueRefresh('auth'), await next.readAfterDueRefresh('deep_link')]).toEqual([
+      { tenant: 'co' },
+      {},
+    ]);
+    await next.storeNowAndAfterChanges();
   }
 });
 
 test('waits only one second for the flag service if there are stored sections', async () => {
   const { sections, start } = createPhone(sendAuth({ tenant: 'co' }), () => new Promise(() => {}));
-  await sections.startStoring();
-  await sections.load('auth');
+  await sections.storeNowAndAfterChanges();
+  await sections.readAfterDueRefresh('auth');
   vi.useFakeTimers();
   await vi.advanceTimersByTimeAsync(0);
   const next = start();
-  const first = next.load('auth');
+  const first = next.readAfterDueRefresh('auth');
   await vi.advanceTimersByTimeAsync(1000);
-  expect([await first, await next.load('auth')]).toEqual([{ tenant: 'co' }, { tenant: 'co' }]);
+  expect([await first, await next.readAfterDueRefresh('auth')]).toEqual([{ tenant: 'co' }, { tenant: 'co' }]);
   vi.useRealTimers();
 });
 
 test('requests a missing section again only for the sign-in', async () => {
   vi.useFakeTimers();
   const { sections, requests } = createPhone(() => Response.json({ deep_link: { variables: {} } }));
-  await sections.load('notification');
+  await sections.readAfterDueRefresh('notification');
   await vi.advanceTimersByTimeAsync(60_000);
-  await sections.load('notification');
+  await sections.readAfterDueRefresh('notification');
   expect(requests).toHaveLength(1);
-  await sections.load('auth');
+  await sections.readAfterDueRefresh('auth');
   expect(requests).toHaveLength(2);
   vi.useRealTimers();
 });
@@ -158,7 +164,7 @@ test('decrypts encrypted values, and replaces invalid ones by an empty text', as
       encrypted_number: 5,
     }),
   );
-  expect(await sections.load('auth')).toEqual({
+  expect(await sections.readAfterDueRefresh('auth')).toEqual({
     client_id: 'shop',
     client_secret: 'señal 🛒 of more than one block',
     encrypted_pin: '',

@@ -2,11 +2,11 @@ import { appInfo } from '../../platform/appInfo';
 import type { BuildSettings } from '../../platform/buildSettings';
 import type { Device } from '../../platform/device';
 import { isRecent } from '../../platform/isRecent';
-import { readStoredLocale } from '../../platform/settings';
+import { readLocaleIfStored } from '../../platform/settings';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import { type JsonMap, map, mapOf } from '../../records/codecs';
 import { parseJsonOrThrow } from '../../records/values';
-import { decryptSection } from './decryptSection';
+import { decryptPrefixedEntriesAndStripPrefix } from './decryptSection';
 import { fetchFlags } from './flagService';
 
 export const sectionNames = [
@@ -75,18 +75,18 @@ export class SettingsSections {
   private storesNewSections = false;
 
   constructor(private readonly dependencies: SectionDependencies) {
-    this.restored = this.readStoredSections().catch(dependencies.report);
+    this.restored = this.restoreSectionsForStoredCountry().catch(dependencies.report);
   }
 
   /**
    * Returns a section. If it is outdated, waits briefly for a newer version. If it is unknown, waits until the backend
    * has responded. The section is empty if the backend doesn't send it or can't be reached.
    */
-  async load(name: SectionName): Promise<JsonMap> {
-    await this.restore();
+  async readAfterDueRefresh(name: SectionName): Promise<JsonMap> {
+    await this.startDueRefreshAndWaitForRestore();
     const isMissing = this.latestForCountry?.sections[name] === undefined;
-    if (isMissing && this.isRefreshDue(name)) await this.refresh();
-    else if (this.isRefreshDue()) await this.requestOrTimeout;
+    if (isMissing && this.hasRequestIntervalPassed(name)) await this.startOrJoinRequest();
+    else if (this.hasRequestIntervalPassed()) await this.requestOrTimeout;
     return this.latestForCountry?.sections[name] ?? {};
   }
 
@@ -94,14 +94,14 @@ export class SettingsSections {
    * Returns a section as it is known now, for callers that can't wait. If the section is outdated, a newer one is
    * requested in the background.
    */
-  readNow(name: SectionName): JsonMap {
-    if (this.isRefreshDue()) void this.refresh();
+  readNowAndRefreshIfOutdated(name: SectionName): JsonMap {
+    if (this.hasRequestIntervalPassed()) void this.startOrJoinRequest();
     return this.latestForCountry?.sections[name] ?? {};
   }
 
   /** Resolves when the stored sections have been read. If they are outdated, also requests newer ones. */
-  async restore(): Promise<void> {
-    if (this.isRefreshDue()) void this.refresh();
+  async startDueRefreshAndWaitForRestore(): Promise<void> {
+    if (this.hasRequestIntervalPassed()) void this.startOrJoinRequest();
     await this.restored;
   }
 
@@ -109,8 +109,10 @@ export class SettingsSections {
    * Resolves as soon as any sections are available, stored or new. Pages wait for this promise, so it also resolves
    * after a short timeout.
    */
-  async loadAny(): Promise<void> {
-    const anySections = this.restore().then(() => (this.latestForCountry ? undefined : this.refresh()));
+  async loadAnySectionsOrTimeOut(): Promise<void> {
+    const anySections = this.startDueRefreshAndWaitForRestore().then(() =>
+      this.latestForCountry ? undefined : this.startOrJoinRequest(),
+    );
     await withTimeout(anySections, timeLimits.firstSettings);
   }
 
@@ -118,7 +120,7 @@ export class SettingsSections {
    * Stores the current sections and all later ones for the next start. Called after the first page has appeared,
    * because storing takes time.
    */
-  async startStoring(): Promise<void> {
+  async storeNowAndAfterChanges(): Promise<void> {
     this.storesNewSections = true;
     await this.storeLatest();
   }
@@ -137,14 +139,14 @@ export class SettingsSections {
   }
 
   private get countryInStoredLocale(): string | undefined {
-    return readStoredLocale(this.dependencies.device.store).country;
+    return readLocaleIfStored(this.dependencies.device.store).country;
   }
 
   /**
    * Whether the flag service may be asked again, because enough time has passed since the latest request. `missing` is
    * a section that is needed but unknown.
    */
-  private isRefreshDue(missing?: SectionName): boolean {
+  private hasRequestIntervalPassed(missing?: SectionName): boolean {
     const known = this.latestForCountry;
     if (!known) return true;
     const { anySection, missingSignIn } = requestIntervals[known.latestRequest];
@@ -152,7 +154,7 @@ export class SettingsSections {
   }
 
   /** Requests all sections. Simultaneous calls share one request. Never rejects. */
-  private refresh(): Promise<void> {
+  private startOrJoinRequest(): Promise<void> {
     if (!this.request) {
       this.request = this.requestSections().finally(() => {
         this.request = undefined;
@@ -173,7 +175,7 @@ export class SettingsSections {
     await this.restored;
     const hasCountryChanged = country !== this.countryInStoredLocale;
     if (hasCountryChanged) return this.requestSections();
-    this.addToLatestSections(received);
+    this.addSectionsAndRememberOutcome(received);
     if (this.storesNewSections) this.storeLatest().catch(this.dependencies.report);
   }
 
@@ -181,7 +183,7 @@ export class SettingsSections {
    * Adds new sections to the known ones. `received` is undefined if the request has failed. The known sections then
    * stay, and the time of the failure is stored, so that the next request waits a little.
    */
-  private addToLatestSections(received: SectionMap | undefined): void {
+  private addSectionsAndRememberOutcome(received: SectionMap | undefined): void {
     this.latest = {
       country: this.countryInStoredLocale,
       // An empty section replaces the old one, and turns its service off.
@@ -203,7 +205,7 @@ export class SettingsSections {
   }
 
   /** Reads the stored sections if they are for the current country. */
-  private async readStoredSections(): Promise<void> {
+  private async restoreSectionsForStoredCountry(): Promise<void> {
     const { secrets, store } = this.dependencies.device;
     const country = this.countryInStoredLocale;
     if (!country || store.read(storedSectionsKey) !== country) return;
@@ -216,7 +218,8 @@ export class SettingsSections {
   private async decryptSections(encrypted: SectionMap): Promise<SectionMap> {
     const { sectionPassphrase } = this.dependencies.settings;
     const sections = Object.entries(encrypted).map(
-      async ([name, section]) => [name, await decryptSection(section, sectionPassphrase)] as const,
+      async ([name, section]) =>
+        [name, await decryptPrefixedEntriesAndStripPrefix(section, sectionPassphrase)] as const,
     );
     return Object.fromEntries(await Promise.all(sections));
   }
@@ -226,7 +229,7 @@ export class SettingsSections {
  * Returns a setting that can differ by operating system and app. Looks for "key_android_com.shop.app" first, then for
  * "key_android", then for "key".
  */
-export function readAppSetting(section: JsonMap, key: string): unknown {
+export function readSettingForOsAndApp(section: JsonMap, key: string): unknown {
   const { os, packageName } = appInfo;
   return section[`${key}_${os}_${packageName}`] ?? section[`${key}_${os}`] ?? section[key];
 }

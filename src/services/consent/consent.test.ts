@@ -3,15 +3,15 @@ import { unsentConsentKey } from '../../platform/settings';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/codecs';
 import { type ContactChoice, omitUndecidedPurposes, readSentContactChoices, readUnsentContactChoices } from './choices';
-import { fetchConsentTexts, readConsentServiceConfig, readContactChoices } from './consentService';
-import { isBannerDue, isPurposeAllowed, storeConsentAnswers, storeTrackingAnswer } from './permissions';
-import { createPurposes, createUndecidedContactChoices } from './purposes';
+import { fetchTextsAndPurposes, readConsentServiceConfigAndCountry, readContactChoices } from './consentService';
+import { isBannerDue, isTrackingOnWithNeededConsent, storeConsentAnswers, storeTrackingAnswer } from './permissions';
+import { createUndecidedContactChoices, listPurposesWithChannels } from './purposes';
 import { createConsentReceipt } from './receipt';
 import {
-  expandUnsentChoices,
+  expandUnsentChoicesForAllPurposes,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
-  refreshContactChoices,
+  reconcileContactChoicesWithService,
   sendUnsentReceipts,
 } from './sendReceipts';
 
@@ -44,9 +44,9 @@ test.each<[tracking: string, section: JsonMap, answers: Record<string, 0 | 1>, g
     storeTrackingAnswer(device.store, tracking);
     storeConsentAnswers(device.store, answers);
     expect(
-      await isPurposeAllowed('targeting', {
+      await isTrackingOnWithNeededConsent('targeting', {
         device,
-        sections: { load: async () => section, readNow: () => section },
+        sections: { readAfterDueRefresh: async () => section, readNowAndRefreshIfOutdated: () => section },
       }),
     ).toBe(granted);
   },
@@ -70,8 +70,8 @@ test.each<[tracking: string, settings: Record<string, string>, answers: Record<s
     const dependencies = {
       device,
       sections: {
-        load: async () => consentSettings,
-        readNow: () => consentSettings,
+        readAfterDueRefresh: async () => consentSettings,
+        readNowAndRefreshIfOutdated: () => consentSettings,
       },
     };
     expect(isBannerDue(dependencies)).toBe(isDue);
@@ -127,7 +127,10 @@ const culture = {
 };
 
 test('sorts purposes in the order of the service and channels by name, and leaves out unknown channels', () => {
-  const purposes = createPurposes(culture, [...createUndecidedContactChoices(culture), choice('P', 'C', 'fax', 1)]);
+  const purposes = listPurposesWithChannels(culture, [
+    ...createUndecidedContactChoices(culture),
+    choice('P', 'C', 'fax', 1),
+  ]);
   expect(purposes.map(({ id, channels }) => [id, channels.map(({ label }) => label)])).toEqual([
     ['Q', ['email', 'Sms']],
     ['P', ['email', 'Sms']],
@@ -164,7 +167,7 @@ async function startService(respond: (address: string, body: string) => Response
     if (address.startsWith('https://read.example/')) await service.whileFetching();
     return Response.json({ access_token: 'a', token: 'b', Purposes: [] });
   });
-  const config = readConsentServiceConfig({ ...domains, private_key: pem }, device.store);
+  const config = readConsentServiceConfigAndCountry({ ...domains, private_key: pem }, device.store);
   return { device, config, receipts, service, hasUnsentMark: () => device.store.read(unsentConsentKey) !== undefined };
 }
 const currentShopper = async () => 'ana';
@@ -200,14 +203,14 @@ test('replaces a choice for everything by single choices, and keeps those that w
   await queueContactChoices(device, 'ana', [choice('P', 'C', 's', 1)]);
   await queueContactChoiceForAllPurposes(device, 'ana', 0);
   const broken = async () => Promise.reject(new Error('503'));
-  await expect(expandUnsentChoices(device, broken)).rejects.toThrow('503');
+  await expect(expandUnsentChoicesForAllPurposes(device, broken)).rejects.toThrow('503');
   expect(device.store.read(unsentConsentKey)).toBeDefined();
   await queueContactChoices(device, 'ana', [choice('Q', 'C', 'e', 1)]);
-  await expandUnsentChoices(device, async () => createUndecidedContactChoices(culture));
+  await expandUnsentChoicesForAllPurposes(device, async () => createUndecidedContactChoices(culture));
   const enabled = (await readUnsentContactChoices(device.secrets)).ana?.map((each) => Object.values(each).join(' '));
   expect(enabled).toEqual(['P C s 0', 'P C e 0', 'Q C s 0', 'Q C e 1']);
   // The list of choices isn't loaded again.
-  await expandUnsentChoices(device, broken);
+  await expandUnsentChoicesForAllPurposes(device, broken);
 });
 
 test('keeps a choice for everything when the response doesn’t come from the consent service', async () => {
@@ -215,7 +218,9 @@ test('keeps a choice for everything when the response doesn’t come from the co
   const { device, config } = await startService(() => Response.json({ responseCode: 404 }));
   await queueContactChoiceForAllPurposes(device, 'ana', 0);
   await expect(
-    expandUnsentChoices(device, async () => createUndecidedContactChoices(await fetchConsentTexts('en', config))),
+    expandUnsentChoicesForAllPurposes(device, async () =>
+      createUndecidedContactChoices(await fetchTextsAndPurposes('en', config)),
+    ),
   ).rejects.toThrow();
   expect((await readUnsentContactChoices(device.secrets)).ana).toMatchObject([{ enabled: 0 }]);
 });
@@ -237,9 +242,9 @@ test('uses the choices on the phone while the service doesn’t know the latest 
   await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
   await sendUnsentReceipts(device, currentShopper, config);
   const chosen = [choice('P', 'C', 'a', 1), choice('Q', 'C', 'a')];
-  expect(await refreshContactChoices(device, 'ana', known, config)).toMatchObject(chosen);
+  expect(await reconcileContactChoicesWithService(device, 'ana', known, config)).toMatchObject(chosen);
   // Ben uses the same phone, and has chosen nothing.
-  expect(await refreshContactChoices(device, 'ben', known, config)).toMatchObject(known);
+  expect(await reconcileContactChoicesWithService(device, 'ben', known, config)).toMatchObject(known);
   await sendUnsentReceipts(device, currentShopper, config);
   expect(receipts).toEqual(['ana: CONFIRMED', 'ben: OPT_OUT']);
 });
@@ -251,7 +256,7 @@ test('keeps a choice that was sent while the choices were being fetched', async 
     await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
     await sendUnsentReceipts(device, currentShopper, config);
   };
-  const fetchChoices = () => refreshContactChoices(device, 'ana', [choice('P', 'C', 'a')], config);
+  const fetchChoices = () => reconcileContactChoicesWithService(device, 'ana', [choice('P', 'C', 'a')], config);
   expect(await fetchChoices()).toMatchObject([choice('P', 'C', 'a', 1)]);
   expect(await fetchChoices()).toMatchObject([choice('P', 'C', 'a', 1)]);
 });

@@ -2,7 +2,7 @@ import { createElement, type ReactNode } from 'react';
 import type { Layer } from '../../engine/overlays/layer';
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import { isRecent } from '../../platform/isRecent';
-import { isTrueIgnoringCase, readStoredLocale } from '../../platform/settings';
+import { isTrueIgnoringCase, readLocaleIfStored } from '../../platform/settings';
 import { withTimeout } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import type { AppServices } from '../appServices';
@@ -10,7 +10,7 @@ import { readClaims } from '../session/claims';
 import { Banner, type BannerData, type CategoryAnswers, readBannerData } from './Banner';
 import { ConsentSheet } from './ConsentSheet';
 import { type ContactChoice, mergeChoices, omitUndecidedPurposes } from './choices';
-import { fetchConsentTexts, readConsentServiceConfig } from './consentService';
+import { fetchTextsAndPurposes, readConsentServiceConfigAndCountry } from './consentService';
 import { Preferences } from './Preferences';
 import {
   bannerKey,
@@ -20,14 +20,14 @@ import {
   readConsentAnswers,
   storeConsentAnswers,
 } from './permissions';
-import { createPurposes, createUndecidedContactChoices, readContactConsentTexts } from './purposes';
+import { createUndecidedContactChoices, listPurposesWithChannels, readContactConsentDialogTexts } from './purposes';
 import { askQuestion } from './questions';
 import {
-  expandUnsentChoices,
+  expandUnsentChoicesForAllPurposes,
+  mergeStoredContactChoicesIntoOptions,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
-  readStoredContactChoices,
-  refreshContactChoices,
+  reconcileContactChoicesWithService,
   sendUnsentReceipts,
 } from './sendReceipts';
 
@@ -46,14 +46,14 @@ const textsLifetimeMs = 3_600_000;
 
 /** Loads the consent service's texts and purposes in the shopper's language, unless they were loaded recently. */
 function loadTextsAndPurposes({ sections, device }: AppServices): Promise<JsonMap> {
-  const { language: languageTag = '', country } = readStoredLocale(device.store);
+  const { language: languageTag = '', country } = readLocaleIfStored(device.store);
   const language = languageTag.slice(0, 2);
   const locale = `${language} ${country}`;
   if (latestTextsRequest?.locale === locale && isRecent(latestTextsRequest.at, textsLifetimeMs))
     return latestTextsRequest.response;
   const response = sections
-    .load('privacy_config')
-    .then((section) => fetchConsentTexts(language, readConsentServiceConfig(section, device.store)));
+    .readAfterDueRefresh('privacy_config')
+    .then((section) => fetchTextsAndPurposes(language, readConsentServiceConfigAndCountry(section, device.store)));
   latestTextsRequest = { locale, at: Date.now(), response };
   // After a failure, the next call tries again.
   response.catch(() => {
@@ -64,7 +64,7 @@ function loadTextsAndPurposes({ sections, device }: AppServices): Promise<JsonMa
 
 /** Whether consent is required in the shopper's country. */
 export async function isConsentRequiredInCountry({ sections, device }: AppServices): Promise<boolean> {
-  return isConsentRequired(await sections.load('privacy_config'), device.store);
+  return isConsentRequired(await sections.readAfterDueRefresh('privacy_config'), device.store);
 }
 
 /** Shows the consent banner if the shopper hasn't been asked about every use of their data yet. */
@@ -88,7 +88,7 @@ async function loadBannerDataIfDue(app: AppServices): Promise<BannerData | undef
 }
 
 /** Shows the consent banner to a shopper who wants to change their answers. */
-export async function showConsentBanner(app: AppServices): Promise<void> {
+export async function showConsentBannerIfCountryRequiresIt(app: AppServices): Promise<void> {
   await showSheet(app, 'consent', createBannerView(app, loadBannerData(app)));
 }
 
@@ -121,7 +121,7 @@ async function createBannerView(
  * Asks how the shop may contact the shopper, on a page of the shop or on the app's own sheet. Resolves when the shopper
  * has answered.
  */
-export async function askForContactPreferences(app: AppServices): Promise<void> {
+export async function askForContactPreferencesOnce(app: AppServices): Promise<void> {
   const { notificationPreference: pagePath, offline } = readSpecialRoutes(app.device.store);
   // Some shops have no page for contact preferences: its path is empty or leads to the offline page. For these shops,
   // the app asks in a sheet of its own.
@@ -157,9 +157,9 @@ export async function showContactPreferences(
 async function createPreferencesView(app: AppServices, identifier: string): Promise<SheetView | undefined> {
   if (!(await isConsentRequiredInCountry(app))) return undefined;
   const textsAndPurposes = await loadTextsAndPurposes(app);
-  const texts = readContactConsentTexts(textsAndPurposes);
+  const texts = readContactConsentDialogTexts(textsAndPurposes);
   const choices = await loadContactChoices(identifier, createUndecidedContactChoices(textsAndPurposes), app);
-  const purposes = createPurposes(textsAndPurposes, choices);
+  const purposes = listPurposesWithChannels(textsAndPurposes, choices);
   if (texts.title === '' || purposes.length === 0) return undefined;
   return ({ close }: Layer) => {
     // Saving overwrites all earlier choices for a purpose, so the unchanged choices must be sent, too.
@@ -179,7 +179,7 @@ async function saveChoicesAndClose(
   // The choices are stored before the sheet closes, so that they can't get lost.
   await queueContactChoices(app.device, identifier, omitUndecidedPurposes(choices));
   close();
-  await sendContactChoices(app);
+  await sendUnsentContactChoicesOrPostpone(app);
 }
 
 /** Allows or forbids all ways of contact. */
@@ -187,20 +187,22 @@ export async function setAllContactChoices(enabled: boolean, app: AppServices): 
   const identifier = await shopperIdentifier(app);
   if (identifier === undefined) return;
   await queueContactChoiceForAllPurposes(app.device, identifier, enabled ? 1 : 0);
-  sendContactChoices(app).catch(app.report);
+  sendUnsentContactChoicesOrPostpone(app).catch(app.report);
 }
 
 /**
  * Sends the choices that the consent service hasn't received yet. If the latest choices were sent only recently, sends
  * these later. If sending fails, the next attempt is made when the app starts again or the network is back.
  */
-export async function sendContactChoices(app: AppServices): Promise<void> {
+export async function sendUnsentContactChoicesOrPostpone(app: AppServices): Promise<void> {
   const { device, sections, report } = app;
   if (!device.isOnline()) return;
-  await expandUnsentChoices(device, async () => createUndecidedContactChoices(await loadTextsAndPurposes(app)));
-  const config = readConsentServiceConfig(await sections.load('privacy_config'), device.store);
+  await expandUnsentChoicesForAllPurposes(device, async () =>
+    createUndecidedContactChoices(await loadTextsAndPurposes(app)),
+  );
+  const config = readConsentServiceConfigAndCountry(await sections.readAfterDueRefresh('privacy_config'), device.store);
   const { retryAfterMs } = await sendUnsentReceipts(device, () => shopperIdentifier(app), config);
-  if (retryAfterMs > 0) setTimeout(() => sendContactChoices(app).catch(report), retryAfterMs);
+  if (retryAfterMs > 0) setTimeout(() => sendUnsentContactChoicesOrPostpone(app).catch(report), retryAfterMs);
 }
 
 /**
@@ -214,10 +216,10 @@ async function loadContactChoices(
 ): Promise<readonly ContactChoice[]> {
   // The phone may have stored one choice that covers all contact options. The sheet lists each option separately, so
   // the stored choice is first copied to every option.
-  await expandUnsentChoices(device, () => allOptions);
-  const config = readConsentServiceConfig(await sections.load('privacy_config'), device.store);
-  const fromService = await refreshContactChoices(device, identifier, allOptions, config).catch(report);
-  return fromService ?? (await readStoredContactChoices(device.secrets, identifier, allOptions)).choices;
+  await expandUnsentChoicesForAllPurposes(device, () => allOptions);
+  const config = readConsentServiceConfigAndCountry(await sections.readAfterDueRefresh('privacy_config'), device.store);
+  const fromService = await reconcileContactChoicesWithService(device, identifier, allOptions, config).catch(report);
+  return fromService ?? (await mergeStoredContactChoicesIntoOptions(device.secrets, identifier, allOptions)).choices;
 }
 
 async function shopperIdentifier({ session }: AppServices): Promise<string | undefined> {

@@ -1,13 +1,13 @@
 import { readBuildSettings } from '../../platform/buildSettings';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { readStoredLocale } from '../../platform/settings';
+import { readLocaleIfStored } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap, listOf, map, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
-import { readAppSetting } from '../configuration/sections';
+import { readSettingForOsAndApp } from '../configuration/sections';
 import { type ContactChoice, isForSameOption } from './choices';
-import { createConsentReceipt, createReceiptToken } from './receipt';
+import { createConsentReceipt, createTokenForConsentReceipt } from './receipt';
 
 /** The hosts and keys of the consent service, from the section "privacy_config". */
 const ConsentSettings = record('ConsentConfig', {
@@ -26,12 +26,12 @@ export interface ConsentServiceConfig extends RecordOf<typeof ConsentSettings> {
   readonly country: string;
 }
 
-export function readConsentServiceConfig(section: JsonMap, store: KeyValueStore): ConsentServiceConfig {
-  const apiKey = readAppSetting(section, 'api_key');
+export function readConsentServiceConfigAndCountry(section: JsonMap, store: KeyValueStore): ConsentServiceConfig {
+  const apiKey = readSettingForOsAndApp(section, 'api_key');
   return {
     ...ConsentSettings.read(section),
     apiKey: typeof apiKey === 'string' ? apiKey : '',
-    country: readStoredLocale(store).country ?? '',
+    country: readLocaleIfStored(store).country ?? '',
   };
 }
 
@@ -39,7 +39,7 @@ export function readConsentServiceConfig(section: JsonMap, store: KeyValueStore)
  * Fetches the consent banner, its texts, and the purposes for which data may be used, in the given language. Rejects if
  * the consent service doesn't respond.
  */
-export async function fetchConsentTexts(language: string, config: ConsentServiceConfig): Promise<JsonMap> {
+export async function fetchTextsAndPurposes(language: string, config: ConsentServiceConfig): Promise<JsonMap> {
   const response = await fetchJson(`${readBuildSettings().consentServiceUrl}/bannersdk/v2/applicationdata`, {
     headers: {
       sdkVersion: '6.38.0',
@@ -70,21 +70,18 @@ async function fetchAccessToken({
 }
 
 /**
- * Fetches a shopper's choices from the consent service, for all options in `knownChoices` and those that only the
+ * Fetches a shopper's choices from the consent service, for all options in `allOptions` and those that only the
  * service knows. In the result, `enabled` is 1 if the shopper has consented, 0 if they have refused, and -1 if the
  * service knows no decision.
  */
-export async function fetchContactChoices(
+export async function fetchContactChoicesAndAddMissing(
   identifier: string,
-  knownChoices: readonly ContactChoice[],
+  allOptions: readonly ContactChoice[],
   config: ConsentServiceConfig,
 ): Promise<readonly ContactChoice[]> {
   const path = `/api/consentmanager/v1/preferencecenters/${config.preference_center_id}/datasubjects/preferences`;
   const headers = { authorization: `Bearer ${await fetchAccessToken(config)}`, identifier };
-  return readContactChoices(
-    await fetchJson(serviceUrl(config.read_preferences_domain, path), { headers }),
-    knownChoices,
-  );
+  return readContactChoices(await fetchJson(serviceUrl(config.read_preferences_domain, path), { headers }), allOptions);
 }
 
 /** Sends a shopper's choices to the service. */
@@ -101,24 +98,21 @@ export async function sendConsentReceipt(
   );
   await fetchJson(serviceUrl(config.write_preferences_domain, '/request/v1/consentreceipts'), {
     method: 'POST',
-    headers: { authorization: `Bearer ${await createReceiptToken(identifier, config.private_key)}` },
+    headers: { authorization: `Bearer ${await createTokenForConsentReceipt(identifier, config.private_key)}` },
     body: JSON.stringify(createConsentReceipt(identifier, collectionToken, choices, config)),
   });
 }
 
 /**
- * Reads the consents from a response of the consent service. All other choices in `knownChoices` become refused or
+ * Reads the consents from a response of the consent service. All other choices in `allOptions` become refused or
  * undecided, depending on the response.
  */
-export function readContactChoices(
-  response: JsonMap,
-  knownChoices: readonly ContactChoice[],
-): readonly ContactChoice[] {
+export function readContactChoices(response: JsonMap, allOptions: readonly ContactChoice[]): readonly ContactChoice[] {
   // An empty response says nothing about any choice.
   if (Object.keys(response).length === 0) return [];
   const purposes = listOfMaps(response.Purposes);
   const consents = purposes.flatMap(consentsIn);
-  const otherChoices = knownChoices.filter((choice) => !consents.some((consent) => isForSameOption(consent, choice)));
+  const otherChoices = allOptions.filter((choice) => !consents.some((consent) => isForSameOption(consent, choice)));
   const isRefused = (choice: ContactChoice) => purposes.some((purpose) => isRefusedWithoutConsent(purpose, choice));
   return [...consents, ...otherChoices.map((choice) => ({ ...choice, enabled: isRefused(choice) ? 0 : -1 }))];
 }

@@ -1,5 +1,5 @@
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { readStoredLocale } from '../../platform/settings';
+import { readLocaleIfStored } from '../../platform/settings';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { parseJsonOrThrow } from '../../records/values';
 import type { SettingsSections } from '../configuration/sections';
@@ -9,7 +9,7 @@ type TrackingAnswer = 'enabled' | 'disabled' | 'notSet';
 
 interface Dependencies {
   readonly device: { readonly store: KeyValueStore };
-  readonly sections: Pick<SettingsSections, 'load' | 'readNow'>;
+  readonly sections: Pick<SettingsSections, 'readAfterDueRefresh' | 'readNowAndRefreshIfOutdated'>;
 }
 
 const trackingKey = 'persistent:track_permission';
@@ -29,7 +29,7 @@ export const bannerPausedKey = 'runNextExecution';
 export const preferencesKey = 'notification_permission';
 
 /** Whether this is one of the storage keys for the shopper's answers about the use of their data. */
-export function isConsentKey(key: string | null): boolean {
+export function isOneOfConsentStorageKeys(key: string | null): boolean {
   return [trackingKey, categoriesKey, bannerKey, preferencesKey].some((name) => name === key);
 }
 
@@ -60,7 +60,7 @@ export function storeConsentAnswers(store: KeyValueStore, answers: Readonly<Reco
  * these are the categories in the shop's settings. Shoppers who don't allow tracking are never asked.
  */
 export function isBannerDue({ device: { store }, sections }: Dependencies, categoryIds?: readonly string[]): boolean {
-  const { categories } = sections.readNow('privacy_config');
+  const { categories } = sections.readNowAndRefreshIfOutdated('privacy_config');
   if (readTrackingAnswer(store) !== 'enabled') return false;
   if (store.read(bannerKey) !== 'true') return true;
   const idsInSettings = isMap(categories) ? Object.values(categories).map(String) : [];
@@ -73,7 +73,7 @@ export function isBannerDue({ device: { store }, sections }: Dependencies, categ
  * If the list is malformed, it is.
  */
 export function isConsentRequired({ supported_countries: countries }: JsonMap, store: KeyValueStore): boolean {
-  const country = readStoredLocale(store).country?.toLowerCase();
+  const country = readLocaleIfStored(store).country?.toLowerCase();
   return Array.isArray(countries) ? countries.includes(country) : countries !== undefined && countries !== null;
 }
 
@@ -81,14 +81,14 @@ export function isConsentRequired({ supported_countries: countries }: JsonMap, s
  * Whether data may be used for a purpose, such as "targeting". The shopper must allow tracking and, in countries where
  * consent is required, have consented to this purpose. Without settings from the backend nothing is allowed.
  */
-export async function isPurposeAllowed(purpose: string, dependencies: Dependencies): Promise<boolean> {
-  await dependencies.sections.load('privacy_config');
+export async function isTrackingOnWithNeededConsent(purpose: string, dependencies: Dependencies): Promise<boolean> {
+  await dependencies.sections.readAfterDueRefresh('privacy_config');
   return isPurposeAllowedNow(purpose, dependencies);
 }
 
-/** Like `isPurposeAllowed`, for callers that can't wait for the settings. */
+/** Like `isTrackingOnWithNeededConsent`, for callers that can't wait for the settings. */
 export function isPurposeAllowedNow(purpose: string, { device: { store }, sections }: Dependencies): boolean {
-  const section = sections.readNow('privacy_config');
+  const section = sections.readNowAndRefreshIfOutdated('privacy_config');
   if (readTrackingAnswer(store) !== 'enabled' || Object.keys(section).length === 0) return false;
   if (!isConsentRequired(section, store)) return true;
   const category = isMap(section.categories) ? section.categories[purpose] : undefined;

@@ -54,7 +54,10 @@ export function createUndecidedContactChoices(textsAndPurposes: JsonMap): readon
  * Returns the purposes with the shopper's choices, sorted by the order that the consent service defines. Choices for
  * which the service has no texts are left out.
  */
-export function createPurposes(textsAndPurposes: JsonMap, choices: readonly ContactChoice[]): readonly Purpose[] {
+export function listPurposesWithChannels(
+  textsAndPurposes: JsonMap,
+  choices: readonly ContactChoice[],
+): readonly Purpose[] {
   const positions = listOf(Place).read(valueAt(textsAndPurposes, 'purposesMap') ?? []);
   const positionOf = (id: string) => positions.find(({ PurposeId }) => PurposeId === id)?.Order ?? -1;
   return purposeTexts(textsAndPurposes)
@@ -83,7 +86,7 @@ function readChannelName(label: string): string {
 }
 
 /** Returns the texts of the sheet for contact settings: its title, its message and the label of its button. */
-export function readContactConsentTexts(textsAndPurposes: JsonMap): ContactConsentTexts {
+export function readContactConsentDialogTexts(textsAndPurposes: JsonMap): ContactConsentTexts {
   const textAt = (...path: readonly string[]) => {
     const value = valueAt(textsAndPurposes, ...path, 'text');
     return typeof value === 'string' ? value : '';

@@ -58,7 +58,7 @@ async function waitForAnswer(isDue: Question['isDue'], { navigation, consentChan
   const question = navigation.stack.findLast(isClosedByBackButton);
   // Closes the question here, too, if the shopper has answered it in another tab.
   const stopListening = consentChanges.add(async () => {
-    if (question && !(await isDue())) navigation.close(question.id);
+    if (question && !(await isDue())) navigation.closeOverlayOrPageUnlessLast(question.id);
   });
   while (navigation.stack.findLast(isClosedByBackButton) !== navigation.current) await waitForChange(navigation);
   stopListening();

@@ -44,7 +44,7 @@ function transactionType(choices: readonly ContactChoice[]): string {
  * Creates a token that proves to the consent service that a receipt comes from this app. The token is valid for 5
  * minutes.
  */
-export function createReceiptToken(shopperId: string, privateKey: string): Promise<string> {
+export function createTokenForConsentReceipt(shopperId: string, privateKey: string): Promise<string> {
   const claims = { sub: shopperId, exp: Math.floor(Date.now() / 1000) + 300 };
   return signToken('Mavo_Skelt_Notification_Preferences_UK', claims, privateKey);
 }

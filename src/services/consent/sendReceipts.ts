@@ -12,7 +12,7 @@ import {
   storeSentContactChoices,
   storeUnsentContactChoices,
 } from './choices';
-import { type ConsentServiceConfig, fetchContactChoices, sendConsentReceipt } from './consentService';
+import { type ConsentServiceConfig, fetchContactChoicesAndAddMissing, sendConsentReceipt } from './consentService';
 
 /**
  * The minimum time between two consent receipts of a shopper. A receipt is the request that tells the consent service
@@ -52,7 +52,7 @@ export function queueContactChoiceForAllPurposes(device: Stores, identifier: str
  * Replaces a stored "allow everything" or "forbid everything" with one choice for each option. The list of options is
  * only loaded if it is needed.
  */
-export async function expandUnsentChoices(
+export async function expandUnsentChoicesForAllPurposes(
   device: Stores,
   loadAllOptions: () => readonly ContactChoice[] | Promise<readonly ContactChoice[]>,
 ): Promise<void> {
@@ -152,7 +152,7 @@ async function addToSentChoices(
  * are queued, so that the service learns later that they are undecided. If choices were sent to the service recently,
  * returns the choices on the phone without asking the service.
  */
-export async function refreshContactChoices(
+export async function reconcileContactChoicesWithService(
   device: Stores,
   identifier: string,
   allChoices: readonly ContactChoice[],
@@ -162,15 +162,16 @@ export async function refreshContactChoices(
   // Read the stored choices before asking the service for its choices. If a new choice reaches the service during that
   // request, the response doesn't include it yet, and the phone no longer lists it as unsent. Reading the phone
   // afterwards would lose it.
-  const onPhone = await readStoredContactChoices(secrets, identifier, allChoices);
+  const onPhone = await mergeStoredContactChoicesIntoOptions(secrets, identifier, allChoices);
   // For some time after new choices were sent, the service still returns the old ones. During this time, the choices on
   // the phone count.
   if (Date.now() - onPhone.sentAt < receiptIntervalMs) return onPhone.choices;
 
-  const fromService = await fetchContactChoices(identifier, onPhone.choices, config);
+  const fromService = await fetchContactChoicesAndAddMissing(identifier, onPhone.choices, config);
   const { at: sentAt } = await readSentContactChoices(secrets, identifier);
   // If new choices were sent while this request was running, the response may not include them yet.
-  if (sentAt !== onPhone.sentAt) return (await readStoredContactChoices(secrets, identifier, allChoices)).choices;
+  if (sentAt !== onPhone.sentAt)
+    return (await mergeStoredContactChoicesIntoOptions(secrets, identifier, allChoices)).choices;
 
   const undecided = findUndecided(fromService, onPhone.choices);
   if (undecided.length > 0) await queueContactChoices(device, identifier, undecided);
@@ -197,7 +198,7 @@ interface StoredContactChoices {
 }
 
 /** Returns the choices that are stored on the phone, without asking the consent service. */
-export async function readStoredContactChoices(
+export async function mergeStoredContactChoicesIntoOptions(
   secrets: SecretStore,
   identifier: string,
   allOptions: readonly ContactChoice[],

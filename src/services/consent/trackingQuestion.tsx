@@ -21,7 +21,7 @@ export function showTrackingQuestion({ navigation, runOnPage }: AppServices): un
 }
 
 /** Asks the tracking question, unless the shopper has already answered it. */
-export function askAboutTracking(app: AppServices): Promise<void> {
+export function askUnansweredTrackingQuestionOnStartPage(app: AppServices): Promise<void> {
   const isDue = () => readTrackingAnswer(app.device.store) === 'notSet';
   return askQuestion({ id: 'tracking', isDue, show: () => showTrackingQuestion(app) }, app);
 }

@@ -11,13 +11,13 @@ const DeepLinkSettings = record('DeepLinkSettings', {
 type DeepLinkSettings = RecordOf<typeof DeepLinkSettings>;
 
 interface Dependencies {
-  readonly sections: Pick<SettingsSections, 'readNow'>;
+  readonly sections: Pick<SettingsSections, 'readNowAndRefreshIfOutdated'>;
   readonly report: (error: unknown) => void;
 }
 
 /** Returns the link settings that are already loaded, without waiting for newer ones. */
 function readDeepLinkSettings({ sections, report }: Dependencies): DeepLinkSettings {
-  return DeepLinkSettings.read(sections.readNow('deep_link'), report);
+  return DeepLinkSettings.read(sections.readNowAndRefreshIfOutdated('deep_link'), report);
 }
 
 /** Returns the origins whose URLs open inside the app. */
@@ -25,7 +25,7 @@ export function listAppOrigins(app: Dependencies & { readonly ownOrigins: readon
   return [...app.ownOrigins, ...readDeepLinkSettings(app).launchUrlDenyList];
 }
 
-export function isCampaignLink(link: string, dependencies: Dependencies): boolean {
+export function startsWithListedCampaignLink(link: string, dependencies: Dependencies): boolean {
   return readDeepLinkSettings(dependencies).deferredDeepLinkList.some(
     (start) => start !== '' && link.startsWith(start),
   );

@@ -2,14 +2,14 @@ import { expect, test, vi } from 'vitest';
 import { Route } from '../../network/routes';
 import type { JsonMap } from '../../records/codecs';
 import { testApp } from '../testing';
-import { openLink, openPostponedLink } from './links';
+import { openLink, openPostponedLinkIfAllowed } from './links';
 
 async function appWithLinks() {
   const app = await testApp();
   const { routes } = app.device.documents;
   const orders = Route.read({ path: '/orders', url: 'backend:/orders', isPrivate: true });
   await routes.put(new Map([['/orders', Route.write(orders) as JsonMap]]));
-  app.sections.readNow.mockReturnValue({
+  app.sections.readNowAndRefreshIfOutdated.mockReturnValue({
     launchUrlDenyList: ['ex://shop'],
     deferredDeepLinkList: ['', 'https://go.example/'],
   });
@@ -46,10 +46,10 @@ test.each<[link: string, page: unknown, outside?: string]>([
 test('a link to a private page opens once, after the shopper has an address', async () => {
   const app = await appWithLinks();
   await openLink('/orders?id=7', app);
-  await openPostponedLink(app);
+  await openPostponedLinkIfAllowed(app);
   expect(app.runOnPage).not.toHaveBeenCalled();
   app.device.store.write('x-address-id', '12');
-  for (let visit = 0; visit < 2; visit++) await openPostponedLink(app);
+  for (let visit = 0; visit < 2; visit++) await openPostponedLinkIfAllowed(app);
   const page = opened('/orders?id=7');
   expect(app.runOnPage.mock.calls).toEqual([page]);
 });
@@ -59,7 +59,7 @@ test('a postponed link doesn’t open again if the shopper has followed it once 
   await openLink('/orders', app);
   app.device.store.write('x-address-id', '12');
   await openLink('/orders', app);
-  await openPostponedLink(app);
+  await openPostponedLinkIfAllowed(app);
   expect(app.runOnPage.mock.calls).toEqual([opened('/orders')]);
 });
 
@@ -67,14 +67,14 @@ test('a link to a private page opens on the home page for signed-in shoppers wit
   const app = await appWithLinks();
   const isSignedIn = vi.spyOn(app.session, 'isSignedIn').mockResolvedValue(true);
   await openLink('/orders', app);
-  await openPostponedLink(app);
+  await openPostponedLinkIfAllowed(app);
   expect(app.runOnPage).not.toHaveBeenCalled();
-  app.navigation.openPage({ path: '/home', address: '/home', parameters: {} });
+  app.navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
   isSignedIn.mockResolvedValue(false);
-  await openPostponedLink(app);
+  await openPostponedLinkIfAllowed(app);
   expect(app.runOnPage).not.toHaveBeenCalled();
   isSignedIn.mockResolvedValue(true);
-  await openPostponedLink(app);
+  await openPostponedLinkIfAllowed(app);
   expect(app.runOnPage.mock.calls).toEqual([opened('/orders')]);
 });
 

@@ -1,10 +1,10 @@
 import { findRoute } from '../../network/routes';
 import { isAccountDeletedPage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
-import { type AppAddress, hasOrigin, parseUntrustedLink } from '../navigation/appAddress';
-import { fetchDeliveryAddressOnce, isOnboarded } from '../start/onboarding';
+import { type AppAddress, hasOrigin, parseLinkAndDropAppParameters } from '../navigation/appAddress';
+import { fetchAddressOnceIfSignedIn, hasAddressOrSkippedOnboarding } from '../start/onboarding';
 import { createCampaignPageLink } from './campaign';
-import { isCampaignLink, listAppOrigins } from './deepLinkSettings';
+import { listAppOrigins, startsWithListedCampaignLink } from './deepLinkSettings';
 
 /*
  * Links from outside: the URL with which the app was started, and links that it receives while it runs. They can only
@@ -18,13 +18,13 @@ const postponedLinkKey = 'waiting_link';
  * app.
  */
 export async function openLink(link: string, app: AppServices): Promise<void> {
-  await app.sections.load('deep_link');
-  const page = await resolveOrPostponeLink(link, app);
+  await app.sections.readAfterDueRefresh('deep_link');
+  const page = await getOpenablePageOrPostponeLink(link, app);
   if (page) return openAddress(page, app);
-  const isOtherWebsite = /^https:/.test(link) && !isCampaignLink(link, app) && !leadsToAppPage(link, app);
+  const isOtherWebsite = /^https:/.test(link) && !startsWithListedCampaignLink(link, app) && !leadsToAppPage(link, app);
   if (isOtherWebsite) return app.device.openExternally(link);
   // Postponed links open together with the first page. If that page is already shown, the link has to be opened here.
-  if (app.lifecycle.isFirstPageShown) await openPostponedLink(app);
+  if (app.lifecycle.isFirstPageShown) await openPostponedLinkIfAllowed(app);
 }
 
 /** Whether the link leads to a page of the app. */
@@ -36,7 +36,7 @@ export function leadsToAppPage(link: string, app: AppServices): boolean {
  * Returns the page that a link leads to. If the page can't be opened yet, stores the link until the first page has
  * loaded, and returns undefined. Also returns undefined if links may not open this page.
  */
-export async function resolveOrPostponeLink(link: string, app: AppServices): Promise<AppAddress | undefined> {
+export async function getOpenablePageOrPostponeLink(link: string, app: AppServices): Promise<AppAddress | undefined> {
   const { tabStore, store, documents } = app.device;
   const page = parseAppLink(link, app);
   // The page for deleted accounts ends the session, so only the app itself may open it.
@@ -60,7 +60,7 @@ export async function resolveOrPostponeLink(link: string, app: AppServices): Pro
  * Opens the postponed link after the first page has loaded. If the path of the link is unknown, a "page not found" page
  * opens.
  */
-export async function openPostponedLink(app: AppServices): Promise<void> {
+export async function openPostponedLinkIfAllowed(app: AppServices): Promise<void> {
   const { tabStore } = app.device;
   const link = tabStore.read(postponedLinkKey);
   const page = link && parseAppLink(link, app);
@@ -101,8 +101,8 @@ async function canShopperOpenNow({ path }: AppAddress, app: AppServices): Promis
   // A page is also private if its URL contains a setting of the shopper, such as "user:city".
   const isPrivate = route && (route.isPrivate || route.url.includes('user:'));
   if (!isPrivate) return true;
-  await fetchDeliveryAddressOnce(app);
-  if (isOnboarded(app)) return true;
+  await fetchAddressOnceIfSignedIn(app);
+  if (hasAddressOrSkippedOnboarding(app)) return true;
   const { home } = readSpecialRoutes(device.store);
   return navigation.pagesInStack.some((page) => page.path === home) && session.isSignedIn();
 }
@@ -110,11 +110,11 @@ async function canShopperOpenNow({ path }: AppAddress, app: AppServices): Promis
 /** Returns the page to which a link leads, or undefined if the link leads out of the app. */
 function parseAppLink(link: string, app: AppServices): AppAddress | undefined {
   // Campaign links contain the page and the name of the campaign in their query.
-  const target = isCampaignLink(link, app)
+  const target = startsWithListedCampaignLink(link, app)
     ? createCampaignPageLink(Object.fromEntries(new URL(link, 'https://app').searchParams))
     : link;
   if (!target || !isInsideApp(target, app)) return undefined;
-  const page = parseUntrustedLink(target);
+  const page = parseLinkAndDropAppParameters(target);
   return { ...page, query: { ...page.query, mediaSource: page.query.mediaSource ?? 'deepLink' } };
 }
 

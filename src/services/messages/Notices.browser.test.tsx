@@ -48,7 +48,7 @@ function drawInTime() {
 
 test('the lifetime of a notice stops while the app is hidden', () => {
   const { messages, text, pass, putInFront } = drawInTime();
-  flushSync(() => messages.show({ message: 'Not ordered', waitForSeconds: 5 }));
+  flushSync(() => messages.showOrPostpone({ message: 'Not ordered', waitForSeconds: 5 }));
   pass(4);
   putInFront(false);
   pass(60);
@@ -61,9 +61,9 @@ test('the lifetime of a notice stops while the app is hidden', () => {
 
 test('shows a success at once, and an older error after it', async () => {
   const { messages, text, pass, putInFront } = drawInTime();
-  flushSync(() => messages.show({ type: 'banner', style: 'error', message: 'Not saved' }));
+  flushSync(() => messages.showOrPostpone({ type: 'banner', style: 'error', message: 'Not saved' }));
   await undefined;
-  flushSync(() => messages.show({ message: 'Ordered' }));
+  flushSync(() => messages.showOrPostpone({ message: 'Ordered' }));
   putInFront(false);
   pass(60);
   putInFront(true);
@@ -80,7 +80,7 @@ test('a tap or a swipe removes a notice', async () => {
     ['Saved', tap],
     ['Not saved', (notice: Element) => drag(notice, -300, 0)],
   ] as const) {
-    flushSync(() => messages.show({ type: 'banner', message, durationInSeconds: 999 }));
+    flushSync(() => messages.showOrPostpone({ type: 'banner', message, durationInSeconds: 999 }));
     expect(text()).toBe(message);
     await touch(element.querySelector('[data-testid=notice]') as Element);
     await expect.poll(text).toBe('');
@@ -97,7 +97,7 @@ test('a message never covers the input into which the shopper types', async () =
   root.setAttribute('data-typing', '');
   const { messages, element } = drawNotices();
   const message = 'Your cart costs more by now. Look at it, and order once more if it is right. '.repeat(3);
-  flushSync(() => messages.show({ type: 'banner', message, durationInSeconds: 999 }));
+  flushSync(() => messages.showOrPostpone({ type: 'banner', message, durationInSeconds: 999 }));
   const notice = element.querySelector('[data-message]') as Element;
   await Promise.all(notice.getAnimations().map(({ finished }) => finished));
   const hidden = [0, 50, 100, 150, 200, 250, 300].filter((top) => {
@@ -121,7 +121,7 @@ test('the text and the buttons of a long banner are visible in landscape with a 
   const { messages, element } = drawNotices();
   const message = 'Some things in your cart come a day later, and we bring all at once. '.repeat(8);
   const actions = ['Wait', 'Send now'].map((label) => ({ label }));
-  flushSync(() => messages.show(OverlayMessage.read({ type: 'banner', message, actions })));
+  flushSync(() => messages.showOrPostpone(OverlayMessage.read({ type: 'banner', message, actions })));
   const [start, ...answers] = [...element.querySelectorAll('[data-testid=notice_message], button')];
   expect(start?.getBoundingClientRect().top).toBeGreaterThan(0);
   expect(answers.map((answer) => answer.getBoundingClientRect().bottom < innerHeight)).toEqual([true, true]);

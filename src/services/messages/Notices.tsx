@@ -4,7 +4,7 @@ import { SwipeToDismiss } from '../../components/overlays/SwipeToDismiss';
 import { AlertsStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
 import { runWhenVisible } from '../../platform/runWhenVisible';
-import { movePanelsBelow, rememberLayout } from './headroom';
+import { movePanelsBelow, rememberLayoutForLateTaps } from './headroom';
 import type { Messages, Notice } from './messages';
 import css from './Notices.module.css';
 
@@ -69,7 +69,10 @@ function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
 /** Tells `messages` when the shopper has had time to read the notice, and hides it at the end of its lifetime. */
 function useNoticeTimers(notice: Notice, messages: Messages): void {
   const { readingTimeMs, lifetimeMs } = notice;
-  useEffect(() => runWhenVisible(() => messages.markAsRead(notice), readingTimeMs), [messages, notice, readingTimeMs]);
+  useEffect(
+    () => runWhenVisible(() => messages.markReadAndShowNextIfAny(notice), readingTimeMs),
+    [messages, notice, readingTimeMs],
+  );
   useEffect(() => runWhenVisible(() => messages.hide(notice), lifetimeMs), [messages, notice, lifetimeMs]);
 }
 
@@ -79,10 +82,10 @@ function useNoticeTimers(notice: Notice, messages: Messages): void {
  */
 function useHeadroom(notice: RefObject<HTMLElement | null>, isPanelOpen: boolean): void {
   useLayoutEffect(() => {
-    rememberLayout();
+    rememberLayoutForLateTaps();
     const movePanelsBack = isPanelOpen && notice.current ? movePanelsBelow(notice.current) : undefined;
     return () => {
-      rememberLayout();
+      rememberLayoutForLateTaps();
       movePanelsBack?.();
     };
   }, [notice, isPanelOpen]);

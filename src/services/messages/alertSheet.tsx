@@ -1,11 +1,11 @@
 import { type ReactNode, useSyncExternalStore } from 'react';
 import { TrayPanel, trayType } from '../../components/overlays/TrayPanel';
-import { pixelsToSpaceToken } from '../../design/tokens';
+import { findSpaceTokenNearPixels } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { knownNameOf } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { createScopeForLayer, type NodeScope, NodeScopeContext, type ShownPage } from '../../engine/nodes/nodeScope';
-import { loadComponents } from '../../engine/pages/loadComponents';
+import { loadVisibleThenUnseenComponents } from '../../engine/pages/loadComponents';
 import { boolean, isMap, real, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { hashValue, parseJsonOrThrow } from '../../records/values';
@@ -32,7 +32,7 @@ export async function openAlertSheet(alertJson: string, scope: NodeScope): Promi
   if (!isMap(document) || document.type !== 'bottomSheet' || !isMap(document.data)) return;
   const { content, headerWidget = [] } = document.data;
   if (!isMap(content)) return;
-  await loadComponents(scope, document);
+  await loadVisibleThenUnseenComponents(scope, document);
   const sheet = SheetAlert.read(document.data, (error) => scope.report({ type: 'bottomSheet', error }));
   // The id depends on the content, so that the same alert doesn't open twice at the same time.
   openSheet(`alert ${hashValue(alertJson)}`, sheet, [content, headerWidget].flat(), scope);
@@ -81,8 +81,8 @@ function AlertSheet({ nodes, type, height, contentPadding, headerPadding, ...she
       header={header && <NodeView node={header} />}
       styleOverrides={{
         height,
-        contentPadding: contentPadding === undefined ? undefined : pixelsToSpaceToken(contentPadding),
-        headerPadding: headerPadding === undefined ? undefined : pixelsToSpaceToken(headerPadding),
+        contentPadding: contentPadding === undefined ? undefined : findSpaceTokenNearPixels(contentPadding),
+        headerPadding: headerPadding === undefined ? undefined : findSpaceTokenNearPixels(headerPadding),
       }}
     >
       {content && <NodeView node={content} />}

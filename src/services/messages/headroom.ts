@@ -28,7 +28,7 @@ export function movePanelsBelow(message: HTMLElement): () => void {
  * Remembers the current layout, because the shopper may already be about to tap something that the message will move.
  * Call this just before a message appears or disappears.
  */
-export function rememberLayout(): void {
+export function rememberLayoutForLateTaps(): void {
   // When one message replaces another, the layout from before the first message is kept.
   if (performance.now() < previousLayout.validUntil) return;
   const headroom = document.documentElement.style.getPropertyValue(headroomProperty);

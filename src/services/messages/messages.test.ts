@@ -10,7 +10,8 @@ afterEach(() => void vi.useRealTimers());
 
 const button = (label: string) => ButtonItem.read({ label, action: `/${label}` });
 
-const open = (path: string, navigation: Navigation) => navigation.openPage({ path, address: path, parameters: {} });
+const open = (path: string, navigation: Navigation) =>
+  navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
 
 function createMessages() {
   const navigation = new Navigation();
@@ -24,7 +25,7 @@ test.each([
   ['note', { waitForSeconds: undefined }, 'userTriggeredStatus', ['ONE'], 2000],
 ])('a %s with %j has the right style, buttons and duration', (type, time, status, labels, milliseconds) => {
   const { messages } = createMessages();
-  messages.show({
+  messages.showOrPostpone({
     type,
     style: 'error',
     message: 'Sold out',
@@ -41,11 +42,11 @@ test.each([
 
 test('a button runs its action once and removes its notice, but not the next one', () => {
   const { messages, run } = createMessages();
-  messages.show({ type: 'banner', message: 'first', actions: [button('one')] });
+  messages.showOrPostpone({ type: 'banner', message: 'first', actions: [button('one')] });
   messages.current()?.buttons[0]?.press();
   messages.current()?.buttons[0]?.press();
   expect(run).toHaveBeenCalledExactlyOnceWith(button('one'));
-  messages.show({ message: 'second' });
+  messages.showOrPostpone({ message: 'second' });
   vi.advanceTimersByTime(400);
   expect(messages.current()?.message).toBe('second');
 });
@@ -54,7 +55,7 @@ test('shows a postponed message after the next page has opened', async () => {
   const { messages } = createMessages();
   let openPage = () => {};
   const postponing = messages.postponeDuring(() => new Promise<void>((resolve) => (openPage = resolve)));
-  messages.show({ type: 'banner', message: 'Thank you' });
+  messages.showOrPostpone({ type: 'banner', message: 'Thank you' });
   expect(messages.current()).toBeUndefined();
   openPage();
   await postponing;
@@ -64,7 +65,7 @@ test('shows a postponed message after the next page has opened', async () => {
 test('shows the messages of one response one after the other, and replaces them by a later message', async () => {
   const { messages } = createMessages();
   const showAll = (...texts: string[]) => {
-    for (const message of texts) messages.show({ message });
+    for (const message of texts) messages.showOrPostpone({ message });
   };
   const read = () => {
     const notice = messages.current();
@@ -80,19 +81,22 @@ test('shows the messages of one response one after the other, and replaces them 
 });
 
 test.each<[happens: string, change: (app: ReturnType<typeof createMessages>) => void]>([
-  ['there is another error', ({ messages }) => messages.show({ type: 'banner', style: 'error', message: 'Sold out' })],
+  [
+    'there is another error',
+    ({ messages }) => messages.showOrPostpone({ type: 'banner', style: 'error', message: 'Sold out' }),
+  ],
   ['another page opens', ({ navigation }) => open(navigation.pagesInStack.length ? '/pay' : '/cart', navigation)],
-  ['the network is back', ({ messages }) => messages.hideOfflineNotices()],
+  ['the network is back', ({ messages }) => messages.hideOfflineNoticesUnlessUnread()],
 ])('an error stays until the shopper could read it, even if %s', async (_, change) => {
   const app = createMessages();
   const { messages } = app;
   const message = appText('offlineMessageDescription');
-  messages.show({ type: 'banner', style: 'error', message });
+  messages.showOrPostpone({ type: 'banner', style: 'error', message });
   await undefined;
   change(app);
   const notice = messages.current();
   expect(notice?.message).toBe(message);
-  messages.markAsRead(notice as Notice);
+  messages.markReadAndShowNextIfAny(notice as Notice);
   change(app);
   expect(messages.current()?.message).not.toBe(message);
 });
@@ -101,9 +105,9 @@ test('shows a snackbar as long as reading it takes, unless the shop sets a durat
   const { messages } = createMessages();
   const message =
     'We can’t bring ice cream on Saturday, as the van has no freezer. Choose another day, or take it out.';
-  messages.show({ message });
+  messages.showOrPostpone({ message });
   expect(messages.current()?.lifetimeMs).toBeGreaterThan(5000);
-  messages.show({ message, waitForSeconds: 2 });
+  messages.showOrPostpone({ message, waitForSeconds: 2 });
   expect(messages.current()?.lifetimeMs).toBe(2000);
 });
 
@@ -118,7 +122,7 @@ test.each([
 
 test('doesn’t show a message without a text', () => {
   const { messages, navigation } = createMessages();
-  for (const type of ['banner', 'dialog', '']) messages.show({ type, message: '' });
+  for (const type of ['banner', 'dialog', '']) messages.showOrPostpone({ type, message: '' });
   expect([messages.current(), navigation.stack.length]).toEqual([undefined, 0]);
 });
 
@@ -128,7 +132,7 @@ test('shows dialogs one after the other, and equal ones only once', async () => 
   await import('./MessageDialog');
   const { messages, navigation } = createMessages();
   open('/cart', navigation);
-  const ask = (message: string) => messages.show({ type: 'dialog', message });
+  const ask = (message: string) => messages.showOrPostpone({ type: 'dialog', message });
   for (const question of ['Ordered?', 'Ordered?', 'Another bottle?', 'Another bottle?', 'A bag?']) ask(question);
   for (let left = 3; left > 0; left--) {
     await vi.waitFor(() => expect(navigation.stack).toHaveLength(2));

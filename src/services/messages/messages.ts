@@ -67,7 +67,7 @@ export class Messages {
   private isFirstRead = false;
   /** True while the notices of one response are being added. They are all added synchronously. */
   private isAddingNotices = false;
-  private postponed: Parameters<Messages['show']>[] | undefined;
+  private postponed: Parameters<Messages['showOrPostpone']>[] | undefined;
   private readonly listeners = new Listeners();
   /** The latest dialog and its content. */
   private dialog = { id: '', question: {} };
@@ -76,7 +76,7 @@ export class Messages {
     const { navigation } = dependencies;
     let page = navigation.current?.id;
     navigation.subscribe(() => {
-      if (navigation.current?.id !== page) this.hideReadNotice();
+      if (navigation.current?.id !== page) this.hideCurrentIfRead();
       page = navigation.current?.id;
     });
   }
@@ -89,14 +89,14 @@ export class Messages {
    * Shows a message as a banner or a dialog if its type is "banner" or "dialog", and as a snackbar otherwise. Messages
    * without a text are not shown. During `postponeDuring`, the message waits.
    */
-  show(content: MessageContent, options: ShowOptions = {}): void {
+  showOrPostpone(content: MessageContent, options: ShowOptions = {}): void {
     if (content.message === '') return;
     if (this.postponed) {
       this.postponed.push([content, options]);
     } else if (content.type === 'dialog') {
       // Without a network, the code for dialogs may be missing. The message is then shown in a banner.
-      const showBanner = () => this.show({ ...content, type: 'banner' }, options);
-      this.openDialog(content, options.run ?? this.dependencies.run).catch(showBanner);
+      const showBanner = () => this.showOrPostpone({ ...content, type: 'banner' }, options);
+      this.openDialogAfterOthersUnlessRepeated(content, options.run ?? this.dependencies.run).catch(showBanner);
     } else {
       this.addNotice(this.createNotice(content, options));
     }
@@ -109,7 +109,7 @@ export class Messages {
     const id = randomId();
     // A notice disappears when its call succeeds at the next attempt. If another control has caused the same message, the
     // notice must stay until that control's error is corrected, too, so it remembers no call.
-    const correctableCall = this.isMessageOfOtherControl(message, call) ? undefined : call;
+    const correctableCall = this.hasOtherControlSameMessage(message, call) ? undefined : call;
     return {
       ...(isBanner ? bannerFormat(content) : snackbarFormat(content)),
       id,
@@ -126,7 +126,7 @@ export class Messages {
    * Whether another control has caused a notice with the same text. For example, the amounts of two products can be
    * refused with the same error. The notice must then stay when only one amount is corrected.
    */
-  private isMessageOfOtherControl(message: string, call: ActionCall | undefined): boolean {
+  private hasOtherControlSameMessage(message: string, call: ActionCall | undefined): boolean {
     return this.notices.some((other) => other.message === message && other.call?.control !== call?.control);
   }
 
@@ -137,7 +137,7 @@ export class Messages {
   private addNotice(notice: Notice): void {
     const hasOtherText = ({ message }: Notice) => message !== notice.message;
     if (this.isAddingNotices) {
-      this.setNotices([...this.notices.filter(hasOtherText), notice]);
+      this.setNoticesAndMarkFirstAsSeen([...this.notices.filter(hasOtherText), notice]);
       return;
     }
     // A notice that is added after the next microtask belongs to another response.
@@ -148,7 +148,7 @@ export class Messages {
     const unread = this.unreadImportant.filter(hasOtherText);
     // A success message is shown before the errors of earlier responses. A shopper who doesn't see that the shop has
     // received the order may place it again.
-    this.setNotices(notice.isImportant ? [...unread, notice] : [notice, ...unread]);
+    this.setNoticesAndMarkFirstAsSeen(notice.isImportant ? [...unread, notice] : [notice, ...unread]);
   }
 
   /** Postpones all messages until `step` has ended, because the shopper is about to see another page. */
@@ -159,20 +159,20 @@ export class Messages {
     } finally {
       const { postponed } = this;
       this.postponed = undefined;
-      for (const [content, options] of postponed) this.show(content, options);
+      for (const [content, options] of postponed) this.showOrPostpone(content, options);
     }
   }
 
   hide({ id }: Pick<Notice, 'id'>): void {
-    this.setNotices(this.notices.filter((notice) => notice.id !== id));
+    this.setNoticesAndMarkFirstAsSeen(this.notices.filter((notice) => notice.id !== id));
   }
 
   removeAllNotices(): void {
-    this.setNotices([]);
+    this.setNoticesAndMarkFirstAsSeen([]);
   }
 
   /** Called when a notice was shown long enough to be read. The next notice follows, if there is one. */
-  markAsRead(notice: Notice): void {
+  markReadAndShowNextIfAny(notice: Notice): void {
     if (notice !== this.current()) return;
     this.isFirstRead = true;
     if (this.notices.length > 1) this.hide(notice);
@@ -182,7 +182,7 @@ export class Messages {
    * Removes the notice if the shopper has had enough time to read it. Called when the shopper moves on to something
    * else.
    */
-  hideReadNotice(): void {
+  hideCurrentIfRead(): void {
     const notice = this.current();
     if (notice && this.isFirstRead) this.hide(notice);
   }
@@ -193,17 +193,17 @@ export class Messages {
    * before the error appeared.
    */
   removeErrorsCorrectedBy(success: ActionCall): void {
-    this.setNotices(this.notices.filter((notice) => !isCorrected(notice, success)));
+    this.setNoticesAndMarkFirstAsSeen(this.notices.filter((notice) => !isCorrected(notice, success)));
   }
 
   /**
    * Removes the messages that say that the phone is offline, except important ones that the shopper hasn't had time to
    * read. Called when the network is back, or when the page itself shows such a message.
    */
-  hideOfflineNotices(): void {
+  hideOfflineNoticesUnlessUnread(): void {
     const offlineTexts = [appText('offlineMessageTitle'), appText('offlineMessageDescription')];
     const { unreadImportant } = this;
-    this.setNotices(
+    this.setNoticesAndMarkFirstAsSeen(
       this.notices.filter((notice) => unreadImportant.includes(notice) || !offlineTexts.includes(notice.message)),
     );
   }
@@ -217,7 +217,10 @@ export class Messages {
    * Opens a dialog. If another dialog is open, this one waits until it closes. If both have the same content, only one
    * is shown.
    */
-  private async openDialog(question: MessageContent, run: MessageDependencies['run']): Promise<void> {
+  private async openDialogAfterOthersUnlessRepeated(
+    question: MessageContent,
+    run: MessageDependencies['run'],
+  ): Promise<void> {
     const { navigation } = this.dependencies;
     const { MessageDialog } = await import('./MessageDialog');
     while (navigation.stack.at(-1)?.id === this.dialog.id) {
@@ -233,7 +236,7 @@ export class Messages {
   /**
    * Replaces all notices. The first notice is shown immediately, so this also records when the shopper first saw it.
    */
-  private setNotices(notices: readonly Notice[]): void {
+  private setNoticesAndMarkFirstAsSeen(notices: readonly Notice[]): void {
     if (notices[0] !== this.current()) this.isFirstRead = false;
     this.notices = notices;
     const [first] = notices;

@@ -19,7 +19,7 @@ test.each<[link: string | undefined, opens: readonly string[], outside: readonly
 ])('the button of a push message with the link %s opens %j in the app and %j outside', async (link, opens, outside) => {
   const app = await testApp();
   app.lifecycle.markFirstPageShown();
-  app.sections.readNow.mockReturnValue({ deferredDeepLinkList: ['https://campaign.example/'] });
+  app.sections.readNowAndRefreshIfOutdated.mockReturnValue({ deferredDeepLinkList: ['https://campaign.example/'] });
   const message = { title: 'Look', body: 'It is on its way', link };
   await handlePushMessage({ message, isTapped: false }, app);
   expect(app.messages.current()).toMatchObject({ status: 'info', message: 'It is on its way' });

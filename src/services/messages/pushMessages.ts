@@ -2,7 +2,7 @@ import { ButtonItem } from '../../engine/actions/response';
 import type { PushEvent } from '../../platform/pushMessages';
 import type { AppServices } from '../appServices';
 import { addMediaSource } from '../links/campaign';
-import { isCampaignLink } from '../links/deepLinkSettings';
+import { startsWithListedCampaignLink } from '../links/deepLinkSettings';
 import { leadsToAppPage, openLink } from '../links/links';
 import type { MessageContent } from './messages';
 
@@ -17,7 +17,7 @@ export async function handlePushMessage({ message, isTapped }: PushEvent, app: A
   // Wait for the first page, because the linked page or the banner opens over it.
   await app.lifecycle.firstPageShown;
   // Wait for the deep link settings, because they tell which links lead to pages of the app.
-  await app.sections.load('deep_link');
+  await app.sections.readAfterDueRefresh('deep_link');
   // Lets analytics events name the push message as the source of this visit.
   app.navigation.mediaSource = mediaSource;
   const { link = '' } = message;
@@ -26,7 +26,7 @@ export async function handlePushMessage({ message, isTapped }: PushEvent, app: A
   const open = () => openLink(linkWithSource, app);
   if (isTapped && isAppPage) return open();
   // By default, a message's button runs any action. A link from outside must not run actions, so `run` only opens it.
-  app.messages.show(createBanner(message, app), { run: () => void open().catch(app.report) });
+  app.messages.showOrPostpone(createBanner(message, app), { run: () => void open().catch(app.report) });
 }
 
 /** Creates a banner. It has a button for the link if the link leads to a page of the app or to a website. */
@@ -34,6 +34,6 @@ function createBanner({ title, body, link = '' }: PushEvent['message'], app: App
   const banner = { type: 'banner', style: 'info', message: body || title };
   const canOpen = leadsToAppPage(link, app) || /^https:/.test(link);
   // The attribution service opens the pages of campaigns by itself, so their links get no button.
-  if (!canOpen || isCampaignLink(link, app)) return banner;
+  if (!canOpen || startsWithListedCampaignLink(link, app)) return banner;
   return { ...banner, actions: [ButtonItem.read({ key: title, label: title, action: link, type: 'navigation' })] };
 }

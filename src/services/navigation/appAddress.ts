@@ -19,7 +19,7 @@ export function parseAppAddress(target: string): AppAddress {
  * Like `parseAppAddress`, for URLs from the address bar, another app or a message. Parameters that control the app are
  * removed.
  */
-export function parseUntrustedLink(target: string): AppAddress {
+export function parseLinkAndDropAppParameters(target: string): AppAddress {
   return parseAppAddress(removeParametersForApp(target));
 }
 

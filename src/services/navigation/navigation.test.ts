@@ -7,7 +7,7 @@ afterEach(() => void vi.useRealTimers());
 test('the only page can’t be closed', () => {
   const { navigation, paths } = opened('/home');
   navigation.closeTop();
-  navigation.close(navigation.current?.id ?? '');
+  navigation.closeOverlayOrPageUnlessLast(navigation.current?.id ?? '');
   expect(paths()).toEqual(['/home']);
 });
 
@@ -29,12 +29,12 @@ test.each<[name: string, change: (navigation: Navigation) => void, left: readonl
 
 test('a double tap opens a page once, but it can be opened again later', () => {
   const { navigation, paths } = opened('/home');
-  navigation.openPage(page('/product', { id: '1' }));
-  navigation.openPage(page('/product', { id: '1' }));
+  navigation.openPageUnlessJustOpened(page('/product', { id: '1' }));
+  navigation.openPageUnlessJustOpened(page('/product', { id: '1' }));
   expect(paths()).toEqual(['/home', '/product']);
-  navigation.openPage(page('/product', { id: '2' }));
+  navigation.openPageUnlessJustOpened(page('/product', { id: '2' }));
   vi.advanceTimersByTime(1000);
-  navigation.openPage(page('/product', { id: '2' }));
+  navigation.openPageUnlessJustOpened(page('/product', { id: '2' }));
   expect(paths()).toHaveLength(4);
 });
 
@@ -48,7 +48,7 @@ test('closes a dialog together with its page', () => {
   expect([paths(), onClose.mock.calls.length]).toEqual([['/home', '/cart'], 1]);
 
   navigation.openOverlay({ view: () => null, onClose });
-  navigation.close(navigation.current?.id ?? '');
+  navigation.closeOverlayOrPageUnlessLast(navigation.current?.id ?? '');
   expect([navigation.stack.length, onClose.mock.calls.length]).toEqual([1, 2]);
 });
 
@@ -56,11 +56,11 @@ test('keeps the pages of other tabs in the background, and none below the curren
   const { navigation, paths } = opened('/home');
   navigation.bottomBarRoutes = ['/home', '/cart'];
   const home = navigation.current?.id;
-  navigation.openPage(page('/product'));
-  navigation.switchToTab(page('/cart'));
+  navigation.openPageUnlessJustOpened(page('/product'));
+  navigation.switchToFirstPageOfTab(page('/cart'));
   expect([paths(), navigation.backgroundTabs.map(({ path }) => path)]).toEqual([['/cart'], ['/home']]);
   navigation.markPagesOutdated({ keepTop: true });
-  navigation.switchToTab(page('/home'));
+  navigation.switchToFirstPageOfTab(page('/home'));
   expect([paths(), navigation.current]).toMatchObject([['/home'], { id: home, valid: false }]);
   navigation.openAsOnlyPage(page('/login'));
   expect(navigation.backgroundTabs).toEqual([]);
@@ -69,7 +69,7 @@ test('keeps the pages of other tabs in the background, and none below the curren
 test('removes the pages below a tab when the tabs are defined later', () => {
   const { navigation, paths } = opened('/home', '/cart', '/product');
   const [home, cart] = navigation.pagesInStack;
-  navigation.setTabs(['/home', '/cart'], cart?.id ?? '');
+  navigation.setTabsAndClosePagesBelowTab(['/home', '/cart'], cart?.id ?? '');
   expect([paths(), navigation.backgroundTabs]).toEqual([['/cart', '/product'], [home]]);
 });
 
@@ -77,7 +77,7 @@ test('a tray stays open below the next page, but a menu closes', () => {
   const { navigation } = opened('/home');
   navigation.openOverlay({ id: 'tray', view: () => null });
   navigation.openOverlay({ id: 'menu', view: () => null, closesOnNavigation: true });
-  navigation.openPage(page('/cart'));
+  navigation.openPageUnlessJustOpened(page('/cart'));
   navigation.closeTop();
   expect(navigation.stack.map(({ id }) => id).slice(1)).toEqual(['tray']);
 });
@@ -112,7 +112,7 @@ test('marks all pages, or all but the one on top, as outdated', () => {
 
 function opened(...targets: readonly string[]) {
   const navigation = new Navigation();
-  for (const target of targets) navigation.openPage(page(target));
+  for (const target of targets) navigation.openPageUnlessJustOpened(page(target));
   return { navigation, paths: () => navigation.pagesInStack.map(({ path }) => path) };
 }
 

@@ -102,7 +102,7 @@ export class Navigation {
   }
 
   /** The dialog or tray that the back button closes next. Undefined if the back button would close a page. */
-  get topOverlay(): Layer | undefined {
+  get overlayClosedByNextBackPress(): Layer | undefined {
     const top = this.stack.findLast(isClosedByBackButton);
     return top && !isPage(top) ? this.createLayerHandle(top.id) : undefined;
   }
@@ -126,7 +126,7 @@ export class Navigation {
   }
 
   /** Opens a page above all others. If a double tap opens the same page twice, only the first call has an effect. */
-  openPage(request: PageRequest): void {
+  openPageUnlessJustOpened(request: PageRequest): void {
     const { page, time } = this.lastOpening;
     const hasJustOpened = page && this.current?.id === page.id && isRecent(time, sameTapMs);
     if (hasJustOpened && request.path === page.path && deepEqual(request.parameters, page.parameters)) return;
@@ -143,11 +143,11 @@ export class Navigation {
    * Opens the page of a tab as the first page of the stack, so that the shopper can't go back from it. A tab that was
    * opened earlier appears as the shopper left it.
    */
-  switchToTab(request: PageRequest): void {
+  switchToFirstPageOfTab(request: PageRequest): void {
     const { firstPagesOfOpenedTabs } = this;
     const page = firstPagesOfOpenedTabs.find(({ address }) => address === request.address);
     this.backgroundTabs = firstPagesOfOpenedTabs.filter(({ path }) => path !== request.path);
-    if (page) this.showPageAbove([], { ...page, ...request });
+    if (page) this.showPageAndCloseTransientOverlays([], { ...page, ...request });
     // The tab wasn't open yet, or it was open with a different query and so has different content.
     else this.openNewPageAbove([], request);
   }
@@ -166,7 +166,7 @@ export class Navigation {
    * Stores the paths of the tabs in the bottom bar. The page with the id `pageId` has defined these tabs. If that page
    * is one of the tabs, all pages below it are closed.
    */
-  setTabs(paths: readonly string[], pageId: string): void {
+  setTabsAndClosePagesBelowTab(paths: readonly string[], pageId: string): void {
     this.bottomBarRoutes = paths;
     const [firstPage] = this.pagesInStack;
     const tab = this.pagesInStack.find(({ id, path }) => id === pageId && paths.includes(path));
@@ -174,7 +174,7 @@ export class Navigation {
     // The first page may belong to a different tab than `tab`. In that case, it stays in memory, as it does when the
     // shopper switches tabs.
     this.backgroundTabs = this.firstPagesOfOpenedTabs.filter(({ path }) => path !== tab.path);
-    this.setStack(this.stack.slice(this.stack.indexOf(tab)));
+    this.replaceStackAndNotifyClosedOverlays(this.stack.slice(this.stack.indexOf(tab)));
   }
 
   /**
@@ -198,18 +198,18 @@ export class Navigation {
     const close = () => {
       // If an overlay with the same id was opened again in the meantime, the new overlay stays open.
       const isStillOpen = this.stack.some((entry) => !isPage(entry) && entry.chain === chain);
-      if (isStillOpen) this.close(id);
+      if (isStillOpen) this.closeOverlayOrPageUnlessLast(id);
     };
     const layer = { ...handle, close };
     const opened = { ...options, id, view: view(layer), chain };
-    this.setStack(this.stack.toSpliced(this.findPageEnd(pageIndex), 0, opened));
+    this.replaceStackAndNotifyClosedOverlays(this.stack.toSpliced(this.findPageEnd(pageIndex), 0, opened));
     return layer;
   }
 
   /** Returns the functions with which a page or overlay can close itself, or keep the shopper from leaving. */
   createLayerHandle(id: string): Layer {
     return {
-      close: () => this.close(id),
+      close: () => this.closeOverlayOrPageUnlessLast(id),
       addLeaveGuard: (mayLeave) => {
         const guard = { id, mayLeave };
         this.guards.add(guard);
@@ -226,31 +226,31 @@ export class Navigation {
    */
   closeTop(): void {
     const top = this.stack.findLast(isClosedByBackButton);
-    if (top) this.close(top.id);
+    if (top) this.closeOverlayOrPageUnlessLast(top.id);
   }
 
   /**
    * Closes the page with this id. If a dialog or tray is open on top of the page, closes only that. If other pages
    * cover the page by now, they stay open.
    */
-  goBackFrom(page = this.current?.id): void {
+  goBackOrCloseLowerPage(page = this.current?.id): void {
     if (page === this.current?.id) this.closeTop();
-    else if (page) this.close(page);
+    else if (page) this.closeOverlayOrPageUnlessLast(page);
   }
 
   /** Closes the dialog or tray on top, unless one of its leave guards forbids that. */
-  dismissOverlay(): void {
+  closeOverlayIfAllowed(): void {
     const top = this.stack.at(-1);
-    if (top && !isPage(top) && this.mayLeave(top)) this.close(top.id);
+    if (top && !isPage(top) && this.mayLeave(top)) this.closeOverlayOrPageUnlessLast(top.id);
   }
 
   /** Closes an overlay, or a page together with its overlays. The last open page always stays. */
-  close(id: string): void {
+  closeOverlayOrPageUnlessLast(id: string): void {
     const index = this.stack.findIndex((entry) => entry.id === id);
     const entry = this.stack[index];
     if (!entry || (isPage(entry) && this.pagesInStack.length === 1)) return;
     const count = isPage(entry) ? this.findPageEnd(index) - index : 1;
-    this.setStack(this.stack.toSpliced(index, count));
+    this.replaceStackAndNotifyClosedOverlays(this.stack.toSpliced(index, count));
   }
 
   /** Whether the shopper has opened a dialog or tray on the current page since the action or response in `cause`. */
@@ -266,13 +266,13 @@ export class Navigation {
   closeOverlays(cause = new CauseChain()): void {
     const top = this.stack.findLastIndex(isPage);
     const isNewer = (entry: PageOrOverlay) => !isPage(entry) && entry.chain.hasUserActedSince(cause);
-    this.setStack(this.stack.filter((entry, index) => index <= top || isNewer(entry)));
+    this.replaceStackAndNotifyClosedOverlays(this.stack.filter((entry, index) => index <= top || isNewer(entry)));
   }
 
   /** Closes all pages between the first page and the page on top. */
   closeMiddlePages(): void {
     const top = this.stack.findLastIndex(isPage);
-    if (top > 0) this.setStack([...this.stack.slice(0, 1), ...this.stack.slice(top)]);
+    if (top > 0) this.replaceStackAndNotifyClosedOverlays([...this.stack.slice(0, 1), ...this.stack.slice(top)]);
   }
 
   /**
@@ -292,7 +292,9 @@ export class Navigation {
   resetCoveredPages(): void {
     const top = this.current;
     this.backgroundTabs = [];
-    this.setStack(this.pagesInStack.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })));
+    this.replaceStackAndNotifyClosedOverlays(
+      this.pagesInStack.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })),
+    );
   }
 
   updatePage(id: string, changes: Partial<Pick<OpenPage, 'address' | 'parameters' | 'theme' | 'valid'>>): void {
@@ -302,11 +304,11 @@ export class Navigation {
   /** Replaces each open page by the result of `change`, also in the tabs in the background. */
   private replaceEachPage(change: (page: OpenPage) => OpenPage): void {
     this.backgroundTabs = this.backgroundTabs.map(change);
-    this.setStack(this.stack.map((entry) => (isPage(entry) ? change(entry) : entry)));
+    this.replaceStackAndNotifyClosedOverlays(this.stack.map((entry) => (isPage(entry) ? change(entry) : entry)));
   }
 
   /** Shows the entries to which the browser's back or forward button leads, unless a leave guard forbids that. */
-  restoreEntries(entries: readonly PageOrOverlay[]): void {
+  restoreEntriesUnlessGuarded(entries: readonly PageOrOverlay[]): void {
     // The shopper has caused this change, so the pages that open next don't belong to an earlier chain of redirects.
     CauseChain.startAtUserInput();
     if (!this.mayCloseAllExcept(entries)) {
@@ -316,7 +318,7 @@ export class Navigation {
     }
     // If the page of a background tab is among the entries, it moves back into the stack.
     this.backgroundTabs = this.backgroundTabs.filter((page) => !entries.some(({ id }) => id === page.id));
-    this.setStack(entries);
+    this.replaceStackAndNotifyClosedOverlays(entries);
   }
 
   /**
@@ -343,19 +345,19 @@ export class Navigation {
     // Until the response names a theme, the new page has the theme of the previous one.
     const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
     this.lastOpening = { page: opened, time: Date.now() };
-    this.showPageAbove(below, opened);
+    this.showPageAndCloseTransientOverlays(below, opened);
   }
 
   /** Shows a page above the entries in `below`, and closes all others. Tooltips and menus in `below` close, too. */
-  private showPageAbove(below: readonly PageOrOverlay[], page: OpenPage): void {
+  private showPageAndCloseTransientOverlays(below: readonly PageOrOverlay[], page: OpenPage): void {
     this.latestReferrerPath = this.current?.path ?? this.latestReferrerPath;
     const closesNow = (entry: PageOrOverlay) =>
       !isPage(entry) && (entry.isIgnoredByBackButton || entry.closesOnNavigation === true);
-    this.setStack([...below.filter((entry) => !closesNow(entry)), page]);
+    this.replaceStackAndNotifyClosedOverlays([...below.filter((entry) => !closesNow(entry)), page]);
   }
 
   /** Replaces the open pages and overlays, and calls `onClose` of the overlays that are no longer open. */
-  private setStack(entries: readonly PageOrOverlay[]): void {
+  private replaceStackAndNotifyClosedOverlays(entries: readonly PageOrOverlay[]): void {
     const closed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
     const hasNewPage = entries.findLast(isPage)?.id !== this.current?.id;
     // Remember which pages have opened each other without a tap. If there are too many, they redirect to each other

@@ -24,7 +24,11 @@ export class Analytics extends OutsideService {
    * Reports an event if the shopper has consented and the shop's settings turn events on. With `evenIfTurnedOff`, only
    * the consent counts, and events that need no consent are always reported.
    */
-  async track(eventName: string, properties: JsonMap, { evenIfTurnedOff = false }: TrackOptions): Promise<void> {
+  async queueEventIfAllowed(
+    eventName: string,
+    properties: JsonMap,
+    { evenIfTurnedOff = false }: TrackOptions,
+  ): Promise<void> {
     const details = {
       eventName,
       anonymousId: getAnonymousId(this.dependencies),
@@ -44,7 +48,7 @@ export class Analytics extends OutsideService {
    * Sends the shopper's data. If the shopper allows analytics, also makes the backend link the analytics data of this
    * phone to the shopper's account.
    */
-  async identify(traits: UserTraits): Promise<void> {
+  async sendTraitsAndRunIdentifyAction(traits: UserTraits): Promise<void> {
     if (!(await this.isConfigured())) return;
     await this.sendTraits(traits);
     const { device, runOnPage } = this.dependencies;
@@ -62,7 +66,7 @@ export class Analytics extends OutsideService {
   }
 
   private async loadSettings(): Promise<RecordOf<typeof AnalyticsSettings>> {
-    return AnalyticsSettings.read(await this.dependencies.sections.load('analytics'));
+    return AnalyticsSettings.read(await this.dependencies.sections.readAfterDueRefresh('analytics'));
   }
 }
 

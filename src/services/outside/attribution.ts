@@ -1,13 +1,13 @@
-import { readStoredLocale, type StoredLocale } from '../../platform/settings';
+import { readLocaleIfStored, type StoredLocale } from '../../platform/settings';
 import { isMap, type JsonMap, listOf, map } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { createCampaignPageLink } from '../links/campaign';
-import { isCampaignLink } from '../links/deepLinkSettings';
+import { startsWithListedCampaignLink } from '../links/deepLinkSettings';
 import type { OutsideDependencies } from './dependencies';
 import { attributesEvent } from './engagement';
-import { eventRules, isEventAllowed, isTargetingAllowed } from './eventRules';
+import { eventRules, isEventAllowedByRulesOrConsent, isTargetingAllowed } from './eventRules';
 import { OutsideService } from './outsideService';
-import { applyRule, RemappingRule } from './remapping';
+import { addConvertedValuesToTargetProperty, RemappingRule } from './remapping';
 import type { UserTraits } from './traits';
 
 const MarketingSettings = record('MarketingSettings', {
@@ -25,7 +25,7 @@ export class Attribution extends OutsideService {
   }
 
   /** Starts the service. Its response can name the campaign that has led to the installation, and a page to open. */
-  async start(): Promise<void> {
+  async startIfAllowedAndOpenCampaignPage(): Promise<void> {
     const { dependencies } = this;
     if (this.hasBegun || !(await isTargetingAllowed(dependencies))) return;
     this.hasBegun = true;
@@ -39,20 +39,20 @@ export class Attribution extends OutsideService {
   private openCampaignPage(result: JsonMap): void {
     const { dependencies } = this;
     const deepLink = mapAt(result, 'deepLink');
-    if (result.status !== 'FOUND' || !isCampaignLink(String(deepLink.link), dependencies)) return;
+    if (result.status !== 'FOUND' || !startsWithListedCampaignLink(String(deepLink.link), dependencies)) return;
     const page = createCampaignPageLink(deepLink);
     if (page) dependencies.openPage(page);
   }
 
   /** Reports an event. The shop's settings can give the event's properties other names for the attribution service. */
   async track(eventName: string, properties: JsonMap): Promise<void> {
-    const maySend = async () => isEventAllowed(eventName, await this.loadSettings(), this.dependencies);
+    const maySend = async () => isEventAllowedByRulesOrConsent(eventName, await this.loadSettings(), this.dependencies);
     // Without permission, there is nothing to prepare. The permission is checked again when the event is sent.
     if (!(await maySend())) return;
     if (eventName === attributesEvent) {
       await this.queueCall('setAdditionalData', { customData: properties }, maySend);
     } else {
-      const { country } = readStoredLocale(this.dependencies.device.store);
+      const { country } = readLocaleIfStored(this.dependencies.device.store);
       const eventValues = remapProperties({ country, ...properties }, await this.readRemappingRules(eventName));
       await this.queueCall('logEvent', { eventName, eventValues }, maySend);
     }
@@ -67,7 +67,7 @@ export class Attribution extends OutsideService {
   async identify(traits: UserTraits): Promise<void> {
     const { userId } = traits;
     await this.queueCall('setCustomerUserId', { userId }, () => this.mayIdentify());
-    await this.sendTraits(traits);
+    await this.queueTraitsAsConsentAndSettingsAllow(traits);
   }
 
   /**
@@ -79,15 +79,15 @@ export class Attribution extends OutsideService {
   }
 
   /** Sends the shopper's data. Without consent, the shop's settings decide whether it is masked or not sent at all. */
-  async sendTraits(traits: UserTraits): Promise<void> {
-    const locale = readStoredLocale(this.dependencies.device.store);
+  async queueTraitsAsConsentAndSettingsAllow(traits: UserTraits): Promise<void> {
+    const locale = readLocaleIfStored(this.dependencies.device.store);
     await this.queueCallWithTraits('setAdditionalData', traits, (sentTraits) => ({
       customData: createCustomData(sentTraits, locale),
     }));
   }
 
   private async loadSettings(): Promise<RecordOf<typeof MarketingSettings>> {
-    return MarketingSettings.read(await this.dependencies.sections.load('marketing_analytics'));
+    return MarketingSettings.read(await this.dependencies.sections.readAfterDueRefresh('marketing_analytics'));
   }
 }
 
@@ -95,7 +95,7 @@ export class Attribution extends OutsideService {
 function remapProperties(properties: JsonMap, rules: readonly RemappingRule[]): JsonMap {
   // The rules change nested values. Other services receive the same properties, so the rules get a copy.
   const values: Record<string, unknown> = structuredClone(properties);
-  for (const rule of rules) applyRule(values, rule);
+  for (const rule of rules) addConvertedValuesToTargetProperty(values, rule);
   // The service only accepts text in these properties.
   for (const { rootLevelAttribute = '' } of rules) {
     const value = values[rootLevelAttribute];

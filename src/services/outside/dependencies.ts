@@ -7,7 +7,7 @@ import type { Session } from '../session/session';
 /** The parts of the app that the connections to third-party services depend on. */
 export interface OutsideDependencies {
   readonly device: Device;
-  readonly sections: Pick<SettingsSections, 'load' | 'readNow'>;
+  readonly sections: Pick<SettingsSections, 'readAfterDueRefresh' | 'readNowAndRefreshIfOutdated'>;
   readonly session: Pick<Session, 'readStoredTokens'>;
   readonly navigation: Pick<Navigation, 'mediaSource'>;
   readonly runOnPage: (action: ActionItem) => void;

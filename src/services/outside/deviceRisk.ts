@@ -1,4 +1,4 @@
-import { readStoredLocale } from '../../platform/settings';
+import { readLocaleIfStored } from '../../platform/settings';
 import { boolean } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
@@ -25,18 +25,20 @@ export class DeviceRisk extends OutsideService {
   }
 
   /** Requests an id for this phone, unless it already has one. If the fraud detection isn't allowed, deletes the id. */
-  async updateRiskId(): Promise<void> {
+  async requestOrDeleteRiskId(): Promise<void> {
     const { tabStore } = this.dependencies.device;
-    if (!(await this.isAllowed())) return tabStore.remove(deviceRiskKey);
+    if (!(await this.isAllowedBySettingsOrConsent())) return tabStore.remove(deviceRiskKey);
     if (tabStore.read(deviceRiskKey)) return;
     const { installationId } = await this.request('init', await this.loadSettings());
     if (typeof installationId === 'string') tabStore.write(deviceRiskKey, installationId);
   }
 
-  async identify({ uniqueUserId }: UserTraits): Promise<void> {
-    const { country = '' } = readStoredLocale(this.dependencies.device.store);
+  async sendAccountIfAllowed({ uniqueUserId }: UserTraits): Promise<void> {
+    const { country = '' } = readLocaleIfStored(this.dependencies.device.store);
     this.knowsAccount = true;
-    await this.queueCall('setAccountId', { accountId: `${country}_${uniqueUserId}` }, () => this.isAllowed());
+    await this.queueCall('setAccountId', { accountId: `${country}_${uniqueUserId}` }, () =>
+      this.isAllowedBySettingsOrConsent(),
+    );
   }
 
   /**
@@ -44,15 +46,15 @@ export class DeviceRisk extends OutsideService {
    * account.
    */
   async clearAccount(): Promise<void> {
-    if (this.knowsAccount) await this.queueCall('clearAccountId', {}, () => this.isAllowed());
+    if (this.knowsAccount) await this.queueCall('clearAccountId', {}, () => this.isAllowedBySettingsOrConsent());
     this.knowsAccount = false;
   }
 
-  private async isAllowed(): Promise<boolean> {
+  private async isAllowedBySettingsOrConsent(): Promise<boolean> {
     return !(await this.loadSettings()).privacyConsentRequired || isTargetingAllowed(this.dependencies);
   }
 
   private async loadSettings(): Promise<RecordOf<typeof FraudDetectionSettings>> {
-    return FraudDetectionSettings.read(await this.dependencies.sections.load('fraud_detection'));
+    return FraudDetectionSettings.read(await this.dependencies.sections.readAfterDueRefresh('fraud_detection'));
   }
 }

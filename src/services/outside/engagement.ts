@@ -1,8 +1,8 @@
-import { readStoredLocale } from '../../platform/settings';
+import { readLocaleIfStored } from '../../platform/settings';
 import { boolean, integer, isMap, type JsonMap, map, real, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
-import { eventRules, isDefined, isEventAllowed, omitNullish } from './eventRules';
+import { eventRules, isDefined, isEventAllowedByRulesOrConsent, omitNullish } from './eventRules';
 import { OutsideService } from './outsideService';
 import type { UserTraits } from './traits';
 
@@ -28,8 +28,8 @@ export class Engagement extends OutsideService {
     super({ section: 'notification', key: 'apiKey' }, dependencies);
   }
 
-  async track(eventName: string, properties: JsonMap): Promise<void> {
-    const maySend = async () => isEventAllowed(eventName, await this.loadSettings(), this.dependencies);
+  async queueEventIfRulesOrConsentAllow(eventName: string, properties: JsonMap): Promise<void> {
+    const maySend = async () => isEventAllowedByRulesOrConsent(eventName, await this.loadSettings(), this.dependencies);
     // Without permission, there is nothing to prepare. The permission is checked again when the event is sent.
     if (!(await maySend())) return;
     const calls = await this.createCalls(eventName, omitNullish(properties));
@@ -49,9 +49,9 @@ export class Engagement extends OutsideService {
 
   async identify(traits: UserTraits): Promise<void> {
     const { userId, uniqueUserId } = traits;
-    await this.track('User Identified', { userId: uniqueUserId });
-    await this.queuePersonalCall('changeUser', { userId });
-    await this.queuePersonalCall('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
+    await this.queueEventIfRulesOrConsentAllow('User Identified', { userId: uniqueUserId });
+    await this.queueCallIfIdentifyingAllowed('changeUser', { userId });
+    await this.queueCallIfIdentifyingAllowed('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
     await this.sendTraits(traits);
   }
 
@@ -61,7 +61,7 @@ export class Engagement extends OutsideService {
    */
   async sendTraits(traits: UserTraits): Promise<void> {
     const { city, state, email, phone, firstName, lastName, newUser, accountIds } = traits;
-    const { country, language } = readStoredLocale(this.dependencies.device.store);
+    const { country, language } = readLocaleIfStored(this.dependencies.device.store);
     const [account] = accountIds;
     const calls: readonly ServiceCall[] = [
       ['setCountry', { country }],
@@ -80,34 +80,34 @@ export class Engagement extends OutsideService {
     ];
     for (const [operation, details] of calls) {
       const isTraitKnown = Object.values(details).every(isDefined);
-      if (isTraitKnown) await this.queuePersonalCall(operation, details);
+      if (isTraitKnown) await this.queueCallIfIdentifyingAllowed(operation, details);
     }
     // The calls were only queued above. Send them now, but don't let the caller wait for the response.
-    void this.flush();
+    void this.sendAllowedAndDropOthersNow();
   }
 
   async sendLanguage(language: string): Promise<void> {
     if (language === '') return;
-    await this.queuePersonalCall('setLanguage', { language });
-    await this.flush();
+    await this.queueCallIfIdentifyingAllowed('setLanguage', { language });
+    await this.sendAllowedAndDropOthersNow();
   }
 
   async registerPushToken(pushToken: string): Promise<void> {
-    await this.queuePersonalCall('registerPushToken', { pushToken });
+    await this.queueCallIfIdentifyingAllowed('registerPushToken', { pushToken });
     if (!(await this.loadSettings()).blockSubscription) {
-      await this.queuePersonalCall('setPushNotificationSubscriptionType', {
+      await this.queueCallIfIdentifyingAllowed('setPushNotificationSubscriptionType', {
         type: 'SubscriptionType.subscribed',
       });
     }
-    await this.flush();
+    await this.sendAllowedAndDropOthersNow();
   }
 
-  private queuePersonalCall(operation: string, details: JsonMap): Promise<void> {
+  private queueCallIfIdentifyingAllowed(operation: string, details: JsonMap): Promise<void> {
     return this.queueCall(operation, details, () => this.mayIdentify());
   }
 
   private async loadSettings(): Promise<RecordOf<typeof CustomerEngagementSettings>> {
-    return CustomerEngagementSettings.read(await this.dependencies.sections.load('notification'));
+    return CustomerEngagementSettings.read(await this.dependencies.sections.readAfterDueRefresh('notification'));
   }
 }
 

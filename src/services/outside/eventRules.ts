@@ -1,6 +1,6 @@
 import { boolean, listOf, text } from '../../records/codecs';
 import type { RecordOf, record } from '../../records/record';
-import { isPurposeAllowed } from '../consent/permissions';
+import { isTrackingOnWithNeededConsent } from '../consent/permissions';
 import type { ConsentDependencies } from './dependencies';
 
 /** The settings that decide which events a service receives. */
@@ -19,11 +19,11 @@ type EventRules = RecordOf<ReturnType<typeof record<typeof eventRules>>>;
  * without this permission, unless the shop's settings make an exception.
  */
 export function isTargetingAllowed(dependencies: ConsentDependencies): Promise<boolean> {
-  return isPurposeAllowed('targeting', dependencies);
+  return isTrackingOnWithNeededConsent('targeting', dependencies);
 }
 
 /** Whether a service may receive an event: its rules allow this without consent, or the shopper has consented. */
-export async function isEventAllowed(
+export async function isEventAllowedByRulesOrConsent(
   event: string,
   rules: EventRules,
   dependencies: ConsentDependencies,

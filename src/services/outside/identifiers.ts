@@ -19,7 +19,7 @@ export function getAnonymousId(dependencies: ConsentDependencies): string | unde
   const { store } = dependencies.device;
   const mayBeSent =
     isPurposeAllowedNow('targeting', dependencies) ||
-    dependencies.sections.readNow('analytics').sendAnonymousId === true;
+    dependencies.sections.readNowAndRefreshIfOutdated('analytics').sendAnonymousId === true;
   if (!mayBeSent) return undefined;
   const id = store.read(anonymousKey) ?? randomId();
   store.write(anonymousKey, id);

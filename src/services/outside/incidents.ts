@@ -32,7 +32,7 @@ export class Incidents {
   private listener: ((incident: Incident) => void) | undefined;
 
   readonly recordError = (error: unknown): void => {
-    this.record({ kind: 'error', at: Date.now(), error });
+    this.passToListenerOrKeep({ kind: 'error', at: Date.now(), error });
   };
 
   /** Starts measuring how long the shopper waits. Returns a function that ends the measurement. */
@@ -40,7 +40,7 @@ export class Incidents {
     const at = Date.now();
     const trace = createTraceparent();
     return () =>
-      this.record({
+      this.passToListenerOrKeep({
         kind: 'wait',
         at,
         endedAt: Date.now(),
@@ -53,7 +53,7 @@ export class Incidents {
     const trace = headers.get('traceparent');
     const { method, url } = request;
     if (!trace || !response) return;
-    this.record({
+    this.passToListenerOrKeep({
       kind: 'request',
       at: startedAt,
       endedAt: Date.now(),
@@ -75,7 +75,7 @@ export class Incidents {
     for (const incident of early) listener(incident);
   }
 
-  private record(incident: Incident): void {
+  private passToListenerOrKeep(incident: Incident): void {
     if (this.listener) this.listener(incident);
     else this.early = [...this.early, incident].slice(-maxEarlyIncidents);
   }

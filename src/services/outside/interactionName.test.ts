@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { createActionCall } from '../../engine/actions/actionCall';
+import { createCallAndExtendLaterRequests } from '../../engine/actions/actionCall';
 import { ContextDataStore } from '../../engine/state/contextDataStore';
-import { createInteractionName, measureWaitForCall } from './interactionName';
+import { createInteractionNameWithCountry, startCallTimers } from './interactionName';
 
 test.each([
   ['action:load_page', { path: '/my-ORDERS' }, 'CO_load_page_My Orders'],
@@ -11,8 +11,8 @@ test.each([
   ['/store/best-sellers', { index: '1' }, 'CO_load_page_Storebest Sellers'],
   ['https://shop.example/api/CO/es/store/deals?page=2', { pageLoadingInteraction: 'true' }, 'CO_load_page_Store Deals'],
 ])('names the interaction for %s with %j', (url, parameters, name) => {
-  const call = createActionCall({ type: 'get', url }, parameters, new ContextDataStore());
-  expect(createInteractionName(call, 'load_page', { country: 'CO', language: 'es' })).toBe(name);
+  const call = createCallAndExtendLaterRequests({ type: 'get', url }, parameters, new ContextDataStore());
+  expect(createInteractionNameWithCountry(call, 'load_page', { country: 'CO', language: 'es' })).toBe(name);
 });
 
 test('measures the loading of a page under two names', () => {
@@ -21,12 +21,12 @@ test('measures the loading of a page under two names', () => {
     running.add(name);
     return () => void running.delete(name);
   };
-  const call = createActionCall(
+  const call = createCallAndExtendLaterRequests(
     { type: 'get', url: 'action:load_page' },
     { path: '/home_page' },
     new ContextDataStore(),
   );
-  const stop = measureWaitForCall(call, { country: 'CO', language: 'es' }, measure);
+  const stop = startCallTimers(call, { country: 'CO', language: 'es' }, measure);
   expect([...running]).toEqual(['CO_loading_time_Home Page', 'CO_load_page_Home Page']);
   stop();
   expect(running.size).toBe(0);

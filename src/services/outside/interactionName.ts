@@ -2,14 +2,14 @@ import type { ActionCall } from '../../engine/actions/actionCall';
 import { combineCleanups } from '../../engine/state/listeners';
 
 /** Starts to measure how long the shopper waits for a call. Call the returned function when the wait is over. */
-export function measureWaitForCall(
+export function startCallTimers(
   call: ActionCall,
   locale: Locale,
-  measure: (name: string) => () => void,
+  startTimer: (name: string) => () => void,
 ): () => void {
   const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
   const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
-  return combineCleanups(kinds.map((kind) => measure(createInteractionName(call, kind, locale))));
+  return combineCleanups(kinds.map((kind) => startTimer(createInteractionNameWithCountry(call, kind, locale))));
 }
 
 interface Locale {
@@ -18,7 +18,11 @@ interface Locale {
 }
 
 /** Returns the name under which the monitoring service records how long shoppers have waited for a call. */
-export function createInteractionName(call: ActionCall, kind: 'loading_time' | 'load_page', locale: Locale): string {
+export function createInteractionNameWithCountry(
+  call: ActionCall,
+  kind: 'loading_time' | 'load_page',
+  locale: Locale,
+): string {
   const isPage = call.pageLoadingInteraction || call.paginated || call.url === 'action:load_page';
   if (!isPage) return `${locale.country}_${pathOrUrl(call)}`;
   return `${locale.country}_${kind}_${capitalizeWords(pageTitle(call, locale))}`;

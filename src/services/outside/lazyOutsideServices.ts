@@ -1,4 +1,4 @@
-import { readAppSetting, type SectionName } from '../configuration/sections';
+import { readSettingForOsAndApp, type SectionName } from '../configuration/sections';
 import { readTrackingAnswer } from '../consent/permissions';
 import type { OutsideDependencies } from './dependencies';
 import type { Incidents } from './incidents';
@@ -35,12 +35,14 @@ export function createOutsideServicesLoader(
 async function isAnyServiceAllowed({ device, sections }: OutsideDependencies): Promise<boolean> {
   if (readTrackingAnswer(device.store) === 'enabled') return true;
   const names: readonly SectionName[] = ['analytics', 'notification', 'marketing_analytics'];
-  const settings = await Promise.all(names.map((name) => sections.load(name)));
+  const settings = await Promise.all(names.map((name) => sections.readAfterDueRefresh(name)));
   const needsNoConsent = settings.some(
     ({ shouldTrackAllEvents, identifyAsTransactional }) =>
       shouldTrackAllEvents === true || identifyAsTransactional === true,
   );
   if (needsNoConsent) return true;
-  const fraudDetection = await sections.load('fraud_detection');
-  return fraudDetection.privacyConsentRequired !== true && readAppSetting(fraudDetection, 'api_key') !== undefined;
+  const fraudDetection = await sections.readAfterDueRefresh('fraud_detection');
+  return (
+    fraudDetection.privacyConsentRequired !== true && readSettingForOsAndApp(fraudDetection, 'api_key') !== undefined
+  );
 }

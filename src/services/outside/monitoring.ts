@@ -5,7 +5,7 @@ import { getInstallationId } from '../../platform/settings';
 import type { JsonMap } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
 import { maskSecrets } from '../../records/maskSecrets';
-import { isPurposeAllowed } from '../consent/permissions';
+import { isTrackingOnWithNeededConsent } from '../consent/permissions';
 import type { OutsideDependencies } from './dependencies';
 import { omitNullish } from './eventRules';
 import type { Incident, Incidents } from './incidents';
@@ -46,12 +46,12 @@ export class Monitoring {
       report,
       send: (errors) => {
         const scopeLogs = [{ scope, logRecords: errors.map(createLogRecord) }];
-        return this.send('logs', { resourceLogs: [{ resource: this.createResource(), scopeLogs }] });
+        return this.send('logs', { resourceLogs: [{ resource: this.describeAppAndUser(), scopeLogs }] });
       },
     });
     const sendSpans = (incidents: readonly TimedIncident[]) => {
       const scopeSpans = [{ scope, spans: incidents.map(createSpan) }];
-      return this.send('traces', { resourceSpans: [{ resource: this.createResource(), scopeSpans }] });
+      return this.send('traces', { resourceSpans: [{ resource: this.describeAppAndUser(), scopeSpans }] });
     };
     this.requests = new Outbox({ device, report, send: sendSpans });
     this.waits = new Outbox({ device, report, send: sendSpans, batchSize: waitsPerMessage });
@@ -67,7 +67,7 @@ export class Monitoring {
     }
   }
 
-  private readonly isAllowed = (): Promise<boolean> => isPurposeAllowed('performance', this.dependencies);
+  private readonly isAllowed = (): Promise<boolean> => isTrackingOnWithNeededConsent('performance', this.dependencies);
 
   private readonly queueIncident = (incident: Incident): void => {
     if (incident.kind === 'request') void this.requests.add(incident, this.isAllowed);
@@ -79,7 +79,14 @@ export class Monitoring {
    * Adds the shopper's ids and location to all monitoring data that is sent from now on, if the shopper allows
    * monitoring.
    */
-  async identify({ userId, uniqueUserId, city, state, country, accountIds }: UserTraits): Promise<void> {
+  async addUserToLaterReportsIfAllowed({
+    userId,
+    uniqueUserId,
+    city,
+    state,
+    country,
+    accountIds,
+  }: UserTraits): Promise<void> {
     if (!(await this.isAllowed())) return;
     this.user = {
       'enduser.id': userId,
@@ -97,8 +104,8 @@ export class Monitoring {
     this.user = {};
   }
 
-  async flush(): Promise<void> {
-    await Promise.all([this.errors, this.requests, this.waits].map((outbox) => outbox.flush()));
+  async sendAllowedAndDropOthersNow(): Promise<void> {
+    await Promise.all([this.errors, this.requests, this.waits].map((outbox) => outbox.sendAllowedAndDropOthersNow()));
   }
 
   private readonly report = (error: unknown): void => {
@@ -107,7 +114,7 @@ export class Monitoring {
   };
 
   /** Returns what OpenTelemetry calls the "resource": the app, phone and shopper that the messages come from. */
-  private createResource(): object {
+  private describeAppAndUser(): object {
     return {
       attributes: attributes({
         'service.name': appInfo.name,
@@ -120,7 +127,7 @@ export class Monitoring {
   }
 
   private async send(path: string, content: object): Promise<void> {
-    const { endpoint } = await this.dependencies.sections.load('monitoring');
+    const { endpoint } = await this.dependencies.sections.readAfterDueRefresh('monitoring');
     const { monitoringToken: secret } = readBuildSettings();
     if (typeof endpoint !== 'string' || !endpoint || !secret) return;
     await postJson({

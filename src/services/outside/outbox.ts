@@ -44,25 +44,26 @@ export class Outbox<Message> {
   private async addIfAllowed(message: Message, maySend: () => Promise<boolean>): Promise<void> {
     if (!(await maySend())) return;
     this.waiting = [...this.waiting, { message, maySend }].slice(-maxWaiting);
-    this.scheduleSending();
+    this.sendFullBatchOrSchedule();
   }
 
   /**
    * Sends the messages if there are enough of them, or else schedules sending them later. Messages that are added while
    * a request is running are sent together after it.
    */
-  private scheduleSending(): void {
+  private sendFullBatchOrSchedule(): void {
     const { batchSize = defaultBatchSize } = this.dependencies;
-    if (this.waiting.length >= batchSize && !this.hasFailed && this.pendingRequests === 0) void this.flush();
-    else if (this.waiting.length > 0) this.timer ??= setTimeout(() => this.flush(), maxDelayMs);
+    if (this.waiting.length >= batchSize && !this.hasFailed && this.pendingRequests === 0)
+      void this.sendAllowedAndDropOthersNow();
+    else if (this.waiting.length > 0) this.timer ??= setTimeout(() => this.sendAllowedAndDropOthersNow(), maxDelayMs);
   }
 
   /**
    * Sends all waiting messages that are still allowed, and drops the others. Doesn't wait for the end of another
    * request, because the app may be about to close. Never rejects: messages that can't be sent stay in the queue.
    */
-  flush(): Promise<void> {
-    const sending = this.added.then(() => this.sendWaiting());
+  sendAllowedAndDropOthersNow(): Promise<void> {
+    const sending = this.added.then(() => this.sendAllowedAndDropOthers());
     this.sending = this.sending.then(() => sending);
     return this.sending;
   }
@@ -71,7 +72,7 @@ export class Outbox<Message> {
    * Sends the waiting messages that are still allowed, and drops the others. Messages that can't be sent return to the
    * queue, and the next attempt is scheduled.
    */
-  private async sendWaiting(): Promise<void> {
+  private async sendAllowedAndDropOthers(): Promise<void> {
     clearTimeout(this.timer);
     this.timer = undefined;
     const { waiting } = this;
@@ -84,7 +85,7 @@ export class Outbox<Message> {
       if (allowed.length > 0) await this.send(allowed);
     } finally {
       this.pendingRequests--;
-      this.scheduleSending();
+      this.sendFullBatchOrSchedule();
     }
   }
 

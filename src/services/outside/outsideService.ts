@@ -1,10 +1,10 @@
 import { randomId } from '../../platform/randomId';
-import { getInstallationId, readStoredLocale } from '../../platform/settings';
+import { getInstallationId, readLocaleIfStored } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import { boolean, isMap, type JsonMap } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
-import { readAppSetting, type SectionName } from '../configuration/sections';
+import { readSettingForOsAndApp, type SectionName } from '../configuration/sections';
 import type { OutsideDependencies } from './dependencies';
 import { isTargetingAllowed } from './eventRules';
 import { Outbox } from './outbox';
@@ -40,8 +40,8 @@ export class OutsideService {
     });
   }
 
-  flush(): Promise<void> {
-    return this.outbox.flush();
+  sendAllowedAndDropOthersNow(): Promise<void> {
+    return this.outbox.sendAllowedAndDropOthersNow();
   }
 
   /**
@@ -72,7 +72,7 @@ export class OutsideService {
   }
 
   private async loadIdentifySettings(): Promise<RecordOf<typeof IdentifySettings>> {
-    return IdentifySettings.read(await this.dependencies.sections.load(this.names.section));
+    return IdentifySettings.read(await this.dependencies.sections.readAfterDueRefresh(this.names.section));
   }
 
   /** Queues a call to the service. The call is sent together with others, if it is still allowed at that time. */
@@ -80,8 +80,8 @@ export class OutsideService {
     // Each country has its own services. If the shopper changes the country, calls that are still queued must not go to
     // the new country's services.
     const { store } = this.dependencies.device;
-    const { country } = readStoredLocale(store);
-    const isSameCountry = () => readStoredLocale(store).country === country;
+    const { country } = readLocaleIfStored(store);
+    const isSameCountry = () => readLocaleIfStored(store).country === country;
     return this.outbox.add(createMessage(operation, details), async () => isSameCountry() && (await maySend()));
   }
 
@@ -107,8 +107,8 @@ export class OutsideService {
   }
 
   private async loadEndpoint(): Promise<Endpoint | undefined> {
-    const section = await this.dependencies.sections.load(this.names.section);
-    const [address, secret] = [section.endpoint, readAppSetting(section, this.names.key)];
+    const section = await this.dependencies.sections.readAfterDueRefresh(this.names.section);
+    const [address, secret] = [section.endpoint, readSettingForOsAndApp(section, this.names.key)];
     return isText(address) && isText(secret) ? { address, secret } : undefined;
   }
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonMap } from '../../records/codecs';
 import { storeConsentAnswers, storeTrackingAnswer } from '../consent/permissions';
-import { saveTokens } from '../session/tokens';
+import { saveTokensAndShopperId } from '../session/tokens';
 import { testApp } from '../testing';
 import { Incidents } from './incidents';
 import { createOutsideServicesLoader } from './lazyOutsideServices';
@@ -35,8 +35,8 @@ async function createShopper(ownSections: Readonly<Record<string, JsonMap>>, isA
   for (const name of ['analytics', 'notification', 'marketing_analytics', 'fraud_detection', 'monitoring']) {
     sections[name] = { ...keys, endpoint: `https://others.example/${name}`, ...ownSections.all, ...ownSections[name] };
   }
-  app.sections.load.mockImplementation(async (name?: string) => sections[name ?? ''] ?? {});
-  app.sections.readNow.mockImplementation((name?: string) => sections[name ?? ''] ?? {});
+  app.sections.readAfterDueRefresh.mockImplementation(async (name?: string) => sections[name ?? ''] ?? {});
+  app.sections.readNowAndRefreshIfOutdated.mockImplementation((name?: string) => sections[name ?? ''] ?? {});
   const allow = (isOn: boolean) => {
     storeTrackingAnswer(app.device.store, 'enabled');
     storeConsentAnswers(app.device.store, { C4: isOn ? 1 : 0, C2: isOn ? 1 : 0 });
@@ -52,7 +52,7 @@ const jwt = (claims: object) => `x.${btoa(JSON.stringify(claims))}.x`;
 
 async function signIn({ device }: Awaited<ReturnType<typeof testApp>>, sub = 'u1'): Promise<void> {
   const token = jwt({ sub, email: 'alex@shop.example', given_name: 'Alex', country: 'US' });
-  await saveTokens(device, {
+  await saveTokensAndShopperId(device, {
     token,
     tokenType: 'Bearer',
     refreshToken: 'r',
@@ -137,8 +137,8 @@ test.each([
   const { services, app, incidents } = await createShopper({ all: { track: true } }, true);
   app.report.mockImplementation(incidents.recordError);
   respond.mockImplementation(async () => new Response(body, { status }));
-  await services.applyConsent();
-  await services.identifyUser();
+  await services.startOrStopServicesByConsent();
+  await services.identifyOrForgetUser();
   await services.track('Sale', { total: 2 });
   for (let times = 0; times < 3; times++) await services.flush();
   respond.mockClear();
@@ -172,7 +172,7 @@ test.each([
   const settings = { identifyAsTransactional: true, obfuscateIdentifyWhenDeny: true };
   const { services, app } = await createShopper({ all: settings }, isAllowed);
   await signIn(app);
-  await services.identifyUser();
+  await services.identifyOrForgetUser();
   await services.flush();
   const identified = sent.find(({ operation }) => operation === 'identify');
   expect(identified).toMatchObject({ userId: 'u1', traits });
@@ -195,7 +195,7 @@ test.each<[who: string, tracking: string, section: JsonMap, isAllowed: boolean]>
   ['a shop without fraud detection', 'disabled', { fraud_detection: {} }, false],
 ])('loads the outside services only if needed, for %s', async (_, tracking, sections, isAllowed) => {
   const app = await testApp();
-  app.sections.load.mockImplementation(async (name?: string) => (sections[name ?? ''] ?? {}) as JsonMap);
+  app.sections.readAfterDueRefresh.mockImplementation(async (name?: string) => (sections[name ?? ''] ?? {}) as JsonMap);
   storeTrackingAnswer(app.device.store, tracking);
   app.lifecycle.markFirstPageShown();
   const outside = createOutsideServicesLoader(() => ({ ...app, openPage: vi.fn() }), new Incidents());
@@ -206,7 +206,7 @@ test('tells the attribution service each change of the shopper, and the push add
   const { services, app } = await createShopper({}, true);
   for (const who of ['ana', 'ben', 'ana']) {
     await signIn(app, who);
-    await services.identifyUser();
+    await services.identifyOrForgetUser();
   }
   await services.registerPushToken('address');
   await services.flush();
@@ -220,7 +220,7 @@ test('tells the fraud detection service that the shopper has signed out', async 
   const { services, app } = await createShopper({}, true);
   await services.clearRiskAccount();
   await signIn(app);
-  await services.identifyUser();
+  await services.identifyOrForgetUser();
   await services.clearRiskAccount();
   await services.flush();
   const calls = sent.flatMap(({ operation, accountId }) =>
@@ -235,8 +235,8 @@ test('tells the fraud detection service that the shopper has signed out', async 
 test('tells no service who has signed in without consent', async () => {
   const { services, app } = await createShopper({ fraud_detection: { privacyConsentRequired: true } }, false);
   await signIn(app);
-  await services.applyConsent();
-  await services.identifyUser();
+  await services.startOrStopServicesByConsent();
+  await services.identifyOrForgetUser();
   await services.flush();
   expect(respond).not.toHaveBeenCalled();
 });
@@ -273,7 +273,7 @@ test('sends purchases and attributes to the engagement service', async () => {
 
 test('opens the page of the campaign that has brought the shopper', async () => {
   const { services, app, openPage } = await createShopper({ deep_link: {} }, true);
-  app.sections.readNow.mockImplementation(() => ({
+  app.sections.readNowAndRefreshIfOutdated.mockImplementation(() => ({
     deferredDeepLinkList: ['https://go.example/'],
   }));
   const deepLink = { link: 'https://go.example/1', media_source: 'radio', af_dp: '/product?id=cola' };
@@ -283,8 +283,8 @@ test('opens the page of the campaign that has brought the shopper', async () => 
       onDeepLinking: { status: 'FOUND', deepLink },
     }),
   );
-  await services.applyConsent();
-  await services.identifyUser();
+  await services.startOrStopServicesByConsent();
+  await services.identifyOrForgetUser();
   expect(app.navigation.mediaSource).toBe('radio');
   expect(openPage.mock.calls).toEqual([['/product?id=cola&mediaSource=radio']]);
 });
@@ -292,12 +292,12 @@ test('opens the page of the campaign that has brought the shopper', async () => 
 test('sends errors and waiting times without secrets, and none from before the consent', async () => {
   const { services, incidents, allow } = await createShopper({}, false);
   incidents.recordError(new Error('before'));
-  await services.applyConsent();
-  await services.identifyUser();
+  await services.startOrStopServicesByConsent();
+  await services.identifyOrForgetUser();
   incidents.recordError(new Error('meanwhile'));
   allow(true);
-  await services.applyConsent();
-  await services.identifyUser();
+  await services.startOrStopServicesByConsent();
+  await services.identifyOrForgetUser();
   incidents.recordError(new Error('token=hush&page=1'));
   incidents.startTimer('US_/orders?id=hush')();
   await services.flush();
@@ -314,8 +314,8 @@ test('identifies the shopper by the account id, or by a hash of the email addres
   const token = jwt({ sub: 'ana', email: 'Ana@Shop.example' });
   const id = async (settings: JsonMap) => {
     const sections = {
-      load: async () => settings,
-      readNow: () => settings,
+      readAfterDueRefresh: async () => settings,
+      readNowAndRefreshIfOutdated: () => settings,
     };
     return (await readTraits(token, { sections })).userId;
   };

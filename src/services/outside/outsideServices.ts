@@ -38,8 +38,12 @@ export class OutsideServices {
    * campaign that has led to the installation. Called at the start, after a sign-out, and when the shopper has changed
    * their consent.
    */
-  async applyConsent(): Promise<void> {
-    await this.waitForAll([this.deviceRisk.updateRiskId(), this.monitoring.applyConsent(), this.attribution.start()]);
+  async startOrStopServicesByConsent(): Promise<void> {
+    await this.waitAndReportErrors([
+      this.deviceRisk.requestOrDeleteRiskId(),
+      this.monitoring.applyConsent(),
+      this.attribution.startIfAllowedAndOpenCampaignPage(),
+    ]);
   }
 
   /**
@@ -47,9 +51,9 @@ export class OutsideServices {
    * skipped.
    */
   track(event: string, properties: JsonMap, options: TrackOptions = {}): Promise<void> {
-    const delivery = this.waitForAll([
-      this.analytics.track(event, properties, options),
-      this.engagement.track(event, properties),
+    const delivery = this.waitAndReportErrors([
+      this.analytics.queueEventIfAllowed(event, properties, options),
+      this.engagement.queueEventIfRulesOrConsentAllow(event, properties),
       this.attribution.track(event, properties),
     ]);
     this.eventsDelivered = this.eventsDelivered.then(() => delivery);
@@ -57,36 +61,39 @@ export class OutsideServices {
   }
 
   /** Tells each service who is signed in, as far as the shopper's consent and the shop's settings allow. */
-  async identifyUser(): Promise<void> {
+  async identifyOrForgetUser(): Promise<void> {
     const tokens = await this.dependencies.session.readStoredTokens();
     // Monitoring adds the user to all its reports, so it must forget a shopper who has signed out.
     if (!tokens) return this.monitoring.forgetUser();
     const traits = await readTraits(tokens.token, this.dependencies);
-    await this.waitForAll([
-      this.analytics.identify(traits),
+    await this.waitAndReportErrors([
+      this.analytics.sendTraitsAndRunIdentifyAction(traits),
       this.engagement.identify(traits),
       this.attribution.identify(traits),
-      this.deviceRisk.identify(traits),
-      this.monitoring.identify(traits),
+      this.deviceRisk.sendAccountIfAllowed(traits),
+      this.monitoring.addUserToLaterReportsIfAllowed(traits),
     ]);
   }
 
   /** Gives the phone's push token to the services that are allowed to receive it. */
   registerPushToken(token: string): Promise<void> {
-    return this.waitForAll([this.engagement.registerPushToken(token), this.attribution.registerPushToken(token)]);
+    return this.waitAndReportErrors([
+      this.engagement.registerPushToken(token),
+      this.attribution.registerPushToken(token),
+    ]);
   }
 
   /**
    * Sends the shopper's traits to the analytics, engagement and attribution services. The traits come from the access
    * token. `changes` replaces some of them, for example with an email address that a page has reported.
    */
-  async updateTraits(changes: Partial<UserTraits>): Promise<void> {
+  async sendAllTraitsWithChanges(changes: Partial<UserTraits>): Promise<void> {
     const tokens = await this.dependencies.session.readStoredTokens();
     const traits = copyWith(await readTraits(tokens?.token ?? '', this.dependencies), changes);
-    await this.waitForAll([
+    await this.waitAndReportErrors([
       this.analytics.sendTraits(traits),
       this.engagement.sendTraits(traits),
-      this.attribution.sendTraits(traits),
+      this.attribution.queueTraitsAsConsentAndSettingsAllow(traits),
     ]);
   }
 
@@ -101,11 +108,11 @@ export class OutsideServices {
   async flush(): Promise<void> {
     await this.eventsDelivered;
     const services = [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];
-    await this.waitForAll(services.map((service) => service.flush()));
+    await this.waitAndReportErrors(services.map((service) => service.sendAllowedAndDropOthersNow()));
   }
 
   /** Waits for calls to several services. If one fails, the error is reported, and the others go on. */
-  private async waitForAll(calls: readonly Promise<void>[]): Promise<void> {
+  private async waitAndReportErrors(calls: readonly Promise<void>[]): Promise<void> {
     await Promise.all(calls.map((call) => call.catch(this.dependencies.report)));
   }
 }

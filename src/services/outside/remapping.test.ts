@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { applyRule, RemappingRule } from './remapping';
+import { addConvertedValuesToTargetProperty, RemappingRule } from './remapping';
 
 const products = [{ sku: 'A' }, { sku: 'B' }];
 
@@ -35,11 +35,11 @@ test.each([
   [{ a: 1 }, { propertyName: 'b/c', remappedName: 'd' }, { a: 1 }],
 ])('changes %j with the rule %j to %j', (properties, rule, remapped) => {
   const copy = structuredClone(properties);
-  applyRule(copy, RemappingRule.read(rule));
+  addConvertedValuesToTargetProperty(copy, RemappingRule.read(rule));
   expect(copy).toEqual(remapped);
 });
 
 test('throws an error if a value is not a number', () => {
   const rule = RemappingRule.read({ propertyName: 'a', remappedName: 'b', valueType: 'int' });
-  expect(() => applyRule({ a: '1.5' }, rule)).toThrow('the type "int"');
+  expect(() => addConvertedValuesToTargetProperty({ a: '1.5' }, rule)).toThrow('the type "int"');
 });

@@ -36,7 +36,7 @@ type Properties = Record<string, unknown>;
  * Finds the values at `rule.propertyName` in an event, converts them to the type that the rule names, and stores the
  * copies where the rule says.
  */
-export function applyRule(event: Properties, rule: RemappingRule): void {
+export function addConvertedValuesToTargetProperty(event: Properties, rule: RemappingRule): void {
   const path = rule.propertyName.split('/');
   const lastKey = path.at(-1) ?? '';
   for (const parent of findParents(event, path)) {

@@ -33,7 +33,7 @@ export async function readTraits(
   { sections }: Pick<OutsideDependencies, 'sections'>,
 ): Promise<UserTraits> {
   const { sub, givenName, familyName, ...claims } = readClaims(token);
-  const settings = UserIdSettings.read(await sections.load('analytics_account_identifier'));
+  const settings = UserIdSettings.read(await sections.readAfterDueRefresh('analytics_account_identifier'));
   return {
     ...claims,
     uniqueUserId: sub,

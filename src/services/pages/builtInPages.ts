@@ -1,5 +1,5 @@
 import { type ActionResult, emptyResult, isUnreached } from '../../engine/actions/response';
-import { canShowPage } from '../../engine/pages/pageScaffold';
+import { hasAnyKnownNodeOrEmptyBody } from '../../engine/pages/pageScaffold';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { appText } from '../../platform/texts/appText';
 import { type JsonMap, map } from '../../records/codecs';
@@ -60,7 +60,7 @@ export function getOfflinePage(store: KeyValueStore): ActionResult {
   // Treat all components as known. If this version of the app lacks one of them, that is reported when the page is
   // drawn.
   const allComponents = { has: () => true };
-  if (!canShowPage(storedPage, allComponents)) return createOfflinePage();
+  if (!hasAnyKnownNodeOrEmptyBody(storedPage, allComponents)) return createOfflinePage();
   return {
     ...emptyResult,
     offline: true,

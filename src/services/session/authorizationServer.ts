@@ -30,7 +30,7 @@ export async function loadSignInSettings({
   sections,
   report,
 }: Pick<SessionDependencies, 'sections' | 'report'>): Promise<RecordOf<typeof SignInSettings>> {
-  return SignInSettings.read(await sections.load('auth'), report);
+  return SignInSettings.read(await sections.readAfterDueRefresh('auth'), report);
 }
 
 /**
@@ -44,7 +44,10 @@ export interface JourneyServer {
 }
 
 /** Returns the authorization server's URLs for a journey, and the app's client id. */
-export async function getJourneyServer(journey: string, dependencies: SessionDependencies): Promise<JourneyServer> {
+export async function buildAuthorizationServerForJourney(
+  journey: string,
+  dependencies: SessionDependencies,
+): Promise<JourneyServer> {
   const { tenant, client_id } = await loadSignInSettings(dependencies);
   if (!client_id) throw new Error('The settings have no "client_id" in the section "auth", so nobody can sign in.');
   const { url } = fillUrlTemplate(`${dependencies.settings.authorizationServerUrl}{journey}/oauth2/v2.0/`, {

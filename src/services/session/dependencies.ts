@@ -5,7 +5,7 @@ import type { SettingsSections } from '../configuration/sections';
 /** The services that the session needs from the rest of the app. */
 export interface SessionDependencies {
   readonly device: Device;
-  readonly sections: Pick<SettingsSections, 'load'>;
+  readonly sections: Pick<SettingsSections, 'readAfterDueRefresh'>;
   readonly settings: Pick<BuildSettings, 'authorizationServerUrl'>;
   readonly report: (error: unknown) => void;
 }

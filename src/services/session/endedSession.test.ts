@@ -3,9 +3,9 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { ComponentRegistry } from '../../engine/nodes/componentRegistry';
 import { createStandaloneScope } from '../../engine/pages/testing';
 import { testApp } from '../testing';
-import { offerSignIn } from './endedSession';
+import { offerSignInAfterSessionEnd } from './endedSession';
 import { takeStoredForm } from './storedForm';
-import { saveTokens } from './tokens';
+import { saveTokensAndShopperId } from './tokens';
 
 const tokens = (tokenJourney: string, sub = 'ana') => {
   const token = new UnsecuredJWT({ sub, exp: Date.now() / 1000 + 3600 }).encode();
@@ -16,21 +16,21 @@ const tokens = (tokenJourney: string, sub = 'ana') => {
 async function createShopper(journey: string) {
   const app = await testApp();
   vi.stubGlobal('fetch', async () => new Response());
-  app.sections.load.mockResolvedValue({
+  app.sections.readAfterDueRefresh.mockResolvedValue({
     tenant: 'shop',
     client_id: 'app',
     journeys: { new: 'sign_up_' },
   });
-  app.navigation.openPage({ path: '/cart', address: '/cart?step=2', parameters: {} });
-  const show = vi.spyOn(app.messages, 'show').mockReturnValue();
+  app.navigation.openPageUnlessJustOpened({ path: '/cart', address: '/cart?step=2', parameters: {} });
+  const show = vi.spyOn(app.messages, 'showOrPostpone').mockReturnValue();
   return {
     ...app,
-    signIn: (name?: string) => saveTokens(app.device, tokens(journey, name)),
+    signIn: (name?: string) => saveTokensAndShopperId(app.device, tokens(journey, name)),
     startJourney: (name: string) => app.run('action:open_oauth_journey', { journey: name, 'additional-shop': '7' }),
     /** The messages on the next page, with the parameters of the button that signs in. */
     async nextPageMessages() {
       show.mockClear();
-      if (app.device.store.read('persistent:ended_session')) await offerSignIn(app);
+      if (app.device.store.read('persistent:ended_session')) await offerSignInAfterSessionEnd(app);
       return show.mock.calls.map(([{ message, actions }]) => [message, actions?.[1]?.parameters]);
     },
     press(button: 'dismiss' | 'signIn') {

@@ -1,5 +1,5 @@
 import { type ActionItem, type ActionResult, ButtonItem, emptyResult } from '../../engine/actions/response';
-import { serializeRestorableInput } from '../../engine/pages/captureUserInput';
+import { serializeInputToRestoreAfterSignIn } from '../../engine/pages/captureUserInput';
 import type { Texts } from '../../network/dependencies';
 import type { Device } from '../../platform/device';
 import { endedSessionKey, sessionKey } from '../../platform/settings';
@@ -9,7 +9,7 @@ import { parseJsonOrThrow } from '../../records/values';
 import type { AppServices } from '../appServices';
 import { loadSignInSettings } from './authorizationServer';
 import { readClaims } from './claims';
-import { resetTab, signOut } from './signOut';
+import { clearTabDataAndRestart, signOutAndRestart } from './signOut';
 import { type StoredForm, storedFormKey } from './storedForm';
 import { pickParametersForLaterJourneys } from './storedJourney';
 
@@ -49,7 +49,7 @@ export async function endSession(app: AppServices): Promise<ActionResult> {
     // Store the session first, because the sign-out deletes the tokens, which contain the shopper's id and sign-in
     // method.
     const shopper = await storeEndedSession(app);
-    return await keepPageAndFormDuring(() => signOut(app), shopper, app);
+    return await keepPageAndFormDuring(() => signOutAndRestart(app), shopper, app);
   } finally {
     lifecycle.isSigningOut = false;
   }
@@ -74,7 +74,7 @@ async function storeEndedSession({ session, device, report }: AppServices): Prom
  */
 export function signOutThisTab(app: AppServices): Promise<ActionResult> {
   const endedSession = parseTexts(app.device.store.read(endedSessionKey));
-  const reset = () => resetTab(app);
+  const reset = () => clearTabDataAndRestart(app);
   // If no ended session is stored, the shopper has signed out on purpose, so nothing is kept.
   return endedSession ? keepPageAndFormDuring(reset, endedSession.shopper, app) : reset();
 }
@@ -91,7 +91,7 @@ async function keepPageAndFormDuring<T>(
   const { tabStore } = app.device;
   const { address = '' } = app.navigation.current ?? {};
   const page = app.currentPageScope();
-  const filledIn = page && serializeRestorableInput(page);
+  const filledIn = page && serializeInputToRestoreAfterSignIn(page);
   const result = await deleteOthers();
   tabStore.write(lastPageKey, address);
   if (filledIn && shopper)
@@ -107,7 +107,7 @@ function parseTexts(json: string | undefined): Texts | undefined {
  * Tells the shopper that the session has ended, unless they have already signed in again. The dialog appears in every
  * tab and after every reload, until the shopper has closed it.
  */
-export async function offerSignIn(app: AppServices): Promise<void> {
+export async function offerSignInAfterSessionEnd(app: AppServices): Promise<void> {
   const { session, messages, device, runOnPage } = app;
   if (await session.isSignedIn()) return forgetEndedSession(device);
 
@@ -120,7 +120,10 @@ export async function offerSignIn(app: AppServices): Promise<void> {
     if (pressed !== signIn) device.tabStore.remove(storedFormKey);
     runOnPage(pressed);
   };
-  messages.show({ type: 'dialog', message: appText('signedOutMessage'), actions: [dismiss, signIn] }, { run });
+  messages.showOrPostpone(
+    { type: 'dialog', message: appText('signedOutMessage'), actions: [dismiss, signIn] },
+    { run },
+  );
 }
 
 /** Returns the parameters of the earlier sign-in, and the page to which the shopper returns. */

@@ -3,8 +3,8 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { failedResult } from '../../engine/actions/response';
 import { delay } from '../../platform/timeLimits';
 import { testApp } from '../testing';
-import { openJourney } from './journey';
-import { resumeJourney } from './journeyReturn';
+import { finishEarlierSignInOrStartNew } from './journey';
+import { startExchangeAfterReturnFromSignIn } from './journeyReturn';
 import { storeJourneyResponse } from './storedJourney';
 
 type Parameters = Readonly<Record<string, string>>;
@@ -16,15 +16,15 @@ async function createShopper(parameters: Parameters, country = 'US') {
   const app = await testApp();
   // An invalid entry must not prevent the sign-in.
   const journeys = { new: 'sign_up_', onboarding: null };
-  app.sections.load.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys });
+  app.sections.readAfterDueRefresh.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys });
   const exp = Math.trunc(Date.now() / 1000) + 3600;
   const access_token = new UnsecuredJWT({ sub: 'ana', country, exp }).encode();
   const server = vi.fn(async (_: string, __: { body: URLSearchParams }) =>
     Response.json({ access_token, refresh_token: 'refresh', id_token: 'id' }),
   );
   vi.stubGlobal('fetch', server);
-  app.navigation.openPage({ path: '/cart', address: '/cart', parameters: {} });
-  const startJourney = () => openJourney({ parameters: { journey: 'sign_in_', ...parameters } }, app);
+  app.navigation.openPageUnlessJustOpened({ path: '/cart', address: '/cart', parameters: {} });
+  const startJourney = () => finishEarlierSignInOrStartNew({ parameters: { journey: 'sign_in_', ...parameters } }, app);
   /** The browser doesn't keep the page in memory, so the app starts again after the journey. */
   const startJourneyWithReload = async () => {
     app.device.visitSite.mockReturnValueOnce(new Promise(() => {}));
@@ -44,7 +44,7 @@ async function createShopper(parameters: Parameters, country = 'US') {
     async returnWith(response: string) {
       const state = journeyUrl.searchParams.get('state');
       await storeJourneyResponse(new URL(`https://shop.example/oauth/redirect?${response}&state=${state}`), app);
-      const returned = resumeJourney(app);
+      const returned = startExchangeAfterReturnFromSignIn(app);
       return returned && { journey: returned.journey, result: await returned.result };
     },
   };
@@ -214,7 +214,7 @@ test('doesn’t open the sign-in if the shopper has opened another page in the m
   const { app, startJourney } = await createShopper({});
   app.device.visitSite.mockClear();
   const starting = startJourney();
-  app.navigation.openPage({ path: '/home', address: '/home', parameters: {} });
+  app.navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
   await starting;
   expect(app.device.visitSite).not.toHaveBeenCalled();
 });

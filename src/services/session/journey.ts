@@ -1,13 +1,13 @@
 import { type ActionResult, emptyResult, failedResult, unansweredResult } from '../../engine/actions/response';
 import { omitSecrets } from '../../network/parameters';
-import { readStoredLocale } from '../../platform/settings';
+import { readLocaleIfStored } from '../../platform/settings';
 import type { ActionRequest } from '../actions/actionHandler';
 import { callUrlOrReloadPage, reloadCurrentPage } from '../actions/loadPage';
 import type { AppServices } from '../appServices';
 import { storeSignInParameters } from './endedSession';
 import { applyJourneyOutcome } from './journeyEnd';
 import { createSignInUrl, randomState } from './journeyRequest';
-import { finishJourney, resumeJourney } from './journeyReturn';
+import { finishJourney, startExchangeAfterReturnFromSignIn } from './journeyReturn';
 import { Journey, storeJourney } from './storedJourney';
 
 /**
@@ -15,10 +15,10 @@ import { Journey, storeJourney } from './storedJourney';
  * end of the journey, the shopper returns to the current page, and this function handles the response of the server. If
  * the browser has closed the app in the meantime, `finishSignIn` handles the response at the next start.
  */
-export async function openJourney(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+export async function finishEarlierSignInOrStartNew(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   // The shopper may have left the sign-in pages, gone back to them later and signed in there. In this case, complete
   // that sign-in instead of starting a new one.
-  const returnedJourney = resumeJourney(app);
+  const returnedJourney = startExchangeAfterReturnFromSignIn(app);
   return returnedJourney ? finishJourney(returnedJourney, app) : openNewJourney(request, app);
 }
 
@@ -81,13 +81,13 @@ async function completeJourney(
   // Reset `isSigningIn` before this journey ends. Its end can start another journey, which would be ignored while
   // `isSigningIn` is true.
   lifecycle.isSigningIn = false;
-  const returnedJourney = resumeJourney(app);
+  const returnedJourney = startExchangeAfterReturnFromSignIn(app);
   return returnedJourney ? finishJourney(returnedJourney, app) : endUnansweredJourney(journey, hasLoaded, app);
 }
 
 /** Creates a journey that returns to the current page. A name such as "signin_" is completed with the country. */
 function createJourney(name: string, parameters: Journey['parameters'], { device, navigation }: AppServices): Journey {
-  const { country = '' } = readStoredLocale(device.store);
+  const { country = '' } = readLocaleIfStored(device.store);
   const fullName = name.endsWith('_') ? name + country : name;
   return Journey.read({ ...navigation.current, name: fullName, parameters, state: randomState() });
 }

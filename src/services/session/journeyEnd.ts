@@ -1,6 +1,6 @@
 import { type ActionResult, failedResult } from '../../engine/actions/response';
 import type { Texts } from '../../network/dependencies';
-import { readStoredLocale, sessionKey } from '../../platform/settings';
+import { readLocaleIfStored, sessionKey } from '../../platform/settings';
 import { appText } from '../../platform/texts/appText';
 import type { AppServices } from '../appServices';
 import { loadSignInSettings } from './authorizationServer';
@@ -29,7 +29,7 @@ export async function applyJourneyOutcome(
 ): Promise<ActionResult> {
   if (error === 'cancel') return failedResult;
   const country = tokens && readClaims(tokens.token).country;
-  const isOtherCountry = country !== undefined && country !== readStoredLocale(app.device.store).country;
+  const isOtherCountry = country !== undefined && country !== readLocaleIfStored(app.device.store).country;
   if (isOtherCountry) await handleOtherCountry(error, journey.parameters, app);
   else if (error !== undefined) await openNextJourney(error, journey.parameters, app);
   else return startSessionAfterJourney(tokens, journey, app);
@@ -48,7 +48,7 @@ async function handleOtherCountry(error: string | undefined, parameters: Texts, 
     app.runOnPage({ action: 'action:show_custom_alert', type: '', parameters: { alertPayload } });
   } else if (parameters['additional-prevent-zone']) {
     // This journey already accepted only accounts of the shop's country, so a second attempt would be refused, too.
-    app.messages.show({ type: 'banner', style: 'error', message: appText('refusedMessage') });
+    app.messages.showOrPostpone({ type: 'banner', style: 'error', message: appText('refusedMessage') });
   } else {
     await openNextJourney(error, parameters, app, { preventZone: true });
   }
@@ -97,7 +97,7 @@ async function startSessionAfterJourney(
     if (!hasNewTokens && wasSignedIn) device.store.write(sessionKey, 'true');
     return { ...result, outcome: hasNewTokens ? 'done' : 'refused' };
   } catch (error) {
-    messages.show({ type: 'dialog', title: 'Error', message: String(error) });
+    messages.showOrPostpone({ type: 'dialog', title: 'Error', message: String(error) });
     return failedResult;
   }
 }

@@ -1,6 +1,6 @@
 import type { Texts } from '../../network/dependencies';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { readStoredLocale } from '../../platform/settings';
+import { readLocaleIfStored } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { readTrackingAnswer } from '../consent/permissions';
 import { encodeSignInContext } from '../outside/context';
@@ -11,7 +11,7 @@ import type { Journey } from './storedJourney';
 
 /** Returns the URL of the authorization server's page for a journey. */
 export async function createSignInUrl(journey: Journey, app: AppServices): Promise<string> {
-  const { server, client } = await app.session.getJourneyServer(journey.name);
+  const { server, client } = await app.session.buildAuthorizationServerForJourney(journey.name);
   const protocolParameters = {
     response_type: 'code',
     client_id: client.client_id,
@@ -43,7 +43,7 @@ const protocolKeys = /^(client_id|redirect_uri|scope|state|response_(type|mode)|
 export async function createAdditionalParameters({ parameters, path }: Journey, app: AppServices): Promise<Texts> {
   const { store } = app.device;
   const { token, tokenId } = (await app.session.readStoredTokens()) ?? {};
-  const { ui_locales = readStoredLocale(store).language, prompt_values: prompt } = parameters;
+  const { ui_locales = readLocaleIfStored(store).language, prompt_values: prompt } = parameters;
   return {
     // The page from which the shopper has come, for the analytics of the sign-in pages.
     ...(isTrackingAllowed(store) && { referral: path }),

@@ -1,11 +1,11 @@
 import type { ActionResult, Outcome } from '../../engine/actions/response';
 import { mayBeNetworkError } from '../../platform/connectivity';
-import { openUrl } from '../actions/openPage';
+import { openPageOrSite } from '../actions/openPage';
 import type { AppServices } from '../appServices';
 import { requestTokens } from './authorizationServer';
 import { applyJourneyOutcome, type JourneyOutcome } from './journeyEnd';
 import { createAdditionalParameters, createReturnUrl } from './journeyRequest';
-import { type Journey, missingParameter, takeAnsweredJourney } from './storedJourney';
+import { type Journey, missingParameter, takeSignInJourneyAndMatchingResponse } from './storedJourney';
 
 export interface JourneyWithPendingResult {
   readonly journey: Journey;
@@ -16,8 +16,8 @@ export interface JourneyWithPendingResult {
  * Begins to exchange the authorization server's response for a session, if the shopper has just returned to this tab
  * from a journey such as signing in. Returns undefined if no response is stored.
  */
-export function resumeJourney(app: AppServices): JourneyWithPendingResult | undefined {
-  const answered = takeAnsweredJourney(app.device);
+export function startExchangeAfterReturnFromSignIn(app: AppServices): JourneyWithPendingResult | undefined {
+  const answered = takeSignInJourneyAndMatchingResponse(app.device);
   if (!answered) return undefined;
   const { journey, response } = answered;
   return { journey, result: endJourney(journey, response, app) };
@@ -39,7 +39,7 @@ export async function finishJourney(
   const isStillOnPage = app.navigation.current?.address === journey.address;
   const nextPage = isStillOnPage && goTo !== journey.address ? goTo : undefined;
   if (!arePagesNew) await reloadPages(nextPage, app);
-  else if (nextPage) await openUrl({ url: nextPage }, app);
+  else if (nextPage) await openPageOrSite({ url: nextPage }, app);
   return { ...others, goTo: undefined, reload: false };
 }
 
@@ -49,7 +49,7 @@ async function reloadPages(nextPage: string | undefined, app: AppServices): Prom
   // This also closes the other tabs, so that the next page can't appear as it was before the sign-in.
   navigation.resetCoveredPages();
   if (nextPage) {
-    await openUrl({ url: nextPage }, app);
+    await openPageOrSite({ url: nextPage }, app);
     // The page that was on top is now covered by the new one, and must be reloaded like the other covered pages.
     navigation.resetCoveredPages();
   } else {
@@ -84,11 +84,15 @@ async function exchangeResponse(
   if (error) throw new Error(`The authorization server refused the sign-in: ${error}.`);
   const code = response.get('code');
   if (!code) throw new Error(missingParameter('code'));
-  const tokens = await requestTokens(await app.session.getJourneyServer(journey.name), 'authorization_code', {
-    ...(await createAdditionalParameters(journey, app)),
-    code,
-    redirect_uri: createReturnUrl(app),
-  });
+  const tokens = await requestTokens(
+    await app.session.buildAuthorizationServerForJourney(journey.name),
+    'authorization_code',
+    {
+      ...(await createAdditionalParameters(journey, app)),
+      code,
+      redirect_uri: createReturnUrl(app),
+    },
+  );
   if (!tokens) throw new Error('The authorization server refused the authorization code.');
   return { tokens };
 }

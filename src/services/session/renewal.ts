@@ -1,5 +1,5 @@
 import { withLock } from '../../platform/withLock';
-import { getJourneyServer, requestTokens, revokeTokens } from './authorizationServer';
+import { buildAuthorizationServerForJourney, requestTokens, revokeTokens } from './authorizationServer';
 import type { SessionDependencies } from './dependencies';
 import { isPastRefreshWindow, readTokens, replaceTokens, type TokenRecord } from './tokens';
 
@@ -7,7 +7,7 @@ import { isPastRefreshWindow, readTokens, replaceTokens, type TokenRecord } from
  * Renews the tokens. A refresh token works only once, so only one tab at a time renews them. All others wait, then find
  * that `refusedToken` was replaced, and use the new tokens.
  */
-export function renewTokens(
+export function renewTokensUnlessReplaced(
   dependencies: SessionDependencies,
   refusedToken?: string,
 ): Promise<TokenRecord | undefined> {
@@ -28,7 +28,7 @@ async function requestNewTokens(
   dependencies: SessionDependencies,
 ): Promise<TokenRecord | undefined> {
   const { device } = dependencies;
-  const server = await getJourneyServer(tokens.tokenJourney, dependencies);
+  const server = await buildAuthorizationServerForJourney(tokens.tokenJourney, dependencies);
   const renewed = await requestTokens(server, 'refresh_token', { refresh_token: tokens.refreshToken }, tokens);
   if (!renewed) return undefined;
   if (await replaceTokens(device, tokens, renewed)) return renewed;

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testDevice } from '../../platform/testing';
 import { readClaims } from './claims';
 import { Session } from './session';
-import { deleteTokens, saveTokens, TokenRecord } from './tokens';
+import { deleteTokens, saveTokensAndShopperId, TokenRecord } from './tokens';
 
 const now = () => Math.trunc(Date.now() / 1000);
 const day = 24 * 60 * 60;
@@ -32,14 +32,14 @@ const tokenResponse = ({ token, refreshToken, tokenId }: Partial<TokenRecord>) =
 async function createPhone(stored?: TokenRecord) {
   const device = testDevice();
   const report = vi.fn();
-  const sections = { load: async () => ({ tenant: 'shop', client_id: 'app' }) };
+  const sections = { readAfterDueRefresh: async () => ({ tenant: 'shop', client_id: 'app' }) };
   const session = new Session({
     device,
     sections,
     settings: { authorizationServerUrl: 'https://login/{tenant}/' },
     report,
   });
-  if (stored) await saveTokens(device, stored);
+  if (stored) await saveTokensAndShopperId(device, stored);
   return { device, session, report };
 }
 
@@ -54,7 +54,7 @@ afterEach(() => void vi.unstubAllGlobals());
 test('replaces the tokens, stores the shopper’s account, and masks the tokens in logs', async () => {
   const [first, second] = [tokens('first'), tokens('second', { extension_accountids: '[7, 8]' })];
   const { device, session } = await createPhone(first);
-  await saveTokens(device, second);
+  await saveTokensAndShopperId(device, second);
   expect(await session.readStoredTokens()).toEqual(second);
   expect(device.store.read('x-poc-id')).toBe('7');
   expect(TokenRecord.format(second)).not.toMatch(/second|eyJ/);
@@ -65,7 +65,7 @@ test('moves the tokens of an earlier version from the settings to the secrets', 
   const { token } = tokens('old');
   const stored = { token, token_type: 'jwt', refresh_token: 'r', token_journey: 'signin', token_id: 'i' };
   for (const [key, value] of Object.entries(stored)) device.store.write(key, value);
-  expect(await session.createTokenHeaders()).toEqual({ 'x-token': token, 'x-token-type': 'jwt' });
+  expect(await session.createTokenHeadersAfterDueRenewal()).toEqual({ 'x-token': token, 'x-token-type': 'jwt' });
   expect(device.store.keys()).toEqual(['pending_refresh_token']);
   await deleteTokens(device);
   expect(await session.isSignedIn()).toBe(false);
@@ -79,7 +79,7 @@ test.each<[ago: string, seconds: number, renewals: number]>([
 ])('a token that has expired %s ago (%i seconds) is renewed %i times', async (_, seconds, renewals) => {
   const { session } = await createPhone(tokens('old', { exp: now() - seconds }));
   server.mockImplementation(() => tokenResponse(tokens('new')));
-  await session.createTokenHeaders();
+  await session.createTokenHeadersAfterDueRenewal();
   expect(server).toHaveBeenCalledTimes(renewals);
 });
 
@@ -88,7 +88,7 @@ test('renews an expired token once for several requests, and keeps the tokens th
   const { session } = await createPhone(old);
   const { token } = tokens('new');
   server.mockImplementation(async () => tokenResponse({ token }));
-  const headers = await Promise.all(Array.from({ length: 10 }, () => session.createTokenHeaders()));
+  const headers = await Promise.all(Array.from({ length: 10 }, () => session.createTokenHeadersAfterDueRenewal()));
   expect(new Set(headers.map((sent) => sent['x-token']))).toEqual(new Set([token]));
   expect(await session.renewTokens(old.token)).toBe(true);
   expect(server.mock.calls).toEqual([
@@ -106,10 +106,10 @@ test.each([-50 * day, -3600, 3600, 50 * day])(
     const createTimes = () => ({ iat: now() - ahead, exp: now() - ahead + 3600 });
     const { session } = await createPhone(tokens('old', createTimes()));
     server.mockImplementation(() => tokenResponse(tokens('new', createTimes())));
-    await session.createTokenHeaders();
+    await session.createTokenHeadersAfterDueRenewal();
     expect(server).toHaveBeenCalledTimes(0);
     vi.setSystemTime(Date.now() + 3_800_000);
-    for (let request = 0; request < 3; request++) await session.createTokenHeaders();
+    for (let request = 0; request < 3; request++) await session.createTokenHeadersAfterDueRenewal();
     expect(server).toHaveBeenCalledTimes(1);
     vi.useRealTimers();
   },
@@ -121,7 +121,7 @@ test('renews tokens that were stored before the phone’s clock was corrected', 
   const { session } = await createPhone(tokens('old', { iat: today / 1000, exp: today / 1000 + 3600 }));
   vi.setSystemTime(today);
   server.mockImplementation(() => tokenResponse(tokens('new', { iat: now() })));
-  for (let request = 0; request < 3; request++) await session.createTokenHeaders();
+  for (let request = 0; request < 3; request++) await session.createTokenHeadersAfterDueRenewal();
   expect(server).toHaveBeenCalledTimes(1);
   vi.useRealTimers();
 });
@@ -129,10 +129,10 @@ test('renews tokens that were stored before the phone’s clock was corrected', 
 test('doesn’t ask an unavailable authorization server before every request', async () => {
   const { session } = await createPhone(tokens('old', { exp: now() - 180 }));
   server.mockImplementation(() => new Response('', { status: 503 }));
-  for (let request = 0; request < 3; request++) await session.createTokenHeaders();
+  for (let request = 0; request < 3; request++) await session.createTokenHeadersAfterDueRenewal();
   expect(server).toHaveBeenCalledTimes(1);
   vi.setSystemTime(Date.now() + 3_600_000);
-  await session.createTokenHeaders();
+  await session.createTokenHeadersAfterDueRenewal();
   expect(server).toHaveBeenCalledTimes(2);
   vi.useRealTimers();
 });
@@ -143,7 +143,7 @@ test('sends the old token if the renewal takes longer than five seconds', async 
   const { session } = await createPhone(old);
   let end = (_: Response) => {};
   server.mockReturnValue(new Promise((resolve) => (end = resolve)));
-  const headers = session.createTokenHeaders();
+  const headers = session.createTokenHeadersAfterDueRenewal();
   await vi.waitFor(() => expect(server).toHaveBeenCalled());
   await vi.advanceTimersByTimeAsync(5000);
   expect(await headers).toEqual({ 'x-token': old.token, 'x-token-type': 'jwt' });
@@ -154,7 +154,7 @@ test('sends the old token if the renewal takes longer than five seconds', async 
 test('uses the latest tokens from memory when the app is hidden before they are read, but none of another shopper', async () => {
   const [old, next] = [tokens('old'), tokens('next')];
   const { device, session } = await createPhone(old);
-  await session.createTokenHeaders();
+  await session.createTokenHeadersAfterDueRenewal();
   server.mockImplementation(() => tokenResponse(next));
   await session.renewTokens(old.token);
   const read = vi.spyOn(device.secrets, 'read').mockReturnValue(new Promise(() => {}));
@@ -163,20 +163,20 @@ test('uses the latest tokens from memory when the app is hidden before they are 
     hideApp = run;
     return () => {};
   });
-  const headersOfWaitingRequest = session.createTokenHeaders();
+  const headersOfWaitingRequest = session.createTokenHeadersAfterDueRenewal();
   hideApp();
   expect(await headersOfWaitingRequest).toMatchObject({ 'x-token': next.token });
   device.onHidden.mockImplementation((run) => {
     run();
     return () => {};
   });
-  expect(await session.createTokenHeaders()).toMatchObject({ 'x-token': next.token });
+  expect(await session.createTokenHeadersAfterDueRenewal()).toMatchObject({ 'x-token': next.token });
   read.mockRestore();
   const other = tokens('other', { sub: 'ivo' });
-  await saveTokens(device, other);
-  expect(await session.createTokenHeaders()).toMatchObject({ 'x-token': other.token });
+  await saveTokensAndShopperId(device, other);
+  expect(await session.createTokenHeadersAfterDueRenewal()).toMatchObject({ 'x-token': other.token });
   await deleteTokens(device);
-  expect(await session.createTokenHeaders()).toEqual({});
+  expect(await session.createTokenHeadersAfterDueRenewal()).toEqual({});
 });
 
 test('tells a refused renewal from a server error, and keeps the tokens in both cases', async () => {

@@ -36,7 +36,7 @@ export class Session {
   }
 
   /** Returns the headers that tell the shop's backend who is signed in. An expired token is renewed first. */
-  async createTokenHeaders(): Promise<Texts> {
+  async createTokenHeadersAfterDueRenewal(): Promise<Texts> {
     const tokens = this.hasNoStoredSession() ? undefined : await this.getTokensForRequest();
     return tokens ? { 'x-token': tokens.token, 'x-token-type': tokens.tokenType } : {};
   }
@@ -54,8 +54,8 @@ export class Session {
   }
 
   private async requestNewTokens(refusedToken: string | undefined): Promise<boolean> {
-    const { renewTokens } = await import('./renewal');
-    const tokens = await renewTokens(this.dependencies, refusedToken);
+    const { renewTokensUnlessReplaced } = await import('./renewal');
+    const tokens = await renewTokensUnlessReplaced(this.dependencies, refusedToken);
     await this.cacheTokens(tokens);
     return tokens !== undefined;
   }
@@ -72,7 +72,7 @@ export class Session {
    * Deletes the tokens, and starts to revoke them at the authorization server. Doesn't wait for the server, so that
    * shoppers can sign out while offline. Resolves to false if there were no tokens, or if they can't be read.
    */
-  async deleteTokens(): Promise<boolean> {
+  async deleteTokensIfAnyAndStartRevoking(): Promise<boolean> {
     if (this.hasNoStoredSession()) return false;
     const { device, report } = this.dependencies;
     const { readTokens, deleteTokens } = await import('./tokens');
@@ -85,13 +85,13 @@ export class Session {
 
   private async revokeTokens(tokens: TokenRecord): Promise<void> {
     const { revokeTokens } = await import('./authorizationServer');
-    await revokeTokens(await this.getJourneyServer(tokens.tokenJourney), tokens);
+    await revokeTokens(await this.buildAuthorizationServerForJourney(tokens.tokenJourney), tokens);
   }
 
   /** Returns the URLs of the authorization server for a journey. */
-  async getJourneyServer(journey: string): Promise<JourneyServer> {
-    const { getJourneyServer } = await import('./authorizationServer');
-    return getJourneyServer(journey, this.dependencies);
+  async buildAuthorizationServerForJourney(journey: string): Promise<JourneyServer> {
+    const { buildAuthorizationServerForJourney } = await import('./authorizationServer');
+    return buildAuthorizationServerForJourney(journey, this.dependencies);
   }
 
   /**
@@ -105,27 +105,27 @@ export class Session {
         const tokens = this.readCachedTokens();
         if (tokens) resolve(tokens);
       });
-      this.loadValidTokens().finally(unsubscribe).then(resolve, reject);
+      this.readTokensAndTryRenewalIfExpired().finally(unsubscribe).then(resolve, reject);
     });
   }
 
   /**
    * Returns the stored tokens. If they have expired, tries to renew them first, and returns the old ones if that fails.
    */
-  private async loadValidTokens(): Promise<TokenRecord | undefined> {
+  private async readTokensAndTryRenewalIfExpired(): Promise<TokenRecord | undefined> {
     const { needsRenewalBeforeUse } = await import('./tokens');
-    const tokens = await this.loadTokens();
+    const tokens = await this.loadAndCacheTokens();
     const isRenewalDue =
       tokens && needsRenewalBeforeUse(tokens, this.dependencies.device) && !this.wasRenewalTriedRecently(tokens);
     if (!isRenewalDue) return tokens;
     await this.renewTokens(tokens.token).catch(this.dependencies.report);
-    const latestTokens = await this.loadTokens();
+    const latestTokens = await this.loadAndCacheTokens();
     // If the renewal has failed, these are still the old tokens. Remembering them prevents another renewal for a while.
     this.latestRenewal = latestTokens && { token: latestTokens.token, at: Date.now() };
     return latestTokens;
   }
 
-  private async loadTokens(): Promise<TokenRecord | undefined> {
+  private async loadAndCacheTokens(): Promise<TokenRecord | undefined> {
     const { readTokens } = await import('./tokens');
     const tokens = await readTokens(this.dependencies.device);
     await this.cacheTokens(tokens);

@@ -11,7 +11,7 @@ import { startSendingQueuedEvents } from '../start/lifecycleEvents';
 import { loadFirstPath } from '../start/loadFirstPath';
 
 /** Deletes everything that belongs to the shopper, and returns to the first page. */
-export async function signOut(app: AppServices): Promise<ActionResult> {
+export async function signOutAndRestart(app: AppServices): Promise<ActionResult> {
   app.messages.removeAllNotices();
   resetNavigation(app);
   await startSendingQueuedEvents(app, { isSignOut: true });
@@ -24,7 +24,7 @@ export async function signOut(app: AppServices): Promise<ActionResult> {
  * Called after the shopper has signed out in another tab. That tab has already deleted the shopper's data on the phone,
  * so this tab only clears its own data and restarts.
  */
-export async function resetTab(app: AppServices): Promise<ActionResult> {
+export async function clearTabDataAndRestart(app: AppServices): Promise<ActionResult> {
   resetNavigation(app);
   await startSendingQueuedEvents(app);
   clearTabData(app);
@@ -47,7 +47,7 @@ async function restart(app: AppServices): Promise<ActionResult> {
 export async function deleteShopperData(app: AppServices, { keepConfiguration = false } = {}): Promise<void> {
   const { session, device, report } = app;
   // The settings tell whether anybody is signed in, so this call starts before they are cleared.
-  const deletingTokens = session.deleteTokens();
+  const deletingTokens = session.deleteTokensIfAnyAndStartRevoking();
   // Clear the tab and the settings before the first `await`. Otherwise a shopper who signs in again at once would lose
   // the settings of the new session.
   clearTabData(app);
@@ -57,7 +57,7 @@ export async function deleteShopperData(app: AppServices, { keepConfiguration = 
     deletingTokens.then((wasSignedIn) => wasSignedIn && device.store.write(bannerPausedKey, 'true')),
     ...deleteFilesAndDocuments(device, keepConfiguration),
     import('../consent/choices').then((choices) => choices.deleteSentContactChoices(device.secrets)),
-    import('../actions/push').then((push) => push.stopPush(app)),
+    import('../actions/push').then((push) => push.pausePushAndCloseNotifications(app)),
   ];
   await Promise.all(steps.map((step) => step.catch(report)));
 }
@@ -68,16 +68,16 @@ function deleteFilesAndDocuments(device: Device, keepConfiguration: boolean): re
   const deletedDocuments = keepConfiguration ? [themes, templates] : [themes, templates, routes, skeletons];
   return [
     ...deletedDocuments.map((documentStore) => documentStore.replace(new Map())),
-    device.fileCache.clear(),
+    device.fileCache.deleteAllAndRefuseOlder(),
     clearPictureCaches(),
-    device.loadPhone().then(({ files }) => files.deleteAll()),
+    device.loadPhone().then(({ files }) => files.abortDownloadsAndDeleteAll()),
   ];
 }
 
 function clearTabData({ device: { tabStore }, templates, engine }: AppServices): void {
   for (const key of tabStore.keys()) tabStore.remove(key);
   templates.length = 0;
-  engine.states.clearAllStates();
+  engine.states.forgetAllStates();
 }
 
 /**

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { CallQueue } from '../../engine/actions/callQueue';
 import { DebouncedChange } from '../../engine/actions/debouncedChange';
 import { PageOutbox } from '../../engine/actions/pageOutbox';
-import { readSessionIdentity } from '../../platform/settings';
+import { readValuesIdentifyingShopperAndStore } from '../../platform/settings';
 import { delay } from '../../platform/timeLimits';
 import { testApp } from '../testing';
 import { deleteShopperData } from './signOut';
@@ -43,7 +43,7 @@ test.each([
   const queue = new CallQueue(
     async () => [],
     app.report,
-    () => readSessionIdentity(app.device.store),
+    () => readValuesIdentifyingShopperAndStore(app.device.store),
   );
   const page = new PageOutbox(queue);
   const outcomes: string[] = [];
@@ -60,7 +60,7 @@ test('a sign-out reports tokens that can’t be deleted, even if another step ta
   const { app, signIn } = await createPhone();
   await signIn('ana');
   vi.spyOn(app.device.secrets, 'remove').mockRejectedValue(new Error('The storage is locked.'));
-  vi.spyOn(app.device.fileCache, 'clear').mockReturnValue(delay(50));
+  vi.spyOn(app.device.fileCache, 'deleteAllAndRefuseOlder').mockReturnValue(delay(50));
   await deleteShopperData(app);
   expect(app.report).toHaveBeenCalledWith(new Error('The tokens can’t be deleted.'));
 });

@@ -2,10 +2,15 @@ import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import { isTrueIgnoringCase, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { fetchDeliveryAddress, fetchDeliveryAddressOnce, hasAddress, isOnboarded } from '../start/onboarding';
+import {
+  fetchAddressOnceIfSignedIn,
+  fetchDeliveryAddress,
+  hasAddress,
+  hasAddressOrSkippedOnboarding,
+} from '../start/onboarding';
 import { readClaims } from './claims';
 import { clearSettings } from './signOut';
-import { saveTokens, type TokenRecord } from './tokens';
+import { saveTokensAndShopperId, type TokenRecord } from './tokens';
 
 /** Stores the tokens of a sign-in, loads the shopper's address, and returns where the app goes next. */
 export async function startSession(
@@ -14,8 +19,8 @@ export async function startSession(
   app: AppServices,
 ): Promise<ActionResult> {
   const { navigation, device } = app;
-  await fetchDeliveryAddressOnce(app);
-  const wasOnboarded = isOnboarded(app);
+  await fetchAddressOnceIfSignedIn(app);
+  const wasOnboarded = hasAddressOrSkippedOnboarding(app);
   if (!tokens) return { ...emptyResult, reload: true };
   await replaceSession(tokens, app);
   const hasOpenedPage = !hasAddress(app) && (await fetchDeliveryAddress(app)).hasOpenedPage;
@@ -37,12 +42,12 @@ async function replaceSession(tokens: TokenRecord, { session, device }: AppServi
   const isOtherShopper = previousTokens && readClaims(previousTokens.token).sub !== readClaims(tokens.token).sub;
   if (isOtherShopper) {
     // The address and the settings of the previous shopper must not be used for the new one.
-    await session.deleteTokens();
+    await session.deleteTokensIfAnyAndStartRevoking();
     clearSettings(device.store, { keepConfiguration: true });
   }
-  await saveTokens(device, tokens);
+  await saveTokensAndShopperId(device, tokens);
   // The cached responses were meant for somebody who was not signed in, or for another shopper.
-  await device.fileCache.clear();
+  await device.fileCache.deleteAllAndRefuseOlder();
 }
 
 /** Renews the tokens if `isForced` is set, or if an earlier renewal was postponed. */

@@ -66,7 +66,7 @@ export async function storeJourneyResponse(
  * response, returns undefined and keeps the journey, because the shopper may press the browser's forward button and
  * still sign in.
  */
-export function takeAnsweredJourney({
+export function takeSignInJourneyAndMatchingResponse({
   tabStore,
   store,
 }: Stores): { journey: Journey; response: URLSearchParams } | undefined {

@@ -66,7 +66,7 @@ export async function readTokens(device: Device): Promise<TokenRecord | undefine
 }
 
 /** Stores the tokens of a session, and who is signed in. Does nothing if these tokens are already stored. */
-export function saveTokens(device: Device, tokens: TokenRecord): Promise<void> {
+export function saveTokensAndShopperId(device: Device, tokens: TokenRecord): Promise<void> {
   return withLock('tokens', async () => {
     if (!deepEqual(await readTokens(device), tokens)) await writeSession(device, tokens);
   });

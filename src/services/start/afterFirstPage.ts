@@ -1,4 +1,4 @@
-import { loadWithRetries } from '../../platform/loadChunk';
+import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
 import { isTrueIgnoringCase, pushKey, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { sendUnsentContactChoices } from '../consent/sendUnsentContactChoices';
@@ -17,7 +17,7 @@ const services: readonly ((app: AppServices) => Promise<unknown>)[] = [
 
 /** Starts everything that waits until the first page has appeared. */
 export function startServices(app: AppServices): void {
-  for (const begin of services) loadWithRetries(() => begin(app)).catch(app.report);
+  for (const begin of services) retryWhileCodeFailsToLoad(() => begin(app)).catch(app.report);
 }
 
 /**
@@ -25,7 +25,7 @@ export function startServices(app: AppServices): void {
  * app soon.
  */
 async function startStoringSections({ sections }: AppServices): Promise<void> {
-  await sections.startStoring();
+  await sections.storeNowAndAfterChanges();
 }
 
 /**
@@ -47,10 +47,10 @@ async function renewAgingTokens({ session, device }: AppServices): Promise<void>
  */
 export async function applyConsent(app: AppServices): Promise<void> {
   const outsideServices = await app.outsideServices();
-  await outsideServices?.applyConsent();
-  await outsideServices?.identifyUser();
+  await outsideServices?.startOrStopServicesByConsent();
+  await outsideServices?.identifyOrForgetUser();
   if (await app.session.isSignedIn()) app.device.store.write('is_identified', 'true');
   if (outsideServices) await trackStart(app);
   // Load the code for push messages only if the shopper was ever asked about them. Most shoppers never were.
-  if (app.device.store.read(pushKey)) await (await import('../actions/push')).renewPush(app);
+  if (app.device.store.read(pushKey)) await (await import('../actions/push')).resumeOrPausePush(app);
 }

@@ -3,8 +3,8 @@ import { isRecent } from '../../platform/isRecent';
 import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import type { AppServices } from '../appServices';
-import { readAppSetting } from '../configuration/sections';
-import { isPurposeAllowed } from '../consent/permissions';
+import { readSettingForOsAndApp } from '../configuration/sections';
+import { isTrackingOnWithNeededConsent } from '../consent/permissions';
 
 /** The key of the setting that stores the app version that was last reported to the third-party services. */
 const versionKey = 'persistent:app_version';
@@ -28,7 +28,10 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
   store.write(versionKey, appInfo.version);
   if (reportedVersion === undefined) {
     // The shop's settings name the media source that counts as a referral.
-    const referralSource = readAppSetting(await sections.load('marketing_analytics'), 'referrerMediaSource');
+    const referralSource = readSettingForOsAndApp(
+      await sections.readAfterDueRefresh('marketing_analytics'),
+      'referrerMediaSource',
+    );
     const isReferral = normalizeName(referralSource) === normalizeName(navigation.mediaSource ?? organic);
     trackLifecycleEvent('App Installed', app, { is_referral: isReferral });
   } else if (reportedVersion !== appInfo.version) {
@@ -40,7 +43,7 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
  * Reports "App Opened" when the shopper comes back to the app, unless the shopper only left it to sign in or to answer
  * a permission dialog.
  */
-export function trackAppOpened(app: AppServices): void {
+export function reportAppOpenedOnNewVisit(app: AppServices): void {
   const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn || lifecycle.isAskingPermission) return;
   trackVisit('App Opened', app);
@@ -82,9 +85,10 @@ export async function startSendingQueuedEvents(
 
 async function mayAnyServiceTrack(app: AppServices): Promise<boolean> {
   const services = ['analytics', 'notification', 'marketing_analytics'] as const;
-  const sections = await Promise.all(services.map((name) => app.sections.load(name)));
+  const sections = await Promise.all(services.map((name) => app.sections.readAfterDueRefresh(name)));
   return (
-    sections.some(({ shouldTrackAllEvents }) => shouldTrackAllEvents === true) || isPurposeAllowed('targeting', app)
+    sections.some(({ shouldTrackAllEvents }) => shouldTrackAllEvents === true) ||
+    isTrackingOnWithNeededConsent('targeting', app)
   );
 }
 

@@ -1,7 +1,7 @@
-import { hasStartRoutes } from '../../network/specialRoutes';
+import { hasStoredAllStartRoutes } from '../../network/specialRoutes';
 import { loadResources, refreshRoutes } from '../actions/resources';
 import type { AppServices } from '../appServices';
-import { chooseFirstPath, correctFirstPage } from './startRoute';
+import { chooseFirstPagePathForShopper, replaceOnlyPageIfWrong } from './startRoute';
 
 /**
  * Returns the path of the first page. On the first visit and after a sign-out, waits until the shop's routes are
@@ -10,18 +10,18 @@ import { chooseFirstPath, correctFirstPage } from './startRoute';
  */
 export async function loadFirstPath(app: AppServices, resources?: Promise<unknown>): Promise<string> {
   const { lifecycle, device, sections, report } = app;
-  if (!hasStartRoutes(device.store)) {
+  if (!hasStoredAllStartRoutes(device.store)) {
     // Without routes, the app could only show an error page.
     const routes = resources ?? loadResources(app);
-    lifecycle.configurationReady = Promise.all([routes, sections.loadAny()]);
+    lifecycle.configurationReady = Promise.all([routes, sections.loadAnySectionsOrTimeOut()]);
     await lifecycle.configurationReady;
-    return chooseFirstPath(app);
+    return chooseFirstPagePathForShopper(app);
   }
   const newRoutes = resources ?? refreshRoutesAfterFirstPage(app);
-  lifecycle.configurationReady = sections.loadAny();
-  const path = await chooseFirstPath(app);
+  lifecycle.configurationReady = sections.loadAnySectionsOrTimeOut();
+  const path = await chooseFirstPagePathForShopper(app);
   // The new routes may name another first page.
-  newRoutes.then(() => correctFirstPage(app, path)).catch(report);
+  newRoutes.then(() => replaceOnlyPageIfWrong(app, path)).catch(report);
   return path;
 }
 

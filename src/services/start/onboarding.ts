@@ -6,12 +6,12 @@ import { timeLimits } from '../../platform/timeLimits';
 import type { AppServices } from '../appServices';
 
 /** Whether the shop knows where to deliver, or lets the shopper look around without an address. */
-export function isOnboarded(app: AppServices): boolean {
+export function hasAddressOrSkippedOnboarding(app: AppServices): boolean {
   return hasAddress(app) || isTrueIgnoringCase(app.device.store.read('bypass_onboarding'));
 }
 
 /** Fetches the address of a signed-in shopper, unless the backend has already answered this request earlier. */
-export async function fetchDeliveryAddressOnce(app: AppServices): Promise<void> {
+export async function fetchAddressOnceIfSignedIn(app: AppServices): Promise<void> {
   const isDue = !isTrueIgnoringCase(app.device.store.read('addressSynced')) && (await app.session.isSignedIn());
   if (isDue) await (latestChecks.get(app.device) ?? fetchDeliveryAddress(app));
 }
@@ -45,7 +45,7 @@ export function fetchDeliveryAddress(app: AppServices): Promise<{ readonly hasOp
  * Lets the next address checks return immediately, without an address. Called when the sign-in has already taken too
  * long. If the address arrives later, it is still stored.
  */
-export function skipDeliveryAddressChecks(app: AppServices): void {
+export function skipDeliveryAddressChecksBriefly(app: AppServices): void {
   shareAddressCheck(Promise.resolve(), app);
 }
 

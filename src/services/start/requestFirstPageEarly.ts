@@ -6,7 +6,7 @@ import type { SettingsSections } from '../configuration/sections';
 interface Dependencies {
   readonly network: Network;
   readonly device: Pick<Device, 'documents'>;
-  readonly sections: Pick<SettingsSections, 'loadAny'>;
+  readonly sections: Pick<SettingsSections, 'loadAnySectionsOrTimeOut'>;
   readonly report: (error: unknown) => void;
 }
 
@@ -34,7 +34,7 @@ export function requestFirstPageEarly(path: string, dependencies: Dependencies):
 /** Requests the page for a path of the app. Returns undefined if no route gives a URL for the path. */
 async function requestPageOfPath(path: string, { network, device, sections }: Dependencies) {
   // The headers of the request depend on the settings in the sections.
-  const [route] = await Promise.all([findRoute(device.documents.routes, path), sections.loadAny()]);
+  const [route] = await Promise.all([findRoute(device.documents.routes, path), sections.loadAnySectionsOrTimeOut()]);
   if (!route?.url) return undefined;
   const call = { url: route.url, method: 'get', parameters: {}, skipCache: false, preferFresh: true, opensPage: true };
   return { url: route.url, result: network.request(call) };

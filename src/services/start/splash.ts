@@ -1,7 +1,7 @@
 import { resolvePictureSource } from '../../components/pictures/pictureUrl';
 import { SplashscreenStyle } from '../../design/styles/feedback';
 import { BrandStyle } from '../../design/styles/pictures';
-import { getBuiltInStyle, getBuiltInTheme, type Theme } from '../../design/theme';
+import { getBuiltInTheme, getStyleOfBuiltInTheme, type Theme } from '../../design/theme';
 import { ThemeDocument } from '../../design/themeDocument';
 import { chooseMode } from '../../design/tokenSet';
 import { tokenValues } from '../../design/tokenValues';
@@ -63,7 +63,7 @@ function preloadPicture(url: string): void {
 
 /** The app's own splash screen follows the phone's light or dark mode. This one is always dark, for dark themes. */
 function darkSplash(): SplashscreenStyle {
-  const { brandOnDark, package: packageName } = getBuiltInStyle(BrandStyle);
+  const { brandOnDark, package: packageName } = getStyleOfBuiltInTheme(BrandStyle);
   return copyWith(SplashscreenStyle.defaults, {
     imagePath: brandOnDark,
     packageName,

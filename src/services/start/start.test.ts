@@ -4,10 +4,10 @@ import type { BackendCall } from '../../network/network';
 import { clearSettings } from '../session/signOut';
 import { testApp } from '../testing';
 import { AppLifecycle } from './appLifecycle';
-import { trackAppLeft, trackAppOpened, trackStart } from './lifecycleEvents';
+import { reportAppOpenedOnNewVisit, trackAppLeft, trackStart } from './lifecycleEvents';
 import { loadFirstPath } from './loadFirstPath';
-import { fetchDeliveryAddress, skipDeliveryAddressChecks } from './onboarding';
-import { chooseFirstPath, correctFirstPage } from './startRoute';
+import { fetchDeliveryAddress, skipDeliveryAddressChecksBriefly } from './onboarding';
+import { chooseFirstPagePathForShopper, replaceOnlyPageIfWrong } from './startRoute';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
@@ -41,7 +41,7 @@ test.each<[who: string, settings: Readonly<Record<string, string>>, isSignedIn: 
   ],
   ['a shopper in an unsupported country', { supported_countries: '[]', bypass_onboarding: 'true' }, false, '/choose'],
 ])('%s starts on the right page', async (_, settings, isSignedIn, route) => {
-  expect(await chooseFirstPath(await appWith(settings, isSignedIn))).toBe(route);
+  expect(await chooseFirstPagePathForShopper(await appWith(settings, isSignedIn))).toBe(route);
 });
 
 test('loads the configuration first if the path of the home page is missing', async () => {
@@ -58,16 +58,16 @@ test('waits five seconds for the shopper’s address, and only once', async () =
   const silent = ({ timeoutMs }: BackendCall) =>
     new Promise<ActionResult>((resolve) => setTimeout(resolve, timeoutMs, unansweredResult));
   app.network.request.mockImplementation(silent);
-  const route = chooseFirstPath(app);
+  const route = chooseFirstPagePathForShopper(app);
   await vi.advanceTimersByTimeAsync(5000);
   expect(await route).toBe('/address');
-  expect(await chooseFirstPath(app)).toBe('/address');
+  expect(await chooseFirstPagePathForShopper(app)).toBe('/address');
   expect(app.backendRequests()).toHaveLength(1);
 
   // After a slow sign-in, the shopper doesn't wait for the address, too.
   void fetchDeliveryAddress(app);
-  skipDeliveryAddressChecks(app);
-  expect(await chooseFirstPath(app)).toBe('/address');
+  skipDeliveryAddressChecksBriefly(app);
+  expect(await chooseFirstPagePathForShopper(app)).toBe('/address');
   expect(app.backendRequests()).toHaveLength(2);
 });
 
@@ -79,23 +79,23 @@ test.each<[where: string, pages: string[], isSignedIn: boolean, replacement: str
   ['on a page over the public first page', ['/welcome', '/offer'], true, undefined],
 ])('replaces only a wrong first page for a shopper who is %s', async (_, pages, isSignedIn, replacement) => {
   const app = await appWith({ 'x-address-id': '7' }, isSignedIn);
-  for (const path of pages) app.navigation.openPage({ path, address: path, parameters: {} });
-  expect(await correctFirstPage(app)).toBe(replacement !== undefined);
+  for (const path of pages) app.navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
+  expect(await replaceOnlyPageIfWrong(app)).toBe(replacement !== undefined);
   expect(app.runOnPage.mock.lastCall?.[0].action).toBe(replacement);
 });
 
 test('replaces a first page that has no route any more, even in a shop without onboarding', async () => {
   const app = await appWith({ onboarding_route: '/welcome' });
-  app.navigation.openPage({ path: '/former', address: '/former', parameters: {} });
-  expect(await correctFirstPage(app, '/former')).toBe(true);
+  app.navigation.openPageUnlessJustOpened({ path: '/former', address: '/former', parameters: {} });
+  expect(await replaceOnlyPageIfWrong(app, '/former')).toBe(true);
   expect(app.runOnPage.mock.lastCall?.[0].action).toBe('/welcome');
 });
 
 test('doesn’t replace the page while the configuration is loaded again after a sign-out', async () => {
   const app = await appWith({});
-  app.navigation.openPage({ path: '/home', address: '/home', parameters: {} });
+  app.navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
   clearSettings(app.device.store);
-  await correctFirstPage(app, '/home');
+  await replaceOnlyPageIfWrong(app, '/home');
   expect(app.runOnPage).not.toHaveBeenCalled();
 });
 
@@ -105,16 +105,16 @@ test('reports each lifecycle event once, and none for a permission dialog', asyn
   const later = () => vi.advanceTimersByTimeAsync(1001);
   // No service may receive events yet.
   await trackStart({ ...app, lifecycle: new AppLifecycle() });
-  app.sections.load.mockResolvedValue({ shouldTrackAllEvents: true });
+  app.sections.readAfterDueRefresh.mockResolvedValue({ shouldTrackAllEvents: true });
   for (let times = 0; times < 2; times++) await trackStart(app);
   trackAppLeft(app);
   await later();
   trackAppLeft(app);
   await later();
   await lifecycle.markAskingPermissionDuring(() => Promise.reject(new Error('No'))).catch(() => {});
-  trackAppOpened(app);
+  reportAppOpenedOnNewVisit(app);
   await later();
-  trackAppOpened(app);
+  reportAppOpenedOnNewVisit(app);
   await later();
   device.isOnline.mockReturnValue(false);
   trackAppLeft(app);

@@ -1,26 +1,26 @@
-import { hasStartRoutes, readSpecialRoutes } from '../../network/specialRoutes';
+import { hasStoredAllStartRoutes, readSpecialRoutes } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { isTrueIgnoringCase, parseJsonArray, readStoredLocale } from '../../platform/settings';
+import { isTrueIgnoringCase, parseJsonArray, readLocaleIfStored } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { fetchDeliveryAddressOnce, isOnboarded } from './onboarding';
+import { fetchAddressOnceIfSignedIn, hasAddressOrSkippedOnboarding } from './onboarding';
 
 /**
  * Returns the path of the first page: the home page, or the page on which the shopper must first choose a country, sign
  * in or enter an address. Asks the backend for the address of a signed-in shopper if it isn't stored yet.
  */
-export async function chooseFirstPath(app: AppServices): Promise<string> {
+export async function chooseFirstPagePathForShopper(app: AppServices): Promise<string> {
   const { store } = app.device;
   const paths = readSpecialRoutes(store);
   if (!isLocaleSupported(store)) return paths.config;
   if (isTrueIgnoringCase(store.read('bypass_onboarding'))) return paths.home;
   if (isTrueIgnoringCase(store.read('bypass_login'))) return paths.onboarding;
   if (!(await app.session.isSignedIn())) return paths.entrance;
-  await fetchDeliveryAddressOnce(app);
-  return isOnboarded(app) ? paths.home : paths.onboarding;
+  await fetchAddressOnceIfSignedIn(app);
+  return hasAddressOrSkippedOnboarding(app) ? paths.home : paths.onboarding;
 }
 
 function isLocaleSupported(store: KeyValueStore): boolean {
-  const { language, country } = readStoredLocale(store);
+  const { language, country } = readLocaleIfStored(store);
   return (
     parseJsonArray(store.read('supported_languages')).includes(language) &&
     parseJsonArray(store.read('supported_countries')).includes(country)
@@ -35,7 +35,7 @@ function isLocaleSupported(store: KeyValueStore): boolean {
  * `formerFirstPath` is the path with which the app has started. The new routes may no longer contain this path. The app
  * would then assume that the shopper has opened the page, and keep it.
  */
-export async function correctFirstPage(app: AppServices, formerFirstPath?: string): Promise<boolean> {
+export async function replaceOnlyPageIfWrong(app: AppServices, formerFirstPath?: string): Promise<boolean> {
   const { navigation } = app;
   const [page, ...pagesAbove] = navigation.pagesInStack;
   if (!page || pagesAbove.length > 0) return false;
@@ -67,9 +67,9 @@ async function findNewFirstPath(
 ): Promise<string | undefined> {
   const { store } = app.device;
   // After a sign-out, the phone has no routes until the configuration is loaded again.
-  if (!hasStartRoutes(store)) return undefined;
+  if (!hasStoredAllStartRoutes(store)) return undefined;
   const { home, entrance, onboarding, offline } = readSpecialRoutes(store);
-  const rightPath = await chooseFirstPath(app);
+  const rightPath = await chooseFirstPagePathForShopper(app);
   // Only replace pages that the app has opened by itself. The shopper has opened any other page on purpose.
   const wasOpenedByApp = [entrance, onboarding, offline, formerFirstPath].includes(path);
   // Don't interrupt shoppers to ask for their address. If a shop never asks for addresses, its `onboarding` path is the

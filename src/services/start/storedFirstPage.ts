@@ -1,6 +1,6 @@
-import { isStartPage } from '../../network/specialRoutes';
+import { isHomeOrEntrancePage } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { readSessionIdentity, readStoredLocale, splashKey } from '../../platform/settings';
+import { readLocaleIfStored, readValuesIdentifyingShopperAndStore, splashKey } from '../../platform/settings';
 import { type JsonMap, map, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
@@ -67,7 +67,7 @@ export function storeStartPage(
   { device, report }: AppServices,
 ): void {
   const { store } = device;
-  if (!isStartPage(path, store)) return;
+  if (!isHomeOrEntrancePage(path, store)) return;
   const owner = getPageOwner(store);
   setTimeout(() => {
     // In the meantime, the shopper may have signed out or changed the language.
@@ -79,5 +79,9 @@ export function storeStartPage(
 }
 
 function getPageOwner(store: KeyValueStore): string {
-  return JSON.stringify([readSessionIdentity(store), readStoredLocale(store).language, store.read('x-address-id')]);
+  return JSON.stringify([
+    readValuesIdentifyingShopperAndStore(store),
+    readLocaleIfStored(store).language,
+    store.read('x-address-id'),
+  ]);
 }
