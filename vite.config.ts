@@ -10,7 +10,7 @@ import { importPavoIconSvgPathsPlugin, serveAndCopyIconsPlugin } from './scripts
 import { fileHashesAndWorkerVersionPlugin } from './scripts/builtFiles.ts';
 import { builtPagePlugins } from './scripts/builtPage.ts';
 import { devStylesForOldBrowsersPlugin } from './scripts/olderStyles.ts';
-import { recordCommentsImportPlugin } from './scripts/tableComments.ts';
+import { importRecordDocCommentsPlugin } from './scripts/tableComments.ts';
 import { translationFilesPlugin } from './scripts/translationFiles.ts';
 import { importObjectAsKeyListPlugin } from './scripts/typeNames.ts';
 
@@ -69,7 +69,7 @@ export default defineConfig({
     fileHashesAndWorkerVersionPlugin(),
     translationFilesPlugin(),
     importObjectAsKeyListPlugin(),
-    recordCommentsImportPlugin(),
+    importRecordDocCommentsPlugin(),
     importPavoIconSvgPathsPlugin(),
     serveAndCopyIconsPlugin(),
     devStylesForOldBrowsersPlugin(app.browserslist),

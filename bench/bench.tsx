@@ -3,11 +3,11 @@ import { StandalonePage } from '../src/engine/pages/testing';
 import type { JsonMap } from '../src/records/codecs';
 import { openApp } from './app';
 import {
-  createBoundPrice,
+  createBoundSamplePriceParameters,
   createBoundTextNodes,
   createForm,
   createProductCards,
-  createProductsWithTotal,
+  createProductNodesWithPointsTotal,
   createTextNodes,
   loadExampleNodesOfBasicComponents,
 } from './documents';
@@ -25,8 +25,8 @@ import {
   render,
   waitForElement,
 } from './measure';
-import { renderHtmlProductList, renderProductList, scrollToEnd, waitForFrameAfter } from './productList';
-import { compareTrayWithDialog } from './tray';
+import { renderHtmlProductList, renderProductList, scrollToEnd, waitUntilFrameDrawnAfterNext } from './productList';
+import { measureTrayToDialogOpeningTimeRatio } from './tray';
 
 /**
  * The benchmarks that run in the browser. Each returns a ratio: the app's time divided by the time of hand-written code
@@ -34,7 +34,7 @@ import { compareTrayWithDialog } from './tray';
  */
 const benchmarks: Readonly<Record<string, () => Promise<number>>> = {
   rows: () => measureDrawing(createProductCards(300)),
-  prices: () => measureDrawing(createProductCards(300, createBoundPrice)),
+  prices: () => measureDrawing(createProductCards(300, createBoundSamplePriceParameters)),
   texts: () => measureDrawing(createTextNodes(2000)),
   change: () => measureStateChanges(2000),
   'change-20000': () => measureStateChanges(20000),
@@ -48,7 +48,7 @@ const benchmarks: Readonly<Record<string, () => Promise<number>>> = {
   'plus-3000': () => measurePlusTaps(3000),
   key: () => measureTyping(40),
   'key-1': () => measureTyping(1),
-  sheet: compareTrayWithDialog,
+  sheet: measureTrayToDialogOpeningTimeRatio,
 };
 
 /** The functions that `run.mjs` calls in the browser. */
@@ -62,7 +62,7 @@ const bench = {
   renderProductList,
   renderHtmlProductList,
   scrollToEnd,
-  waitForFrameAfter,
+  waitForFrameAfter: waitUntilFrameDrawnAfterNext,
 };
 Object.assign(globalThis, { bench });
 
@@ -170,7 +170,7 @@ async function renderProducts(count: number) {
   await loadAllComponents();
   const productsProviderData = { enablePoints: true, maxPoints: 1e9 };
   const page = {
-    ...JSON.parse(createPageJson(createProductsWithTotal(count))),
+    ...JSON.parse(createPageJson(createProductNodesWithPointsTotal(count))),
     productsProviderData,
   };
   const { element, remove } = render(<StandalonePage document={page} scope={createScopeThatThrowsReportedErrors()} />);

@@ -45,7 +45,7 @@ export function createProductCards(
 /**
  * The parameters of a text that is bound to the page's state, so that a price can change without reloading the page.
  */
-export function createBoundPrice(index: number): JsonMap {
+export function createBoundSamplePriceParameters(index: number): JsonMap {
   return { text: { value: `$${index}.50`, reactivePath: `price-${index}` }, context: { id: 'prices' } };
 }
 
@@ -97,7 +97,7 @@ export function createForm(fieldCount: number): unknown {
 }
 
 /** Creates products that cost one point each, and a text that shows the total of their points. */
-export function createProductsWithTotal(productCount: number): unknown[] {
+export function createProductNodesWithPointsTotal(productCount: number): unknown[] {
   const rule = { field: 'points', replace: 'points', provider: 'productsProvider', widgetAttribute: 'text' };
   const total = { type: 'textViewTemplate', key: 'total', parameters: { text: '{{points}}', provideValues: [rule] } };
   const products = Array.from({ length: productCount }, (_, index) => ({

@@ -10,7 +10,7 @@ import { join } from 'node:path';
  * This file controls the browser directly instead of through Playwright, because Playwright watches the network, and then
  * each script starts three times slower.
  */
-export function startHeadlessBrowser(executablePath) {
+export function startHeadlessBrowserWithNewProfile(executablePath) {
   const profile = mkdtempSync(join(tmpdir(), 'phone-'));
   const options = ['--headless', '--no-sandbox', '--no-first-run', `--user-data-dir=${profile}`];
   const stdio = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'];

@@ -5,7 +5,7 @@ const repetitions = 9;
  * and a typed letter. Returns a text with the results, relative to hand-written HTML. The benchmark uses processor time,
  * because elapsed time would include the work of other programs.
  */
-export async function describeLongListSpeedVersusHtml(openPage) {
+export async function measureLongListSpeedVersusHtml(openPage) {
   const lines = [];
   for (const count of [100, 1000, 5000]) {
     // The app and the plain page are measured at the same time, so that a busy machine slows both.

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
 import { root } from '../scripts/setup.mjs';
-import { startHeadlessBrowser } from './headlessBrowser.mjs';
+import { startHeadlessBrowserWithNewProfile } from './headlessBrowser.mjs';
 import { startProxyWithSpeedSwitch } from './slowProxy.mjs';
 
 const rounds = 3;
@@ -20,7 +20,7 @@ const preparationMs = 3000;
  * the second visit. The results are relative to the same page as plain HTML. Spanish is measured as well, because the
  * app has to load a file with texts for each language except English.
  */
-export async function compareStartWithHtml(browser, address, executablePath) {
+export async function compareStartTimesWithPlainHtml(browser, address, executablePath) {
   writeFileSync(join(root, '.cache', 'app', 'plain.html'), await copyFirstPageAsPlainHtml(browser, address));
   const results = [];
   for (let round = 0; round < rounds; round++) {
@@ -46,7 +46,7 @@ export async function compareStartWithHtml(browser, address, executablePath) {
 /** Returns the milliseconds that the first and the second visit take on the same phone. */
 async function measureTwoVisits(executablePath, address, path, language) {
   const network = await startProxyWithSpeedSwitch(new URL(address).port);
-  const phone = startHeadlessBrowser(executablePath);
+  const phone = startHeadlessBrowserWithNewProfile(executablePath);
   const { page, milliseconds: first } = await measureVisit(phone, network, path, language);
   // Only the app has a service worker, which caches files for the second visit. The page of plain HTML has nothing to
   // wait for.

@@ -70,7 +70,7 @@ export function scrollToEnd(): void {
 }
 
 /** Waits for the next event of this type, and then until the browser has drawn the result. */
-export function waitForFrameAfter(event: 'click' | 'input'): Promise<void> {
+export function waitUntilFrameDrawnAfterNext(event: 'click' | 'input'): Promise<void> {
   return new Promise((resolve) => {
     const onEvent = () =>
       requestAnimationFrame(() => {

@@ -1,13 +1,13 @@
 // npm run bench: measures how fast the app is, mostly relative to plain HTML or hand-written code with the same result.
 // `npm run bench -- rows` runs a single benchmark.
-import { installChromium, installPackages, root } from '../scripts/setup.mjs';
+import { findOrInstallChromiumOrExit, installPackagesIfOutdatedOrExit, root } from '../scripts/setup.mjs';
 import { measureRowDrawingRatioToHtml } from './firstDrawing.mjs';
-import { describeLongListSpeedVersusHtml } from './longLists.mjs';
-import { compareStartWithHtml, measureGzippedStartScriptsKb } from './measureStart.mjs';
+import { measureLongListSpeedVersusHtml } from './longLists.mjs';
+import { compareStartTimesWithPlainHtml, measureGzippedStartScriptsKb } from './measureStart.mjs';
 
-installPackages();
+installPackagesIfOutdatedOrExit();
 Object.assign(process.env, { SHOP_DATABASE: ':memory:', SHOP_QUIET: 'true' });
-const executablePath = installChromium();
+const executablePath = findOrInstallChromiumOrExit();
 const vite = await import('vite');
 const { chromium } = await import('playwright');
 
@@ -28,8 +28,8 @@ const names = await runInNewPage(() => bench.names);
 const benchmarks = new Map([
   ...names.map((name) => [name, () => runInNewPage((which) => bench.run(which), name).then(formatRatio)]),
   ['first-rows', () => measureRowDrawingRatioToHtml(openPage).then(formatRatio)],
-  ['list', () => describeLongListSpeedVersusHtml(openPage)],
-  ['start', async () => compareStartWithHtml(browser, await startShop(), executablePath)],
+  ['list', () => measureLongListSpeedVersusHtml(openPage)],
+  ['start', async () => compareStartTimesWithPlainHtml(browser, await startShop(), executablePath)],
   ['script KB', async () => measureGzippedStartScriptsKb(browser, await startShop())],
 ]);
 const selectedNames = process.argv.slice(2);

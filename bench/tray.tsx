@@ -10,7 +10,7 @@ const tray = {
 };
 
 /** Measures the time from a tap to the first frame of an opening tray, relative to opening an empty dialog. */
-export async function compareTrayWithDialog(): Promise<number> {
+export async function measureTrayToDialogOpeningTimeRatio(): Promise<number> {
   const { app, element, close } = await openApp({ '/start': [tray] }, '/start');
   const opener = await waitForElement(element, '[data-testid="sort"]');
   const dialog = document.body.appendChild(document.createElement('dialog'));

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { findChapterTitle, type Piece } from './chapters';
+import { findTitleInChapterFile, type Piece } from './chapters';
 import { Example } from './Example';
 import css from './Gallery.module.css';
 import { CopyableText } from './Json';
@@ -16,7 +16,7 @@ interface Props {
 export function ChapterPage({ name, pieces, tables }: Props): ReactNode {
   return (
     <>
-      <title>{name ? `${findChapterTitle(name)} – Components` : 'Components'}</title>
+      <title>{name ? `${findTitleInChapterFile(name)} – Components` : 'Components'}</title>
       {pieces.map((piece, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a chapter never change
         <PieceView key={index} chapter={name} piece={piece} />

@@ -6,7 +6,7 @@ import { NodeScopeContext } from '../src/engine/nodes/nodeScope';
 import css from './Example.module.css';
 import { Json, JsonText, maxJsonLineLengthForScreen } from './Json';
 import { formatJson } from './jsonText';
-import { isPage, openExampleWithoutServer } from './openExample';
+import { isPage, openExampleWithFakeServer } from './openExample';
 import { callEvent } from './PageExample';
 
 interface Props {
@@ -53,7 +53,7 @@ interface PreviewProps {
 
 /** Shows the nodes of an example at the width of a phone. */
 function ComponentPreview({ example, onCall }: PreviewProps): ReactNode {
-  const [{ page, overlays }] = useState(() => openExampleWithoutServer(example, onCall));
+  const [{ page, overlays }] = useState(() => openExampleWithFakeServer(example, onCall));
   useEffect(() => () => page.sendChangesAndClose(), [page]);
   const content = useSyncExternalStore(page.content.subscribe, page.content.current);
   return (

@@ -3,11 +3,11 @@ import { flushSync } from 'react-dom';
 import { ChapterPage } from './ChapterPage';
 import { ComponentOrActionPage } from './ComponentOrActionPage';
 import { families, type GalleryPage, galleryPageName, loadGalleryPage, pageNamesByGroup } from './catalogue';
-import { findChapterTitle } from './chapters';
+import { findTitleInChapterFile } from './chapters';
 import { DesignTokensPage } from './DesignTokensPage';
 import { FamilyPage } from './FamilyPage';
 import css from './Gallery.module.css';
-import { findPassages, type Passage } from './search';
+import { findChapterPassagesWithAllWords, type Passage } from './search';
 
 interface OpenGalleryPage {
   readonly name: string;
@@ -78,7 +78,7 @@ function NavigationIndex({ current }: { current: string }): ReactNode {
       names: names.filter((name) => matchesSearch(`${title} ${name} ${pageTitle(name)}`, searchText)),
     }))
     .filter(({ names }) => names.length > 0);
-  const passages = findPassages(searchText);
+  const passages = findChapterPassagesWithAllWords(searchText);
   const openFirstResult = (event: FormEvent) => {
     event.preventDefault();
     list.current?.querySelector<HTMLElement>('li a')?.click();
@@ -138,7 +138,7 @@ function PassageList({ passages }: { passages: readonly Passage[] }): ReactNode 
 /** Returns the title of a gallery page, such as "Name and logo" for the chapter "your-name". */
 function pageTitle(name: string): string {
   if (name === 'tokens') return 'Tokens';
-  return findChapterTitle(name) ?? name.replace(/^action:/, '');
+  return findTitleInChapterFile(name) ?? name.replace(/^action:/, '');
 }
 
 function matchesSearch(name: string, searchText: string): boolean {

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react';
 import type { Examples } from '../sample-backend/nodes';
 import { PageHost } from '../src/engine/pages/PageHost';
 import css from './Example.module.css';
-import { openExampleWithoutServer } from './openExample';
+import { openExampleWithFakeServer } from './openExample';
 
 /** The event that tells the surrounding gallery page which request an example would send. */
 export const callEvent = 'call';
@@ -10,7 +10,7 @@ export const callEvent = 'call';
 /** Shows an example that is a whole page. The gallery opens it in a frame. */
 export function PageExample({ example }: { example: Examples[string] }): ReactNode {
   const [{ page, overlays }] = useState(() =>
-    openExampleWithoutServer(example, (call) =>
+    openExampleWithFakeServer(example, (call) =>
       window.frameElement?.dispatchEvent(new CustomEvent(callEvent, { detail: call })),
     ),
   );

@@ -68,8 +68,8 @@ export function findChapter(name: string): Chapter | undefined {
 }
 
 /** Returns the title of a chapter, such as "Name and logo" for "your-name". */
-export function findChapterTitle(name: string): string | undefined {
-  return /^# (.+)/.exec(files[`./chapters/${name}.md`] ?? '')?.[1];
+export function findTitleInChapterFile(chapterName: string): string | undefined {
+  return /^# (.+)/.exec(files[`./chapters/${chapterName}.md`] ?? '')?.[1];
 }
 
 /** Chapters with fewer headings are short enough to read without a table of contents. */

@@ -5,7 +5,7 @@ import { ThemeScope } from '../src/design/ThemeScope';
 import { getBuiltInTheme } from '../src/design/theme';
 import { PageHost } from '../src/engine/pages/PageHost';
 import { loadGalleryPage, pageNamesByGroup } from './catalogue';
-import { openExampleWithoutServer } from './openExample';
+import { openExampleWithFakeServer } from './openExample';
 
 /**
  * The effect of videos and web views can't be seen in the document. Examples of actions are tested separately, in the
@@ -32,7 +32,7 @@ const idleControls = ':disabled, [aria-disabled="true"], [inert] *, [type="radio
 test.each(examples)('example of %s, "%s": a press has an effect and causes no error', async (_, __, example) => {
   const report = vi.spyOn(console, 'error');
   let calls = 0;
-  const { page, overlays } = openExampleWithoutServer(example, () => calls++);
+  const { page, overlays } = openExampleWithFakeServer(example, () => calls++);
   const element = document.createElement('div');
   document.body.append(element);
   const root = createRoot(element);

@@ -14,10 +14,13 @@ interface OpenExample {
 }
 
 /**
- * Opens an example as the app would open a page. State and nodes can change, but requests go to `onCall` instead of a
+ * Opens an example as the app would open a page. State and nodes can change, but requests go to `onForegroundCall` instead of a
  * server.
  */
-export function openExampleWithoutServer(example: Examples[string], onCall: (call: ActionCall) => void): OpenExample {
+export function openExampleWithFakeServer(
+  example: Examples[string],
+  onForegroundCall: (call: ActionCall) => void,
+): OpenExample {
   const document = isPage(example) ? example : { type: 'page', body: [example].flat() };
   const overlays = new TestOverlays();
   const answer = (call: ActionCall) => {
@@ -25,7 +28,7 @@ export function openExampleWithoutServer(example: Examples[string], onCall: (cal
     if (call.url === 'action:close_page') overlays.closeAll();
     // Requests in the background, such as the report that a page was viewed, are not shown.
     const isInBackground = roles[call.role].reportsFailure === 'never';
-    if (!isInBackground) onCall(call);
+    if (!isInBackground) onForegroundCall(call);
     return emptyResult;
   };
   const queue = new CallQueue(async (calls) => calls.map(answer), console.error);

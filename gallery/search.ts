@@ -21,7 +21,7 @@ let lines: readonly Line[] | undefined;
  * Returns the passages that contain all search words, in any order. If all words are shorter than three letters, nothing
  * is found, because such words are almost everywhere.
  */
-export function findPassages(searchText: string): readonly Passage[] {
+export function findChapterPassagesWithAllWords(searchText: string): readonly Passage[] {
   const words = searchText.trim().toLowerCase().split(/\s+/);
   const [longestWord = ''] = words.toSorted((one, other) => other.length - one.length);
   if (longestWord.length < 3) return [];

@@ -6,7 +6,7 @@ import {
   readConsentServiceConfigAndCountry,
 } from '../src/services/consent/consentService';
 import { storeTrackingAnswer } from '../src/services/consent/permissions';
-import { createUndecidedContactChoices, listPurposesWithChannels } from '../src/services/consent/purposes';
+import { createUndecidedContactChoices, listPurposesThatHaveChannels } from '../src/services/consent/purposes';
 import { Incidents } from '../src/services/outside/incidents';
 import { OutsideServices } from '../src/services/outside/outsideServices';
 import { testApp } from '../src/services/testing';
@@ -47,7 +47,7 @@ test('the app’s requests to the consent service match the manual, and it under
   const culture = await fetchTextsAndPurposes('en', config);
   expect(readBannerData(culture)?.categories).toHaveLength(1);
   const choices = await fetchContactChoicesAndAddMissing('alex', createUndecidedContactChoices(culture), config);
-  expect(listPurposesWithChannels(culture, choices)[0]?.channels).toMatchObject([
+  expect(listPurposesThatHaveChannels(culture, choices)[0]?.channels).toMatchObject([
     { label: 'Email', choice: { enabled: 1 } },
   ]);
   for (const { address, request } of sentRequests) {
@@ -72,7 +72,7 @@ test('the app reports events to outside services as the manual says, and uses th
   expect(app.device.tabStore.read('fraud_detection_id')).toBe(documents.installationId);
 
   await services.track('Order Placed', { total: 12 });
-  await services.flush();
+  await services.sendAllowedMessagesAndDropOthers();
   const anyText = expect.any(String);
   const [call] = documents.calls;
   expect(sentRequests.map(({ request }) => JSON.parse(String(request.body)))).toContainEqual({

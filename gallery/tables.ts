@@ -2,11 +2,11 @@ import * as tokens from '../src/design/tokens';
 import { parameter } from '../src/engine/actions/parameters';
 import { ActionDefinition } from '../src/engine/actions/records';
 import {
-  convertToMapOrThrow,
   readBooleanOrTrueTextOrThrow,
   readIntegerTruncatingNumbersOrThrow,
+  readMapOrJsonOrThrow,
+  readWholeMillisecondsOrThrow,
   toTextOrThrowIfNull,
-  truncateToMillisecondsOrThrow,
 } from '../src/engine/nodes/convert';
 import { bound } from '../src/engine/nodes/fields';
 import { header, NodeDefinition, textOrNode } from '../src/engine/nodes/node';
@@ -153,13 +153,13 @@ const typeNames = new Map<unknown, string>([
   [real.read, 'number'],
   [readIntegerTruncatingNumbersOrThrow, 'integer'],
   [integer.read, 'integer'],
-  [truncateToMillisecondsOrThrow, 'milliseconds'],
+  [readWholeMillisecondsOrThrow, 'milliseconds'],
   [milliseconds.read, 'milliseconds'],
   [seconds.read, 'seconds'],
   [boolean.read, 'boolean'],
   [readBooleanOrTrueTextOrThrow, 'boolean'],
   [parameter.boolean.read, 'boolean'],
-  [convertToMapOrThrow, 'object'],
+  [readMapOrJsonOrThrow, 'object'],
   [map.read, 'object'],
   [anyValue.read, 'any value'],
   [textOrNode.read, 'string or node'],

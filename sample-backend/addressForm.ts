@@ -13,12 +13,12 @@ import {
   verticalSpace,
 } from './nodes';
 import {
-  loadDeliveryDetails,
+  loadDeliveryDetailsWithAvailableTime,
   shortPhoneNumberPattern,
   storeDeliveryDetails,
   streetWithoutNumberPattern,
 } from './orders';
-import { bottomBar, topBar, withSpinner } from './parts';
+import { bottomBar, buttonPropertiesWithSpinner, topBar } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 import { exactMatchPattern } from './words';
 
@@ -43,7 +43,7 @@ export function deliveryAddressPage(request: ShopRequest): PageDocument {
         text: 'Deliver here',
         size: 'large',
         shrinkWrapText: false,
-        ...withSpinner('deliver-here', postAction(`${request.baseUrl}/api/cart/street`)),
+        ...buttonPropertiesWithSpinner('deliver-here', postAction(`${request.baseUrl}/api/cart/street`)),
       }),
     ),
   };
@@ -65,7 +65,7 @@ export const saveFieldAction = (request: ShopRequest, fieldName: string) => ({
 });
 
 export function deliveryDetailsFields(request: ShopRequest): PageNode[] {
-  const { name, phone, note } = loadDeliveryDetails(request);
+  const { name, phone, note } = loadDeliveryDetailsWithAvailableTime(request);
   return [
     addressField(request, 'name', 'Name', name, {
       keyboardType: 'name',
@@ -99,7 +99,7 @@ export function deliveryDetailsFields(request: ShopRequest): PageNode[] {
  * field, because the text is bound to the page's state "address".
  */
 function streetFields(request: ShopRequest): PageNode[] {
-  const { street } = loadDeliveryDetails(request);
+  const { street } = loadDeliveryDetailsWithAvailableTime(request);
   const fault = findStreetError(street);
   const rules = createStreetRules(street);
   const streetField = addressField(request, 'street', 'Street and number', bindToEntry('street', street), {
@@ -118,7 +118,7 @@ function streetFields(request: ShopRequest): PageNode[] {
  * street is valid, the changes remove the error.
  */
 export function createStreetErrorAndRuleUpdates(request: ShopRequest) {
-  const { street } = loadDeliveryDetails(request);
+  const { street } = loadDeliveryDetailsWithAvailableTime(request);
   return [
     setEntry('address', 'fault', findStreetError(street)),
     setEntry('address', 'rules', createStreetRules(street)),

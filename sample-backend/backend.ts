@@ -13,7 +13,7 @@ import { setGiftCountsIfPointsSuffice } from './gifts';
 import { handleIdentityRequest } from './identity/identity';
 import { findAccountByAccessToken, moveDataToAccount } from './identity/visitor';
 import { createInvoicePdf } from './invoicePdf';
-import { translate, translateHtml } from './languages/translate';
+import { translate, translateHtmlAndSetDirection } from './languages/translate';
 import { drawAndSendMapTile } from './map/tiles';
 import { openMenuEntry } from './menu';
 import { saveComplaint, saveComplaintPhoto } from './orderHelp';
@@ -116,7 +116,7 @@ function assignPhoneToAccount(phoneId: string, accountId: string): void {
 /** Sends a picture, web page, font or map tile. Returns false for all other paths. */
 async function sendFile(path: string, language: string, response: ServerResponse): Promise<boolean> {
   if (/^\/api\/(pictures|web)\//.test(path)) {
-    await sendStaticFile(path.slice(4), response, (html) => translateHtml(html, language));
+    await sendStaticFile(path.slice(4), response, (html) => translateHtmlAndSetDirection(html, language));
     return true;
   }
   if (path.startsWith('/api/fonts/')) {

@@ -35,12 +35,12 @@ export function findProductsInCart(cart: Cart): CartLine[] {
 }
 
 /** The gifts in the cart, in the form in which orders store them. */
-export function findGiftsInCart(cart: Cart) {
+export function findOrderLinesOfGifts(cart: Cart) {
   return gifts.map(({ id }) => ({ id, count: cart.get(id) ?? 0, price: 0 })).filter(({ count }) => count > 0);
 }
 
 export function isCartEmpty(cart: Cart): boolean {
-  return findProductsInCart(cart).length + findGiftsInCart(cart).length === 0;
+  return findProductsInCart(cart).length + findOrderLinesOfGifts(cart).length === 0;
 }
 
 /** The price of all products in the cart, without the delivery fee. */

@@ -30,13 +30,12 @@ import {
 } from './nodes';
 import {
   containsKnownStreetAndHouseNumber,
-  loadDeliveryDetails,
+  loadDeliveryDetailsWithAvailableTime,
   pickDeliveryDetailsAndDecodeDay,
   placeOrderOnce,
   storeDeliveryDetails,
 } from './orders';
 import {
-  addressLabel,
   amountPicker,
   bottomBar,
   createSharedStateUpdates,
@@ -46,6 +45,7 @@ import {
   openingHoursUpdate,
   productList,
   stopSpinner,
+  streetOrHint,
   topBar,
   topBarButton,
 } from './parts';
@@ -135,11 +135,11 @@ function showCurrentCart(request: ShopRequest): ShopResponse {
  * only if the street has changed.
  */
 function saveDeliveryDetails(request: ShopRequest): ShopResponse {
-  const previousStreet = addressLabel(request);
+  const previousStreet = streetOrHint(request);
   for (const fields of splitQueuedChanges(request)) {
     storeDeliveryDetails(request, pickDeliveryDetailsAndDecodeDay(fields, fields.about ?? ''));
   }
-  if (addressLabel(request) === previousStreet) return { action: {} };
+  if (streetOrHint(request) === previousStreet) return { action: {} };
   return { action: updateAllPagesAction(request, createStreetErrorAndRuleUpdates(request)) };
 }
 
@@ -147,7 +147,7 @@ function saveDeliveryDetails(request: ShopRequest): ShopResponse {
 function saveStreet(request: ShopRequest): ShopResponse {
   // Invalid streets are stored, too, so that the shopper finds what they have typed when the page opens again.
   storeDeliveryDetails(request, pickDeliveryDetailsAndDecodeDay(request.fields, 'street'));
-  const { street } = loadDeliveryDetails(request);
+  const { street } = loadDeliveryDetailsWithAvailableTime(request);
   if (containsKnownStreetAndHouseNumber(street))
     return { action: { closePage: true, ...updateAllPagesAction(request) } };
   const message = errorBannerAction('Please look at your address again.');

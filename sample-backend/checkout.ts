@@ -4,7 +4,7 @@ import {
   type Cart,
   calculateProductsTotalCents,
   deliveryFeeCents,
-  findGiftsInCart,
+  findOrderLinesOfGifts,
   findProductsInCart,
   loadCart,
 } from './cart';
@@ -29,7 +29,15 @@ import {
 } from './nodes';
 import { orderServices } from './orderHelp';
 import { findOrder, findRecentOrder, type Order, paymentLabels, pickDeliveryDetailsAndDecodeDay } from './orders';
-import { bottomBar, emptyListNoticeWithShopButton, listCard, listItem, section, topBar, withSpinner } from './parts';
+import {
+  bottomBar,
+  buttonPropertiesWithSpinner,
+  emptyListNoticeWithShopButton,
+  listCard,
+  listItem,
+  section,
+  topBar,
+} from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
 export function emptyCartNotice(nodeId?: string): PageNode {
@@ -107,7 +115,7 @@ export function orderButton(request: ShopRequest): PageNode {
     size: 'large',
     shrinkWrapText: false,
     disabled: findProductsInCart(cart).length === 0,
-    ...withSpinner('order-button', placeOrderAction(request, cart, total)),
+    ...buttonPropertiesWithSpinner('order-button', placeOrderAction(request, cart, total)),
   });
 }
 
@@ -132,7 +140,7 @@ export function cartCostRows(cart: Cart): PageNode[] {
   const products = calculateProductsTotalCents(cart);
   const costs = [
     ['Products', formatMoney(products)],
-    ...findGiftsInCart(cart).map(describeOrderLine),
+    ...findOrderLinesOfGifts(cart).map(describeOrderLine),
     ['Delivery', formatMoney(deliveryFeeCents)],
   ] as const;
   const rows = costs.map(([what, cost]) => costRow(note(what), text(cost)));

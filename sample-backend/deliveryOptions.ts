@@ -22,13 +22,13 @@ import {
   setEntryAndCloseSheet,
   verticalSpace,
 } from './nodes';
-import { loadDeliveryDetails, paymentLabels } from './orders';
+import { loadDeliveryDetailsWithAvailableTime, paymentLabels } from './orders';
 import { listCard, listItem } from './parts';
 import type { ShopRequest } from './shopRequest';
 
 /** The form for the delivery day and time. */
 export function deliveryTimeForm(request: ShopRequest): PageNode {
-  const { date, time } = loadDeliveryDetails(request);
+  const { date, time } = loadDeliveryDetailsWithAvailableTime(request);
   const label = formatDayOrToday(date, request.language);
   const dayTray = node(
     'tray',
@@ -52,7 +52,7 @@ function timeOptions(request: ShopRequest, date: string): PageNode {
   return radioGroup(request, 'time', times, {
     semanticLabel: 'When?',
     context: { id: 'day' },
-    groupValue: bindToEntry('time', loadDeliveryDetails(request).time),
+    groupValue: bindToEntry('time', loadDeliveryDetailsWithAvailableTime(request).time),
     onChanged: { ...saveFieldAction(request, 'time'), reactions: [setEntry('day', 'time', chosenValue)] },
   });
 }
@@ -155,7 +155,7 @@ function showTimesOfChosenDay(request: ShopRequest, firstDay: string, lastDay: s
 }
 
 export function paymentOptions(request: ShopRequest): PageNode {
-  const { payment: groupValue } = loadDeliveryDetails(request);
+  const { payment: groupValue } = loadDeliveryDetailsWithAvailableTime(request);
   return radioGroup(request, 'payment', paymentLabels, { semanticLabel: 'How do you pay?', groupValue });
 }
 

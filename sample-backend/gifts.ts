@@ -1,4 +1,4 @@
-import { findGiftsInCart, loadCart, storeCount } from './cart';
+import { findOrderLinesOfGifts, loadCart, storeCount } from './cart';
 import { findGift, type Gift, gifts, pointsPerMonth, pointsSpentOn } from './catalogue';
 import { currentOrSimulatedTime } from './clock';
 import {
@@ -101,7 +101,7 @@ export function setGiftCountsIfPointsSuffice(request: ShopRequest): ShopResponse
   for (const { identifier = '', quantity } of splitQueuedChanges(request)) {
     const count = Number(quantity);
     const isValid = findGift(identifier) !== undefined && Number.isInteger(count) && count >= 0;
-    const chosenGifts = findGiftsInCart(new Map([...loadCart(request), [identifier, count]]));
+    const chosenGifts = findOrderLinesOfGifts(new Map([...loadCart(request), [identifier, count]]));
     if (!isValid || pointsSpentOn(chosenGifts) > calculateUnspentPoints(request)) {
       return { responseCode: 409, action: { message: 'Your points are not enough for that.' } };
     }

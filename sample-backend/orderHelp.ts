@@ -13,7 +13,7 @@ import {
   verticalSpace,
 } from './nodes';
 import { findOrder, type Order, storeComplaint } from './orders';
-import { bottomBar, linkRow, listCard, stopSpinner, topBar, withSpinner } from './parts';
+import { bottomBar, buttonPropertiesWithSpinner, linkRow, listCard, stopSpinner, topBar } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
 /** A list of services for an order: a calendar event, the invoice, and a form for complaints after the delivery. */
@@ -73,7 +73,10 @@ export function complaintPage(request: ShopRequest): PageDocument | undefined {
         text: 'Send',
         size: 'large',
         shrinkWrapText: false,
-        ...withSpinner('send-complaint', postAction(`${request.baseUrl}/api/complaints`, { number: String(number) })),
+        ...buttonPropertiesWithSpinner(
+          'send-complaint',
+          postAction(`${request.baseUrl}/api/complaints`, { number: String(number) }),
+        ),
       }),
     ),
   };

@@ -2,7 +2,7 @@ import {
   calculateProductsTotalCents,
   clearCart,
   deliveryFeeCents,
-  findGiftsInCart,
+  findOrderLinesOfGifts,
   findProductsInCart,
   loadCart,
   minOrderCents,
@@ -73,7 +73,7 @@ export function containsKnownStreetAndHouseNumber(address: string): boolean {
  * Loads the delivery details that the shopper has last entered on this phone. If they contain no street, the details
  * from another phone of the same account are used.
  */
-export function loadDeliveryDetails(owner: CheckoutOwner): DeliveryDetails {
+export function loadDeliveryDetailsWithAvailableTime(owner: CheckoutOwner): DeliveryDetails {
   const stored = loadStoredDetails(owner);
   // The stored day or time may be in the past. In that case, the earliest available one is used.
   const days = availableDeliveryDays();
@@ -103,7 +103,7 @@ const defaultDetails: DeliveryDetails = {
 
 /** Stores the delivery details, so that the shopper finds them again after leaving the checkout. */
 export function storeDeliveryDetails(owner: CheckoutOwner, changes: Partial<DeliveryDetails>): void {
-  const document = JSON.stringify({ ...loadDeliveryDetails(owner), ...changes });
+  const document = JSON.stringify({ ...loadDeliveryDetailsWithAvailableTime(owner), ...changes });
   database
     .prepare(
       'insert into checkout values (?, ?, ?) on conflict (phone, device) do update set document = excluded.document',
@@ -160,7 +160,7 @@ function createOrderFromCart(request: OrderRequest): NewOrder {
   }));
   return {
     key: request.fields.key ?? '',
-    lines: [...products, ...findGiftsInCart(cart)],
+    lines: [...products, ...findOrderLinesOfGifts(cart)],
     total: calculateProductsTotalCents(cart) + deliveryFeeCents,
     ...defaultDetails,
     ...pickDeliveryDetailsAndDecodeDay(request.fields),

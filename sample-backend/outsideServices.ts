@@ -46,7 +46,7 @@ function isService(name: string): name is Service {
   return Object.hasOwn(outsideServiceKeys, name);
 }
 
-export function loadReports(phoneId: string): readonly ReportToService[] {
+export function loadReportsSentToOutsideServices(phoneId: string): readonly ReportToService[] {
   const rows = database.prepare('select document from heard where device = ? order by number desc').all(phoneId);
   return (rows as { document: string }[]).map(({ document }) => JSON.parse(document));
 }

@@ -21,7 +21,7 @@ import {
   verticalSpace,
   wrap,
 } from './nodes';
-import { loadDeliveryDetails } from './orders';
+import { loadDeliveryDetailsWithAvailableTime } from './orders';
 import { svgPictureUrl } from './pictures';
 import type { ShopRequest } from './shopRequest';
 
@@ -75,7 +75,7 @@ export function createSharedStateUpdates(request: ShopRequest) {
   return [
     setEntry('cart', 'label', label),
     setEntry('cart', 'spoken', spoken),
-    setEntry('delivery', 'label', addressLabel(request)),
+    setEntry('delivery', 'label', streetOrHint(request)),
     setEntry('hours', 'label', deliveryTimeLabel()),
   ];
 }
@@ -204,10 +204,10 @@ function productName({ name }: Product): PageNode {
 
 /** A card with the delivery address and the time of arrival. A tap opens the page for the address. */
 export function deliveryCard(request: ShopRequest): PageNode {
-  const { date, time } = loadDeliveryDetails(request);
+  const { date, time } = loadDeliveryDetailsWithAvailableTime(request);
   return listCard([
     listItem({
-      ...bindSharedText('delivery', addressLabel(request)),
+      ...bindSharedText('delivery', streetOrHint(request)),
       subText:
         time === asSoonAsPossible
           ? 'Arrives in about 25 minutes'
@@ -239,8 +239,8 @@ export function emptyListNoticeWithShopButton(headerText: string, text: string, 
 }
 
 /** Returns the street to which the shop delivers, or a hint if the shopper has not entered one yet. */
-export function addressLabel(request: ShopRequest): string {
-  return loadDeliveryDetails(request).street.trim() || 'Add your address';
+export function streetOrHint(request: ShopRequest): string {
+  return loadDeliveryDetailsWithAvailableTime(request).street.trim() || 'Add your address';
 }
 
 /** Returns how long a delivery takes, or when the shop opens. */
@@ -276,7 +276,7 @@ export function amountPicker(request: ShopRequest, product: Product, size: 'smal
     size,
     variant: size === 'small' ? 'secondary' : 'primary',
     shrinkWrapText: false,
-    ...withSpinner(nodeId, { ...change('add'), parameters: { identifier: product.id } }),
+    ...buttonPropertiesWithSpinner(nodeId, { ...change('add'), parameters: { identifier: product.id } }),
   });
 }
 
@@ -284,11 +284,11 @@ export function amountPicker(request: ShopRequest, product: Product, size: 'smal
  * Returns the properties of a button that shows a spinner while its request is running. The response must stop the
  * spinner with `stopSpinner`, unless it replaces the button or opens another page.
  */
-export function withSpinner(id: string, action: object) {
+export function buttonPropertiesWithSpinner(stateId: string, action: object) {
   return {
-    context: declareState(id, { loading: false }),
+    context: declareState(stateId, { loading: false }),
     loading: bindToEntry('loading', false),
-    onTap: { ...action, reactions: [setEntry(id, 'loading', true)], reactionsFallback: [stopSpinner(id)] },
+    onTap: { ...action, reactions: [setEntry(stateId, 'loading', true)], reactionsFallback: [stopSpinner(stateId)] },
   };
 }
 

@@ -23,7 +23,7 @@ import type { ShopRequest } from './shopRequest';
 const rowsPerRequest = 4;
 
 /** The page with all products. The app loads the next part when the shopper scrolls near the end. */
-export function allProductsPage(request: ShopRequest): PageDocument {
+export function pageWithNextBatchOfProducts(request: ShopRequest): PageDocument {
   const from = Number(request.fields.from) || 0;
   const next = from + rowsPerRequest * 2;
   const part = products.slice(from, next);

@@ -7,7 +7,7 @@ import { splitIntoPlainWords } from './words';
 
 const resultsId = 'search-results';
 
-export function searchPage(request: ShopRequest): PageDocument {
+export function searchPageWithPopularProducts(request: ShopRequest): PageDocument {
   const field = {
     type: 'search',
     scrollKey: 'search',

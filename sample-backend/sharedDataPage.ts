@@ -1,5 +1,5 @@
 import { between, column, heading, note, type PageDocument, text, verticalSpace } from './nodes';
-import { loadReports, type ReportToService } from './outsideServices';
+import { loadReportsSentToOutsideServices, type ReportToService } from './outsideServices';
 import { expandableCard, topBar } from './parts';
 import type { ShopRequest } from './shopRequest';
 
@@ -13,7 +13,7 @@ const serviceNames: Readonly<Record<ReportToService['service'], string>> = {
 
 /** The page with everything that outside services know about this phone, the latest first. */
 export function sharedDataPage({ phoneId }: ShopRequest): PageDocument {
-  const reports = loadReports(phoneId);
+  const reports = loadReportsSentToOutsideServices(phoneId);
   const sections = Object.entries(serviceNames).flatMap(([service, name]) => {
     const serviceReports = reports.filter((one) => one.service === service);
     if (serviceReports.length === 0) return [];

@@ -27,7 +27,6 @@ import { findOrder } from './orders';
 import { ordersPage } from './ordersPage';
 import { pageWithTabBar } from './pageWithTabBar';
 import {
-  addressLabel,
   amountPicker,
   bindSharedText,
   bottomBar,
@@ -40,6 +39,7 @@ import {
   productGrid,
   productList,
   section,
+  streetOrHint,
   topBar,
   topBarButton,
   twoColumnGrid,
@@ -47,8 +47,8 @@ import {
 } from './parts';
 import { mediaUrlWithoutLocale, removeLanguageAndCountryAtEnd, svgPictureUrl } from './pictures';
 import { privacyPage } from './privacyPage';
-import { allProductsPage, categoryPage } from './productLists';
-import { searchPage } from './search';
+import { categoryPage, pageWithNextBatchOfProducts } from './productLists';
+import { searchPageWithPopularProducts } from './search';
 import { sharedDataPage } from './sharedDataPage';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 import { termsPage } from './terms';
@@ -58,8 +58,8 @@ const pages: Readonly<Record<string, (request: ShopRequest) => PageDocument | un
   categories: categoriesPage,
   category: categoryPage,
   product: productPage,
-  products: allProductsPage,
-  search: searchPage,
+  products: pageWithNextBatchOfProducts,
+  search: searchPageWithPopularProducts,
   gifts: giftsPage,
   cart: cartPage,
   checkout: checkoutPage,
@@ -168,7 +168,7 @@ function deliverySummary(request: ShopRequest): PageNode {
       styleOverrides: { minFontSize: 8 },
     }),
     node('text', {
-      ...bindSharedText('delivery', addressLabel(request)),
+      ...bindSharedText('delivery', streetOrHint(request)),
       fontSize: 'qx-font-size-2',
       fontWeight: 'qx-font-weight-semibold',
       maxLines: 2,

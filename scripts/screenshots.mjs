@@ -2,10 +2,10 @@
 // example in README.md produces.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
-import { installChromium, installPackages, root } from './setup.mjs';
+import { findOrInstallChromiumOrExit, installPackagesIfOutdatedOrExit, root } from './setup.mjs';
 import { startApp } from './start.mjs';
 
-installPackages();
+installPackagesIfOutdatedOrExit();
 const { chromium } = await import('playwright');
 const documents = `${root}/.cache/readme`;
 const pictures = `${root}/screenshots`;
@@ -23,7 +23,7 @@ Object.assign(process.env, {
   SHOP_CLOCK: new Date(new Date().setHours(12, 0)).toISOString(),
 });
 const app = await startApp({ port: 0 });
-const browser = await chromium.launch({ executablePath: installChromium() });
+const browser = await chromium.launch({ executablePath: findOrInstallChromiumOrExit() });
 const phone = { viewport: { width: 412, height: 915 }, hasTouch: true, isMobile: true, reducedMotion: 'reduce' };
 const page = await browser.newPage(phone);
 

@@ -1,7 +1,7 @@
 // npm run search: runs random tests in which simulated shoppers use the app, with new seeds each time. To run only one
 // kind of test, add its name: `npm run search -- amounts`.
-import { installChromium, installPackages, runOrExit } from './setup.mjs';
+import { findOrInstallChromiumOrExit, installPackagesIfOutdatedOrExit, runOrExit } from './setup.mjs';
 
-installPackages();
+installPackagesIfOutdatedOrExit();
 const config = ['--config', 'scripts/searchConfig.ts'];
-runOrExit('npx', ['vitest', 'run', ...config, ...process.argv.slice(2)], { CHROMIUM: installChromium() });
+runOrExit('npx', ['vitest', 'run', ...config, ...process.argv.slice(2)], { CHROMIUM: findOrInstallChromiumOrExit() });

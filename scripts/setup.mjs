@@ -9,7 +9,7 @@ import { brotliDecompressSync } from 'node:zlib';
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 
 /** Installs the packages of `package-lock.json`, unless they are already installed. Exits if that fails. */
-export function installPackages() {
+export function installPackagesIfOutdatedOrExit() {
   const installed = join(root, 'node_modules', '.package-lock.json');
   const wanted = join(root, 'package-lock.json');
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return;
@@ -18,7 +18,7 @@ export function installPackages() {
 }
 
 /** Returns the path of a Chromium browser. If there is none, installs one with apt-get where that is possible. */
-export function installChromium() {
+export function findOrInstallChromiumOrExit() {
   if (!findInstalledChromium() && canUseAptGet()) installChromiumPackage();
   const path = findInstalledChromium();
   if (path) return path;
@@ -46,7 +46,7 @@ function installChromiumPackage() {
  * Returns the path of Chrome 119, the oldest version that the app supports. If Chrome 119 can't be installed, returns an
  * empty text, and the tests skip this browser.
  */
-export function installOldestChrome() {
+export function installOldestChromeIfPossible() {
   const program = join(root, '.cache', 'chrome119', 'chrome');
   if (existsSync(program)) return program;
   if (`${process.platform} ${process.arch}` !== 'linux x64') {

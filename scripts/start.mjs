@@ -1,8 +1,8 @@
 // npm start: starts the app with the sample backend on one port. `npm run dev` also reloads the app when code changes.
 import { createServer } from 'node:http';
 import { pathToFileURL } from 'node:url';
-import { buildWebsite } from './build.mjs';
-import { installPackages, root } from './setup.mjs';
+import { buildAppAndGallery } from './build.mjs';
+import { installPackagesIfOutdatedOrExit, root } from './setup.mjs';
 
 const builtApp = `${root}/.cache/app`;
 
@@ -12,7 +12,7 @@ const builtApp = `${root}/.cache/app`;
 export async function startApp({ port, dev = false }) {
   // Uses the settings of the sample shop, even if `.env.local` contains those of another shop.
   process.loadEnvFile(`${root}/.env`);
-  if (!dev) await buildWebsite(builtApp);
+  if (!dev) await buildAppAndGallery(builtApp);
   const server = createServer();
   const compiler = await createCompiler(server, dev);
   const { startServer } = await compiler.ssrLoadModule('/sample-backend/server.ts');
@@ -81,7 +81,7 @@ if (import.meta.url === pathToFileURL(process.argv[1]).href) {
     console.log(help.trim());
     process.exit();
   }
-  installPackages();
+  installPackagesIfOutdatedOrExit();
   const { address } = await startApp({ port: Number(process.env.PORT || 5173), dev: process.argv.includes('--dev') });
   console.log(`Zuvo Delivery: ${address}`);
 }

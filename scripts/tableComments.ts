@@ -13,7 +13,7 @@ export interface TableComments {
  * A Vite plugin: `import comments from './card.tsx?comments'` returns the doc comments on all record definitions in
  * that file, by the name of the record.
  */
-export function recordCommentsImportPlugin(): Plugin {
+export function importRecordDocCommentsPlugin(): Plugin {
   return {
     name: 'table-comments',
     enforce: 'pre',

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { TestProject } from 'vitest/node';
 // @ts-expect-error plain JavaScript, so that it can install what is missing
-import { buildWebsite } from '../scripts/build.mjs';
+import { buildAppAndGallery } from '../scripts/build.mjs';
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -19,7 +19,7 @@ export default async function setup(project: TestProject) {
   const build = async () => {
     const { NODE_ENV } = process.env;
     process.env.NODE_ENV = 'production';
-    await buildWebsite(folder);
+    await buildAppAndGallery(folder);
     process.env.NODE_ENV = NODE_ENV;
   };
   await build();

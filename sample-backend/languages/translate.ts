@@ -10,7 +10,7 @@ export function translate<T>(document: T, language: string): T {
 }
 
 /** Translates the texts of a web page. */
-export function translateHtml(html: string, language: string): string {
+export function translateHtmlAndSetDirection(html: string, language: string): string {
   const direction = language.startsWith('ar') ? 'rtl' : 'ltr';
   return html
     .replace('<html lang="en">', `<html lang="${language}" dir="${direction}">`)

@@ -8,7 +8,7 @@ import { isClosedByBackButton, isPage } from '../services/navigation/navigation'
 import css from './AppView.module.css';
 import { rememberCachedControls } from './correctMisplacedTaps';
 import type { App } from './createApp';
-import { createErrorPage } from './errorPage';
+import { createErrorPageWithRetryButton } from './errorPage';
 import type { DrawnPage } from './openPages';
 import { usePageTheme } from './pageTheme';
 import { TapShield } from './TapShield';
@@ -22,7 +22,7 @@ interface AppViewProps {
 /** Draws all open pages, each in its own theme, and the app's notices above them. */
 export function AppView({ app, firstTheme }: AppViewProps): ReactNode {
   const drawnPages = useSyncExternalStore(app.pages.subscribe, app.pages.drawnPages);
-  const { current: topPage, stack } = app.navigation;
+  const { currentPage: topPage, stack } = app.navigation;
   const theme = usePageTheme(app, topPage?.theme, firstTheme);
   // The top page, or a dialog, tray or menu above it.
   const top = stack.findLast(isClosedByBackButton);
@@ -108,6 +108,6 @@ class PageErrorBoundary extends Component<PageErrorBoundaryProps, { readonly has
 
   override render(): ReactNode {
     if (!this.state.hasFailed) return this.props.children;
-    return <div ref={(element) => element?.replaceChildren(createErrorPage())} />;
+    return <div ref={(element) => element?.replaceChildren(createErrorPageWithRetryButton())} />;
   }
 }

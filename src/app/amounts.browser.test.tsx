@@ -219,11 +219,11 @@ function compare(screen: Screen, { cart }: Backend): string[] {
   const text = screen.all('[data-testid="beer_text"]')[0];
   const values = screen.pages.topPage?.scope.inputValues;
   values?.clearActionValuesThatReplaceInputs();
-  const last = values?.getValueToSend('identifier');
+  const last = values?.getParameterValueToSend('identifier');
   return [
     ...[...cartOn(screen)].flatMap(([name, amount]) => differs('on screen', name, amount, cart.get(name))),
     ...(text ? differs('in the text', 'beer', text.textContent, shown.get('beer')) : []),
-    ...(last ? differs('in the next request', last, values?.getValueToSend('quantity'), shown.get(last)) : []),
+    ...(last ? differs('in the next request', last, values?.getParameterValueToSend('quantity'), shown.get(last)) : []),
   ];
 }
 
@@ -336,7 +336,7 @@ test.each<
   [
     'requested by the page itself when the shopper returns to the app',
     async (screen) => {
-      screen.pages.handleAppEvent('onAppPaused');
+      screen.pages.sendChangesAndRunLifecycleActions('onAppPaused');
       await advanceTime(1500);
     },
     4,
@@ -378,7 +378,7 @@ test.each<
     await meanwhile(screen, tap);
     for (const isBack of [false, true, true]) {
       isOnline = isBack;
-      if (isBack) screen.pages.handleAppEvent('onAppResumed');
+      if (isBack) screen.pages.sendChangesAndRunLifecycleActions('onAppResumed');
       else screen.pages.resendFailedCallsAndReloadOutdatedPages();
       await advanceTime(1500);
     }

@@ -12,14 +12,14 @@ import { delay } from '../platform/timeLimits';
 import { isLocalhost } from '../records/url';
 import { refreshRoutes } from '../services/actions/resources';
 import type { AppServices } from '../services/appServices';
-import { createHeaderGetter } from '../services/configuration/additionalHeaders';
+import { createDeviceAndAnalyticsHeaderGetter } from '../services/configuration/additionalHeaders';
 import { createNetworkSettings } from '../services/configuration/networkSettings';
 import { SettingsSections } from '../services/configuration/sections';
 import { Navigation } from '../services/navigation/navigation';
 import { Incidents } from '../services/outside/incidents';
 import { Session } from '../services/session/session';
 import { requestFirstPageEarly } from '../services/start/requestFirstPageEarly';
-import { readStoredStartAddress } from '../services/start/storedFirstPage';
+import { readStartAddressForCurrentOwner } from '../services/start/storedFirstPage';
 
 /** How long to wait before checking a response for mistakes, so that the check doesn't delay the page. */
 const adviceDelayMs = 3000;
@@ -64,7 +64,7 @@ export function createBaseServices(logError: (error: unknown) => void): BaseServ
   // The build replaces this condition with true or false. Builds for shoppers therefore don't contain the tools.
   const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? createDeveloperTools() : undefined;
   const settings = () => createNetworkSettings(build, sections, tools?.chosenBackend);
-  const serviceHeaders = createHeaderGetter({
+  const serviceHeaders = createDeviceAndAnalyticsHeaderGetter({
     sections,
     device,
     developerChoice: tools?.chosenBackend,
@@ -76,7 +76,7 @@ export function createBaseServices(logError: (error: unknown) => void): BaseServ
     fetch: fetchWithoutFailureDuringUnload,
     device,
     app: appInfo,
-    pageInfo: (from = navigation.current?.path ?? firstPath) => ({
+    pageInfo: (from = navigation.currentPage?.path ?? firstPath) => ({
       current: from,
       previous: navigation.findReferrerPath(from),
       mediaSource: navigation.mediaSource,
@@ -148,7 +148,7 @@ async function warnDeveloperAboutMistakes(
  * undefined if the browser's URL names another page, or if the shopper comes back from signing in.
  */
 function predictFirstPage(store: KeyValueStore): string | undefined {
-  const address = readStoredStartAddress(store);
+  const address = readStartAddressForCurrentOwner(store);
   const { pathname, search } = location;
   const isPlain = search === '' && (pathname === '/' || pathname === address);
   return isPlain && store.read(journeyAnswerKey) === undefined ? address : undefined;

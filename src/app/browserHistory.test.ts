@@ -124,7 +124,7 @@ test.each<[what: string, next: (navigation: Navigation) => void]>([
   [
     'closes after the next one has opened',
     (navigation) => {
-      const payment = navigation.current?.id ?? '';
+      const payment = navigation.currentPage?.id ?? '';
       navigation.openPageUnlessJustOpened(thanks);
       navigation.closeOverlayOrPageUnlessLast(payment);
     },
@@ -221,7 +221,7 @@ test('a reload opens the same pages with the same themes', () => {
   navigation.openPageUnlessJustOpened({ path: '/pay', address: '/pay', parameters: { id: '7' } });
   const theme = { name: 'night', mode: undefined };
   // The page's response names the theme.
-  navigation.updatePage(navigation.current?.id ?? '', { theme });
+  navigation.updatePage(navigation.currentPage?.id ?? '', { theme });
   const later = new Navigation();
   expect(new BrowserHistory(later, browser).restorePages()).toBe(true);
   expect(later.pagesInStack).toMatchObject([{ path: '/home' }, { path: '/pay', parameters: { id: '7' }, theme }]);

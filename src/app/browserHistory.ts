@@ -149,7 +149,7 @@ export class BrowserHistory {
     // current history entry as empty and overwrite it.
     const pagesWithEntry = this.currentEntryBelongsToThisHistory ? this.readStoredPages() : [];
     if (deepEqual(pagesWithEntry, openPages)) return;
-    const stepsBack = countStepsBack(pagesWithEntry, openPages, this.hasFrames);
+    const stepsBack = countStepsBack(pagesWithEntry, openPages, this.windowContainsIframes);
     // `historyUpdate` lets a navigation to another website wait until the browser has gone back.
     if (stepsBack > 0) this.navigation.historyUpdate = this.goBack(stepsBack);
     // A browser tab always has a current entry, so there is at least one to overwrite.
@@ -157,7 +157,7 @@ export class BrowserHistory {
   }
 
   /** Whether the app shows web pages in frames. Such web pages can add their own entries to the browser's history. */
-  private get hasFrames(): boolean {
+  private get windowContainsIframes(): boolean {
     return this.browser.length > 0;
   }
 
@@ -211,7 +211,7 @@ export class BrowserHistory {
    * browser has removed these entries together with the frames.
    */
   private async goBackOneStep(backNavigation: BackNavigation): Promise<void> {
-    if (this.hasFrames) await delay(frameRemovalMs);
+    if (this.windowContainsIframes) await delay(frameRemovalMs);
     if (!backNavigation.hasEnded) this.browser.history.back();
   }
 

@@ -20,7 +20,7 @@ import { applyCallResult } from '../services/actions/applyCallResult';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import { hasNothingToShow, withErrorOrOfflinePage } from '../services/actions/loadPage';
 import type { AppServices } from '../services/appServices';
-import { leadsToAppPage, openLink } from '../services/links/links';
+import { leadsToAppPage, openOrPostponeLink } from '../services/links/links';
 import { Messages } from '../services/messages/messages';
 import type { OpenPage } from '../services/navigation/navigation';
 import { startCallTimers } from '../services/outside/interactionName';
@@ -28,7 +28,7 @@ import { createOutsideServicesLoader } from '../services/outside/lazyOutsideServ
 import { findPlaceholder } from '../services/pages/placeholder';
 import { takeStoredForm } from '../services/session/storedForm';
 import { AppLifecycle } from '../services/start/appLifecycle';
-import { readStoredStartPage } from '../services/start/storedFirstPage';
+import { readStartPageForCurrentOwner } from '../services/start/storedFirstPage';
 import type { BaseServices } from './baseServices';
 import { getOfflineOrLoadingFailureText } from './errorPage';
 import { listenToSystemEvents } from './listenToAppEvents';
@@ -72,7 +72,7 @@ export function createApp(baseServices: BaseServices): App {
   };
   /** Links in campaign messages may only open pages of the app. */
   const openPage = (link: string) => {
-    if (leadsToAppPage(link, app)) openLink(link, app).catch(report);
+    if (leadsToAppPage(link, app)) openOrPostponeLink(link, app).catch(report);
   };
   const messages = new Messages({
     navigation,
@@ -158,7 +158,7 @@ function createPageController(
     parameters,
     restoredScrollTop: readScrollPosition(id),
     restoredInput: takeStoredForm(address, device),
-    cachedCopy: navigation.latestReferrerPath === undefined ? readStoredStartPage(address, store) : undefined,
+    cachedCopy: navigation.latestReferrerPath === undefined ? readStartPageForCurrentOwner(address, store) : undefined,
     components,
     states,
     templates,

@@ -28,7 +28,7 @@ test('developers can inspect a response and change the page on the screen', { ti
   const others = new BroadcastChannel('developer');
   others.postMessage('nonsense');
   others.postMessage({ type: 'navigation', action: '/cart' });
-  await expect.poll(() => app.navigation.current?.path).toBe('/cart');
+  await expect.poll(() => app.navigation.currentPage?.path).toBe('/cart');
   await others.close();
   await app.close();
 });

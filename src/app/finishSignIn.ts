@@ -48,5 +48,8 @@ async function applySignInResult(
   const action = { action: 'action:open_oauth_journey', type: '', parameters: signIn.journey.parameters };
   const call = createActionCallFromItem(action, app.engine.states);
   // The pages have just been loaded, so they needn't reload.
-  await applyCallResult({ result: { ...result, reload: false }, call, page: app.navigation.current?.id ?? '' }, app);
+  await applyCallResult(
+    { result: { ...result, reload: false }, call, page: app.navigation.currentPage?.id ?? '' },
+    app,
+  );
 }

@@ -40,9 +40,7 @@ function allowConsentBanner(store: KeyValueStore): void {
 async function restoreOrOpenPages(app: App, resources: Promise<unknown> | undefined): Promise<void> {
   loadStoredTemplates(app).catch(app.report);
   const firstPath = await loadFirstPath(app, resources);
-  resendStoredChangesAndShowStoredMessages(app, app.queues, () =>
-    app.pages.topPage?.reloadNowOrWhenShopperReturns('quietly'),
-  );
+  resendStoredChangesAndShowStoredMessages(app, app.queues, () => app.pages.topPage?.reloadNowOrWhenOnTop('quietly'));
   const history = new BrowserHistory(app.navigation, window);
   if (!history.restorePages()) await openPagesOfUrl(firstPath, app);
   history.startSyncing();

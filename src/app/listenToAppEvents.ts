@@ -7,9 +7,9 @@ import { journeyAnswerKey } from '../platform/settings';
 import type { AppServices } from '../services/appServices';
 import { isOneOfConsentStorageKeys } from '../services/consent/permissions';
 import { sendUnsentContactChoices } from '../services/consent/sendUnsentContactChoices';
-import { openLink } from '../services/links/links';
+import { openOrPostponeLink } from '../services/links/links';
 import { applyConsent } from '../services/start/afterFirstPage';
-import { reportAppOpenedOnNewVisit, trackAppLeft } from '../services/start/lifecycleEvents';
+import { reportAppLeftUnlessSigningIn, reportAppOpenedOnNewVisit } from '../services/start/lifecycleEvents';
 import { replaceOnlyPageIfWrong } from '../services/start/startRoute';
 import { createNewVersionReloader } from './appUpdates';
 import type { OpenPages } from './openPages';
@@ -30,7 +30,7 @@ export function listenToSystemEvents(app: AppServices, pages: OpenPages, queue: 
     pages.resendFailedCallsAndReloadOutdatedPages();
     sendUnsentContactChoices(app).catch(report);
   });
-  onLinkWhileAppIsOpen((link) => void openLink(link, app).catch(report));
+  onLinkWhileAppIsOpen((link) => void openOrPostponeLink(link, app).catch(report));
   onPushMessageFromServiceWorker((event) => {
     retryWhileCodeFailsToLoad(() => import('../services/messages/pushMessages'))
       .then(({ handlePushMessage }) => handlePushMessage(event, app))
@@ -51,16 +51,16 @@ function listenToVisibility(app: AppServices, pages: OpenPages, queue: CallQueue
 
 /** Saves the app's state when the app goes to the background, because the phone may close it there without notice. */
 function pauseApp(app: AppServices, pages: OpenPages, queue: CallQueue): void {
-  const { current: topPage } = app.navigation;
+  const { currentPage: topPage } = app.navigation;
   if (topPage) storeScrollPositionOfTopPage(topPage.id);
   // Queue the typed texts before `setAppInBackgroundAndSendReady` sends the queue, so that they replace older texts of the same
   // fields. All changes are sent at the same time, so an older text could otherwise arrive last.
-  pages.handleAppEvent('onAppPaused');
+  pages.sendChangesAndRunLifecycleActions('onAppPaused');
   queue.setAppInBackgroundAndSendReady(true);
   // If the shopper comes back, the queue still has all unconfirmed changes, so the stored copy is deleted.
   const deleteStoredState = storeUnconfirmedState(app, queue);
   runWhenVisible(deleteStoredState);
-  trackAppLeft(app);
+  reportAppLeftUnlessSigningIn(app);
   // A visit ends when the shopper leaves while only one page is open. Its source, such as a campaign, is reset now and
   // not when the shopper comes back, because the link that brings the shopper back may set a new source.
   if (app.navigation.pagesInStack.length === 1) app.navigation.mediaSource = undefined;
@@ -87,7 +87,7 @@ function resumeApp(
  * it is in the background.
  */
 function sendCollectedAnalyticsEvents(app: AppServices): void {
-  app.outsideServices().then((services) => services?.flush(), app.report);
+  app.outsideServices().then((services) => services?.sendAllowedMessagesAndDropOthers(), app.report);
 }
 
 /**
@@ -117,5 +117,5 @@ function listenToConsentChanges(app: AppServices): void {
 
 /** Tells the open pages that the shopper is back, unless the only page is replaced. */
 async function resumePages(app: AppServices, pages: OpenPages): Promise<void> {
-  if (!(await replaceOnlyPageIfWrong(app))) pages.handleAppEvent('onAppResumed');
+  if (!(await replaceOnlyPageIfWrong(app))) pages.sendChangesAndRunLifecycleActions('onAppResumed');
 }

@@ -1,13 +1,13 @@
 import { hasStoredAllStartRoutes } from '../network/specialRoutes';
 import { journeyAnswerKey } from '../platform/settings';
-import { switchToStoredLanguage } from '../platform/texts/appText';
+import { switchToStoredLanguageOrEnglish } from '../platform/texts/appText';
 import { ReadError } from '../records/errors';
 import { loadResources } from '../services/actions/resources';
 import { returnPath } from '../services/session/dependencies';
 import { type BaseServices, createBaseServices } from './baseServices';
 import type { App } from './createApp';
-import { createErrorPage } from './errorPage';
-import { registerServiceWorker, unregisterServiceWorkers } from './registerServiceWorker';
+import { createErrorPageWithRetryButton } from './errorPage';
+import { enableOfflineStartAndUpdates, unregisterServiceWorkers } from './registerServiceWorker';
 
 /**
  * How long to wait after the first page before registering the service worker, which then downloads the whole app. An
@@ -29,7 +29,7 @@ function formatErrorForConsole(error: unknown): unknown {
 }
 const report = (error: unknown) => console.error(formatErrorForConsole(error));
 
-// `registerServiceWorker.ts` also runs this file in a worker, so that the browser compiles and caches its code. A
+// `enableOfflineStartAndUpdates.ts` also runs this file in a worker, so that the browser compiles and caches its code. A
 // worker has no document.
 if ('document' in self) startApp().catch(handleFatalError);
 
@@ -44,7 +44,7 @@ async function startApp(): Promise<void> {
   const { appCode, firstPageCode, screenCode } = loadOtherScriptsAfter(baseServices.storedDataLoaded);
   // The texts and routes are needed soon. `baseServices` is enough to load them, so the loading starts before the app
   // is created.
-  switchToStoredLanguage(baseServices.device).catch(report);
+  switchToStoredLanguageOrEnglish(baseServices.device).catch(report);
   const resources = loadMissingResources(baseServices);
 
   const app = (await appCode).createApp(baseServices);
@@ -53,14 +53,14 @@ async function startApp(): Promise<void> {
   const [screen] = await Promise.all([screenCode, finishAnySignInAndOpenPages(app, resources)]);
   screen.registerFirstPageComponents(app);
   screen.listenToScreenEvents();
-  await screen.renderWhenFirstPageIsReady(app, handleFatalError);
+  await screen.renderFirstPageBehindLogo(app, handleFatalError);
   removeSplash();
   await startBackgroundServices(app);
 }
 
 /** Starts the services that would slow down the first page if they were started earlier. */
 async function startBackgroundServices(app: App): Promise<void> {
-  const setUpServiceWorker = import.meta.env.DEV ? unregisterServiceWorkers : registerServiceWorker;
+  const setUpServiceWorker = import.meta.env.DEV ? unregisterServiceWorkers : enableOfflineStartAndUpdates;
   if ('serviceWorker' in navigator) setTimeout(() => setUpServiceWorker().catch(report), serviceWorkerDelayMs);
   const { startServices } = await import('../services/start/afterFirstPage');
   app.lifecycle.markFirstPageShown();
@@ -95,7 +95,7 @@ function loadMissingResources(baseServices: BaseServices): Promise<unknown> | un
  */
 function handleFatalError(error: unknown): void {
   reportError(error);
-  document.getElementById('app')?.replaceChildren(createErrorPage());
+  document.getElementById('app')?.replaceChildren(createErrorPageWithRetryButton());
   removeSplash();
 }
 

@@ -48,7 +48,7 @@ export class OpenPages {
   }
 
   /** Runs the actions that the open pages define for the moment when the app goes to the background or comes back. */
-  handleAppEvent(event: 'onAppPaused' | 'onAppResumed'): void {
+  sendChangesAndRunLifecycleActions(event: 'onAppPaused' | 'onAppResumed'): void {
     for (const controller of this.controllers.values()) controller.sendChangesAndRunLifecycleActions(event);
   }
 
@@ -62,7 +62,7 @@ export class OpenPages {
       const controller = this.controllers.get(id);
       if (!controller) continue;
       controller.refetcher.repeatFailedSearchesAndParts();
-      if (!controller.isUpToDate) controller.reloadNowOrWhenShopperReturns('quietly');
+      if (!controller.isUpToDate) controller.reloadNowOrWhenOnTop('quietly');
     }
   }
 
@@ -74,7 +74,7 @@ export class OpenPages {
   /** Call this when the animation of a page that opens or closes has ended. */
   readonly endTransition = (): void => {
     this.transition = undefined;
-    this.drawOpenAndClosingPages();
+    this.updateListOfDrawnPages();
   };
 
   /**
@@ -105,7 +105,7 @@ export class OpenPages {
     // these changes. If the shopper changes an amount and goes back, the page below already shows the new total.
     for (const controller of closedControllers.values()) controller.leaveSendingChangesAndKeepingInput();
     if (top && previousTop?.id !== top.id) this.switchTopPageWithTransition(previousTop, top, isGoingBack);
-    this.drawOpenAndClosingPages();
+    this.updateListOfDrawnPages();
 
     // The actions of closed pages run last, so that the new top page doesn't wait for them.
     const pageLeftByGoingBack = isGoingBack ? previousTop : undefined;
@@ -159,7 +159,7 @@ export class OpenPages {
   }
 
   /** Draws all open pages. A page that has just been closed is also drawn, until its animation has ended. */
-  private drawOpenAndClosingPages(): void {
+  private updateListOfDrawnPages(): void {
     const openPages = this.openPagesOfAllTabs;
     const leftPage = this.transition?.from;
     // A closed page comes last, and so is drawn on top, because it slides out in front of the open pages.

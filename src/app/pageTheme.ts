@@ -54,7 +54,7 @@ function useStoredTheme(name: string | undefined, app: AppServices, firstTheme: 
  * page uses a built-in theme, or if the phone doesn't have the theme yet.
  */
 export async function loadStoredThemeOfTopPage(app: AppServices): Promise<Theme | undefined> {
-  const { name = '' } = app.navigation.current?.theme ?? {};
+  const { name = '' } = app.navigation.currentPage?.theme ?? {};
   if (name === '' || isBuiltInTheme(name)) return undefined;
   // An error is ignored here, because the page itself loads the theme again and reports the error.
   return withTimeout(loadStoredTheme(name, app), timeLimits.theme).catch(() => undefined);

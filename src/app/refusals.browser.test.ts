@@ -47,7 +47,7 @@ test.each<[type: string, when: string]>([
     '/home': () => Response.json({ render: [{ type: 'page', body: [{ type, parameters }] }] }),
     '/part': () => Response.json({}, { status: 409 }),
   });
-  await expect.poll(() => navigation.current?.path).toBe('/cart');
+  await expect.poll(() => navigation.currentPage?.path).toBe('/cart');
   await expect.poll(() => pages.topPage?.content.latestPage).toBeDefined();
   expect(messages.current()).toBeUndefined();
   await close();

@@ -14,7 +14,7 @@ export async function unregisterServiceWorkers(): Promise<void> {
  * Registers the service worker, so that the app can start without a network and updates itself. When a new service
  * worker has taken over, the scripts for the next start are compiled in advance.
  */
-export async function registerServiceWorker(): Promise<void> {
+export async function enableOfflineStartAndUpdates(): Promise<void> {
   const { serviceWorker } = navigator;
   // If the scripts can't be compiled in advance, the next start is only slower, so the error is ignored.
   serviceWorker.addEventListener('controllerchange', () => precompileStartScripts().catch(() => {}), {

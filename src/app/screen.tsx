@@ -44,7 +44,7 @@ export function listenToScreenEvents(): void {
  * Draws the app as soon as its first page, the cached copy of this page or a placeholder can be drawn. Resolves when
  * the logo, which covers the app during the start, can be removed.
  */
-export async function renderWhenFirstPageIsReady(app: App, onError: (error: unknown) => void): Promise<void> {
+export async function renderFirstPageBehindLogo(app: App, onError: (error: unknown) => void): Promise<void> {
   const stopPreloading = preloadThemeOfTopPage(app);
   const content = await waitForFirstContent(app.pages);
   stopPreloading();

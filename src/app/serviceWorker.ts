@@ -2,7 +2,7 @@
 import { renewalUrlSuffix } from '../services/session/dependencies';
 import { hasFileExtension, isGalleryOrSignIn } from './serviceWorkerPages';
 import { getPicture } from './serviceWorkerPictures';
-import { openAppFromNotification, showPushMessage } from './serviceWorkerPush';
+import { openAppFromNotification, showPushInAppOrNotification } from './serviceWorkerPush';
 import { answerTokenRenewalAndKeepResponse } from './serviceWorkerRenewals';
 
 /*
@@ -94,7 +94,7 @@ self.addEventListener('message', (event) => {
   event.waitUntil(Promise.allSettled([rememberStartedBuild(script), ...pictures]));
 });
 
-self.addEventListener('push', (event) => event.waitUntil(showPushMessage(event.data?.text())));
+self.addEventListener('push', (event) => event.waitUntil(showPushInAppOrNotification(event.data?.text())));
 
 self.addEventListener('notificationclick', (event) => {
   event.notification.close();

@@ -7,7 +7,7 @@ import { isGalleryOrSignIn } from './serviceWorkerPages';
 declare const self: ServiceWorkerGlobalScope;
 
 /** Shows a push message in the app if the app is visible, and otherwise as a notification. */
-export async function showPushMessage(content = ''): Promise<void> {
+export async function showPushInAppOrNotification(content = ''): Promise<void> {
   const message = parsePushMessage(content);
   if (!message) return;
   const inFront = (await findOpenAppWindows()).find(({ visibilityState }) => visibilityState === 'visible');

@@ -85,7 +85,7 @@ export async function openTestShopBehindNetwork(serve: (visit: TestRequest) => P
     },
     device,
     app: appInfo,
-    pageInfo: (from = navigation.current?.path) => ({ current: from }),
+    pageInfo: (from = navigation.currentPage?.path) => ({ current: from }),
     settings: () => settings,
     extraHeaders: async () => ({}),
     renewSession: async () => false,

@@ -33,10 +33,10 @@ async function leave(prepare = (_: App) => {}) {
     new CallQueue(execute, app.report, () => readValuesIdentifyingShopperAndStore(store));
   const before = start(() => new Promise(() => {}));
   const page = {
-    applyAnswer: async () => {},
+    applyAnswerAndWaitUntilSeen: async () => {},
     retry() {},
     refetchContentOf() {},
-    findOrderObstacle: () => undefined,
+    findOrderObstacleAndRemedy: () => undefined,
   };
   const set = (action: string, origin: Origin, more = {}) => {
     const call = {

@@ -5,7 +5,7 @@ import type { InputPlace, InputSetByUser } from '../engine/nodes/userInput';
 import { isTextFieldFocused } from '../engine/overlays/focus';
 import { type Listener, Listeners } from '../engine/state/listeners';
 import {
-  createOptimisticValue,
+  createValueWithRollBackIfEdit,
   findLatestUnrefusedValue,
   isDeclaredOrEarlierUserValue,
   type OptimisticValue,
@@ -124,7 +124,7 @@ export class Input<T> implements PageInput {
     // If the shopper's own tap has changed the value, they expect the new value, so no order is blocked. Example:
     // "Send" clears the text field of a chat.
     if (!this.options.isStateChangedByUser?.()) this.blockOutdatedOrders(stateValue);
-    this.replaceValue(stateValue);
+    this.replaceValueAndMarkEditReplaced(stateValue);
     // If the page's state replaces a value that the shopper has entered, the new value counts as entered by the
     // shopper, too. Example: the button "Clear" empties a field.
     if (this.edit) this.page.inputValues.rememberUserInput(this.sent());
@@ -140,14 +140,14 @@ export class Input<T> implements PageInput {
     if (edit?.hasStartedSearch && !deepEqual(value, this.declaredValue)) this.hasSearchValueInDocuments = true;
     if (this.mayDocumentReplaceValue(document, isNewValue)) {
       this.blockOutdatedOrders(value);
-      this.replaceValue(value);
+      this.replaceValueAndMarkEditReplaced(value);
     } else if (isNewValue) {
       this.blockEarlierOrders(value);
     }
     // A document that was requested while the edit was still being sent may be outdated, so its value doesn't replace
     // the edit. But the value may also be a newer one from another phone. So `declaredValue` doesn't change here: if
     // the next document has the same value, that value counts as new and replaces the edit.
-    if (!page.timeline.wasRequestedDuringEdit(document, edit)) this.declaredValue = value;
+    if (!page.timeline.wasRequestedWhileEditPending(document, edit)) this.declaredValue = value;
     this.sendInsteadOfHiddenCopy(document, isNewValue);
   }
 
@@ -158,10 +158,11 @@ export class Input<T> implements PageInput {
    */
   private blockEarlierOrders(newValue: T): void {
     const { edit, page } = this;
-    if (edit && this.mayShopperOrderUnawareOf(newValue)) page.timeline.addOutdatedPeriod(this.shownAt, edit.createdAt);
+    if (edit && this.mayShopperOrderUnawareOf(newValue))
+      page.timeline.addOutdatedPeriodUntilNoticed(this.shownAt, edit.createdAt);
   }
 
-  private replaceValue(value: T): void {
+  private replaceValueAndMarkEditReplaced(value: T): void {
     // If the value stays the same, keep `optimisticValue`, because it contains the edit that set the value. If the
     // backend refuses a later edit, the control can return to this earlier edit.
     if (deepEqual(value, this.optimisticValue.value)) return;
@@ -180,14 +181,14 @@ export class Input<T> implements PageInput {
     if (isOlderThanEdit || !this.wasEverInDocument) return false;
     if (isNewValue) return true;
     const source = page.timeline.sourceOrCurrentlyDrawnSource(document);
-    return source instanceof RoundTrip && this.mayResponseUndoEdit(edit, source);
+    return source instanceof RoundTrip && this.shouldRepeatedValueUndoEdit(edit, source);
   }
 
   /**
    * Whether a response that still contains the old value may undo the edit. Example: the shopper changes Monday to
    * Tuesday, and the response still says Monday.
    */
-  private mayResponseUndoEdit(edit: Edit, response: RoundTrip): boolean {
+  private shouldRepeatedValueUndoEdit(edit: Edit, response: RoundTrip): boolean {
     const { isNameless, isText } = this.options;
     const isTyping = isText && isTextFieldFocused();
     if (isTyping) return false;
@@ -217,12 +218,12 @@ export class Input<T> implements PageInput {
     if (this.hasOwnParameterName) {
       // Every order contains the value of this control. So new orders are blocked, too, until the shopper has had time
       // to notice the change.
-      timeline.addOutdatedPeriod(this.shownAt);
+      timeline.addOutdatedPeriodUntilNoticed(this.shownAt);
     } else {
       // Orders don't contain this value, so new orders are allowed. But the shopper may have placed the latest order
       // because of the old value, so the outdated period includes that order.
       const afterLatestOrder = timeline.currentLogicalTime + 1;
-      timeline.addOutdatedPeriod(this.shownAt, afterLatestOrder);
+      timeline.addOutdatedPeriodUntilNoticed(this.shownAt, afterLatestOrder);
     }
   }
 
@@ -254,10 +255,10 @@ export class Input<T> implements PageInput {
    */
   rollBackRefusedEditUnlessText(): void {
     if (!this.options.isText) {
-      // `restoreEarlierValue` discards the refused edit. Remember whether that edit had started a search, because the
+      // `rollBackToLatestUnrefusedValue` discards the refused edit. Remember whether that edit had started a search, because the
       // value of a search never blocks orders.
       this.hasRefusedSearch ||= this.edit?.hasStartedSearch ?? false;
-      this.restoreEarlierValue();
+      this.rollBackToLatestUnrefusedValue();
       // While the refused edit was shown, it may have hidden a new value of the latest document. So the next call of
       // `current` applies that document again.
       this.appliedDocument = undefined;
@@ -270,7 +271,7 @@ export class Input<T> implements PageInput {
    * Example: the page says Monday, and the shopper chooses Tuesday and then Wednesday. If Wednesday is refused, Tuesday
    * is shown. If both are refused, Monday is shown.
    */
-  private restoreEarlierValue(): void {
+  private rollBackToLatestUnrefusedValue(): void {
     const earlier = findLatestUnrefusedValue(this.optimisticValue);
     if (earlier.source instanceof Edit) {
       this.edit = earlier.source;
@@ -319,7 +320,7 @@ export class Input<T> implements PageInput {
     // value.
     this.updateFromNewDocumentOrState();
     this.replaceEdit(edit);
-    this.optimisticValue = createOptimisticValue(this.optimisticValue, value, edit);
+    this.optimisticValue = createValueWithRollBackIfEdit(this.optimisticValue, value, edit);
     this.page.inputValues.linkInput(this);
     this.page.inputValues.rememberUserInput(this.sent());
     this.listeners.notify();
@@ -331,7 +332,7 @@ export class Input<T> implements PageInput {
   private replaceEdit(edit: Edit): void {
     if (this.edit) this.edit.isReplaced = true;
     this.edit = edit;
-    edit.markAsValueOfInput(this.holder);
+    edit.linkToInputHoldingThisValue(this.holder);
   }
 
   /** Runs an action of the control with the value that was just set. */
@@ -361,7 +362,7 @@ export class Input<T> implements PageInput {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;
     const { source } = this.optimisticValue;
     if (source instanceof Edit) this.page.states.restoreRemovedEntriesSetBy(source);
-    this.page.inputValues.linkIfEditedOrAsSubstitute(this);
+    this.page.inputValues.linkIfNewerOrOthersHidden(this);
     return () => {
       if (--this.mountedCount === 0) this.shownAt = Number.POSITIVE_INFINITY;
     };

@@ -1,13 +1,13 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { storeLocale } from '../platform/settings';
 import { testDevice } from '../platform/testing';
-import { switchToStoredLanguage } from '../platform/texts/appText';
+import { switchToStoredLanguageOrEnglish } from '../platform/texts/appText';
 import { drawNodes } from './testing';
 
 const speak = (language: string) => {
   const device = testDevice();
   storeLocale(device.store, { language, country: undefined });
-  return switchToStoredLanguage(device);
+  return switchToStoredLanguageOrEnglish(device);
 };
 beforeAll(() => speak('es-CO'));
 afterAll(() => speak('en-US'));

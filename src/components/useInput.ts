@@ -66,7 +66,7 @@ export function useInputWithoutRedraw<P, T>(
 function hasUserChangedState<P>(page: NodeScope, self: Self<P>, properties: readonly string[]): boolean {
   const state = page.states.findOrCreateDeclaredState(self.context?.id);
   const sources = properties.map((name) => state?.sourceOfEntry(self.statePathOf(name) ?? ''));
-  return sources.some((source) => source instanceof Edit && source.originalEdit.triggeredBy === undefined);
+  return sources.some((source) => source instanceof Edit && source.firstTriggeringEditOrSelf.triggeredBy === undefined);
 }
 
 /**

@@ -7,7 +7,7 @@ import { isAppActionUrl } from '../engine/actions/roles';
 import type { ComponentType } from '../engine/nodes/componentRegistry';
 import { type OlderForm, readWithOlderForm } from '../engine/nodes/readWithOlderForm';
 import { containsValue } from '../engine/nodes/templates';
-import { hasAnyKnownNodeOrEmptyBody, PageScaffold, readPage } from '../engine/pages/pageScaffold';
+import { hasAnyKnownNodeOrEmptyBody, PageScaffold, readPageOrSingleNode } from '../engine/pages/pageScaffold';
 import { assignments } from '../engine/state/operators';
 import { AppConfiguration } from '../network/configuration';
 import type { Exchange } from '../network/dependencies';
@@ -20,7 +20,7 @@ import { deepEqual, parseJsonOrThrow } from '../records/values';
 import { findActionMistakes } from './adviceOnActions';
 import { describeInvalidBooleanReadAsFalse, type StateEntries } from './adviceOnBooleans';
 import {
-  describeDuplicateFormIds,
+  describeFieldsWithSameFormId,
   describeNode,
   findDuplicateValuesWithNodeNames,
   findNodesOnPage,
@@ -110,7 +110,7 @@ export class ResponseChecker {
     // before the checks begin.
     this.rememberNodesAndStates(response);
     this.rememberRoutes([...knownRoutes, ...mapsInList(isMap(save) && save.routes)]);
-    if (render) this.rememberSharedStateIds(reactions);
+    if (render) this.rememberIdsOfChangedStates(reactions);
     const actionsForThisPage = {
       ...otherActions,
       reactions: this.omitChangesProbablyForOtherPages(reactions, Boolean(render)),
@@ -118,7 +118,7 @@ export class ResponseChecker {
     };
     const responseWithoutParts = { ...response, action: otherActions, render: null };
     const mistakes = [
-      ...this.checkProperties(ActionResponse, responseWithoutParts, 'the response'),
+      ...this.findPropertyMistakesNotReportedByApp(ActionResponse, responseWithoutParts, 'the response'),
       ...(isMap(save) ? this.checkConfiguration(save) : []),
       ...this.findPageMistakes(render),
       ...(hasPageBelow ? mapsInList(render).flatMap(findHiddenBackButton) : []),
@@ -141,17 +141,17 @@ export class ResponseChecker {
     this.routes = new Set([...this.routes, ...routes.map(({ path }) => path)]);
   }
 
-  private rememberSharedStateIds(changes: readonly JsonMap[]): void {
+  private rememberIdsOfChangedStates(changes: readonly JsonMap[]): void {
     for (const { targetId } of changes) this.sharedStateIds.add(numberToText(targetId));
   }
 
   private checkConfiguration(configuration: JsonMap): readonly string[] {
     const themeMistakes = mapsInList(configuration.themes).flatMap((theme) => [
       ...findThemeMistakes(theme),
-      ...this.checkProperties(ThemeDocument, theme, `theme "${theme.name}"`),
+      ...this.findPropertyMistakesNotReportedByApp(ThemeDocument, theme, `theme "${theme.name}"`),
     ]);
     return [
-      ...this.checkProperties(AppConfiguration, configuration, '"save"'),
+      ...this.findPropertyMistakesNotReportedByApp(AppConfiguration, configuration, '"save"'),
       ...requiredRouteKeys.flatMap((key) => this.explainIfRouteIsUnknown(configuration[key])),
       ...themeMistakes,
     ];
@@ -203,9 +203,9 @@ export class ResponseChecker {
 
   private checkPage(page: JsonMap): readonly string[] {
     return [
-      ...this.checkProperties(PageScaffold, page, 'the page'),
+      ...this.findPropertyMistakesNotReportedByApp(PageScaffold, page, 'the page'),
       ...(page.body === null ? ['The "body" is null, so the page is empty. Send an array of nodes.'] : []),
-      ...groupNodesShownTogether(page).flatMap(describeDuplicateFormIds),
+      ...groupNodesShownTogether(page).flatMap(describeFieldsWithSameFormId),
     ];
   }
 
@@ -213,7 +213,7 @@ export class ResponseChecker {
   private explainEmptyPage(document: JsonMap): readonly string[] {
     if (hasAnyKnownNodeOrEmptyBody(document, this.components)) return [];
     const readErrors: unknown[] = [];
-    const page = readPage(document, (error) => readErrors.push(error));
+    const page = readPageOrSingleNode(document, (error) => readErrors.push(error));
     const unknown = page.body.flatMap(({ type }) => (type ? [`There is no component of the type "${type}".`] : []));
     const unreadable = readErrors.map((error) =>
       error instanceof ReadError ? `${error.path}: ${error.message}` : error,
@@ -224,7 +224,9 @@ export class ResponseChecker {
 
   /** Checks the page that an "openContainer" node opens. The parameters of the node are the properties of that page. */
   private checkPageOpenedByContainer(node: unknown, place: string): readonly string[] {
-    return isMap(node) && isMap(node.parameters) ? this.checkProperties(PageScaffold, node.parameters, place) : [];
+    return isMap(node) && isMap(node.parameters)
+      ? this.findPropertyMistakesNotReportedByApp(PageScaffold, node.parameters, place)
+      : [];
   }
 
   /** Forgets the id of a replaced node, unless the new node has the same id. */
@@ -249,7 +251,7 @@ export class ResponseChecker {
   ): Promise<readonly string[]> {
     const mistakes = await this.checkObjectItself(object, place);
     const isHeightLimited = place.isHeightLimited || heightLimitingKeys.some((key) => isGiven(object[key]));
-    const isNode = this.isNodeOfKnownType(object);
+    const isNode = this.looksLikeNodeOfKnownType(object);
     const mistakesInParts = Object.entries(object).map(async ([key, part]) => {
       // The parameters of the app's own actions were already checked together with the action.
       if (key === 'parameters' && isAppActionUrl(String(object.url))) return [];
@@ -263,7 +265,7 @@ export class ResponseChecker {
   /** Checks a node, an action, a reaction or an update, but not the objects inside it. */
   private async checkObjectItself(object: JsonMap, { isHeightLimited, isInNode }: Place): Promise<readonly string[]> {
     return [
-      ...(this.isNodeOfKnownType(object) ? await this.checkNodeWithoutChildren(object) : []),
+      ...(this.looksLikeNodeOfKnownType(object) ? await this.checkNodeWithoutChildren(object) : []),
       ...(isHeightLimited ? [] : findBoxWithoutHeight(object)),
       ...(await findActionMistakes(object)),
       // In the parameters of a node, such as a "webView", the "url" is not a route.
@@ -278,7 +280,7 @@ export class ResponseChecker {
   }
 
   /** Whether an object is a node. Actions and some nested properties have a "type", too. */
-  private isNodeOfKnownType(object: JsonMap): boolean {
+  private looksLikeNodeOfKnownType(object: JsonMap): boolean {
     const { type, url, parameters = {} } = object;
     if (typeof url === 'string' || this.nestedRecords.has(object)) return false;
     return typeof type === 'string' && isMap(parameters) && this.components.has(type);
@@ -339,8 +341,8 @@ export class ResponseChecker {
     );
     const state = this.findRememberedState(parameters.context);
     return [
-      ...this.checkProperties(definition, ownParameters, name, state),
-      ...this.checkProperties(PaddingDefinition, paddings, name),
+      ...this.findPropertyMistakesNotReportedByApp(definition, ownParameters, name, state),
+      ...this.findPropertyMistakesNotReportedByApp(PaddingDefinition, paddings, name),
     ];
   }
 
@@ -348,7 +350,7 @@ export class ResponseChecker {
    * Finds properties that the record type doesn't have, and properties with an invalid value. Skips mistakes that the
    * app itself reports.
    */
-  private checkProperties(
+  private findPropertyMistakesNotReportedByApp(
     record: RecordType<Fields>,
     document: JsonMap,
     place: string,
@@ -384,7 +386,7 @@ export class ResponseChecker {
     // Some nested objects are nodes that only their parent can draw. Like all nodes, they have their properties in
     // "parameters".
     const isNode = isMap(value.parameters) && !record.fields.parameters;
-    return this.checkProperties(record, isNode ? (value.parameters as JsonMap) : value, place);
+    return this.findPropertyMistakesNotReportedByApp(record, isNode ? (value.parameters as JsonMap) : value, place);
   }
 
   /**

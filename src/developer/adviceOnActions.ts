@@ -1,7 +1,7 @@
 import {
   CallParameters,
   CompanionParameters,
-  doesAppUseParameter,
+  doesAppUseActionParameter,
   OpeningParameters,
   RequestParameters,
 } from '../engine/actions/callParameters';
@@ -42,7 +42,7 @@ function findInvalidBooleans(url: string, parameters: JsonMap, record: RecordTyp
 
 function checkParameterNames(url: string, parameters: JsonMap, { fields }: RecordType<Fields>): readonly string[] {
   const isKnown = (key: string) =>
-    '*' in fields || key in fields || key in CallParameters.fields || doesAppUseParameter(key);
+    '*' in fields || key in fields || key in CallParameters.fields || doesAppUseActionParameter(key);
   const missing = Object.keys(fields).filter((key) => fields[key]?.required && !(key in parameters));
   const unknown = Object.keys(parameters).filter((key) => !isKnown(key));
   return [

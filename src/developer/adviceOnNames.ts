@@ -43,7 +43,7 @@ function findObjectsShownTogether(value: unknown): readonly JsonMap[] {
 }
 
 /** Returns a warning for each name that several form fields share, because only one of these fields is sent. */
-export function describeDuplicateFormIds(nodes: readonly JsonMap[]): readonly string[] {
+export function describeFieldsWithSameFormId(nodes: readonly JsonMap[]): readonly string[] {
   return findDuplicateValuesWithNodeNames(nodes.filter(isSentWithOthers), 'formId').map(
     ([name, nodes]) => `${nodes} have the same "formId" "${name}". Only one of them is sent.`,
   );

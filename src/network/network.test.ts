@@ -7,7 +7,7 @@ import type { JsonMap } from '../records/codecs';
 import type { NetworkDependencies, NetworkSettings } from './dependencies';
 import { type BackendCall, createNetwork } from './network';
 import { findRoute, offlinePath, Route } from './routes';
-import { type ClientName, sendWithRetriesUntilTimeout } from './send';
+import { type ClientName, sendWithLimitedRetriesWithinTimeout } from './send';
 
 type TestResponse = Response | Error | Promise<Response>;
 
@@ -401,7 +401,7 @@ test.each<
   '%s sends a %s with the response status %i %i times',
   async (client, method, status, sent, renewals, identifiesShopper) => {
     const { dependencies, requests, renewSession } = createPhone([() => new Response(null, { status })]);
-    const response = await sendWithRetriesUntilTimeout({ method, url: new URL(home) }, client, dependencies);
+    const response = await sendWithLimitedRetriesWithinTimeout({ method, url: new URL(home) }, client, dependencies);
     expect(response.status).toBe(status);
     expect(requests).toHaveLength(sent);
     expect(renewSession).toHaveBeenCalledTimes(renewals);

@@ -25,7 +25,7 @@ import { normalizeNodes } from './normalizeNodes';
 import { isOwnBackend, isSecureOwnBackend, removeInstructionsForApp } from './ownBackend';
 import { fillInParameters, omitSecrets } from './parameters';
 import { findRoute } from './routes';
-import { type ServerResponse, sendWithRetriesUntilTimeout, startDownloadWithStallTimeout } from './send';
+import { type ServerResponse, sendWithLimitedRetriesWithinTimeout, startDownloadWithStallTimeout } from './send';
 import { fillLocaleInUrl, fillUrlTemplate } from './urlTemplates';
 
 export interface BackendCall {
@@ -303,7 +303,7 @@ function limitResultAfterSignOut(result: ActionResult, { method }: BackendCall):
 async function fetchDocument(call: BackendCall, dependencies: NetworkDependencies): Promise<JsonMap> {
   if (!dependencies.device.isOnline()) return createFailureDocument();
   const outgoing = await createOutgoingRequest(call, dependencies);
-  const response = await sendWithRetriesUntilTimeout(outgoing, 'internalClientWithRetry', dependencies);
+  const response = await sendWithLimitedRetriesWithinTimeout(outgoing, 'internalClientWithRetry', dependencies);
   // If nobody is signed in, the response itself is used. It may contain a page that explains how to sign in.
   if (response.isSessionLost && isSignedIn(dependencies)) return createFailureDocument(401);
   return readDocument(response, call, dependencies);

@@ -1,4 +1,4 @@
-import { doesAppUseParameter } from '../engine/actions/callParameters';
+import { doesAppUseActionParameter } from '../engine/actions/callParameters';
 import { isAppActionUrl } from '../engine/actions/roles';
 import { isMap, type JsonMap } from '../records/codecs';
 import { isLocalhost, parseUrl } from '../records/url';
@@ -39,7 +39,7 @@ export function removeInstructionsForApp({ version, action, ...rest }: JsonMap):
 
 function removeControlValues(document: JsonMap): JsonMap {
   return JSON.parse(JSON.stringify(document), (key, value) => {
-    if (doesAppUseParameter(key)) return undefined;
+    if (doesAppUseActionParameter(key)) return undefined;
     return typeof value === 'string' ? removeControlText(value) : value;
   });
 }
@@ -66,5 +66,5 @@ function removeControlText(text: string): string {
  * so a text such as "User: Ana" isn't one.
  */
 function isAppParameterName(text: string): boolean {
-  return doesAppUseParameter(text) && !/\s/.test(text);
+  return doesAppUseActionParameter(text) && !/\s/.test(text);
 }

@@ -34,8 +34,8 @@ export const licensesPath = '/licenses';
  * Returns the time at which the backend last sent a complete list of routes, in milliseconds since 1970. The time is 0
  * if it has sent none since the app was opened.
  */
-export function getRoutesReplacementTime(store: DocumentStore): number {
-  return replacementTimes.get(store) ?? 0;
+export function getReplacementTimeInThisRun(routes: DocumentStore): number {
+  return replacementTimes.get(routes) ?? 0;
 }
 
 const replacementTimes = new WeakMap<DocumentStore, number>();

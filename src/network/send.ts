@@ -28,7 +28,7 @@ export type ClientName = keyof typeof clients;
  * session has had no effect, so it is sent again once the session is renewed. Only the shop's own backend can cause
  * such a renewal.
  */
-export async function sendWithRetriesUntilTimeout(
+export async function sendWithLimitedRetriesWithinTimeout(
   request: OutgoingRequest,
   client: ClientName,
   dependencies: NetworkDependencies,

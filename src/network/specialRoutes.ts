@@ -55,7 +55,7 @@ export function hasStoredAllStartRoutes(store: KeyValueStore): boolean {
 }
 
 /** Returns the paths of the special pages, with defaults for those that the stored configuration doesn't name. */
-export function readSpecialRoutes(store: KeyValueStore) {
+export function readHomeAndSpecialPagePaths(store: KeyValueStore) {
   const path = (name: keyof typeof specialRouteKeys) => store.read(specialRouteKeys[name][0]);
   const offline = store.read(offlineSetting) ?? offlinePath;
   return {
@@ -81,11 +81,11 @@ export function readSpecialRoutes(store: KeyValueStore) {
  * configuration, there is no start page.
  */
 export function isHomeOrEntrancePage(path: string, store: KeyValueStore): boolean {
-  const { home, entrance, offline } = readSpecialRoutes(store);
+  const { home, entrance, offline } = readHomeAndSpecialPagePaths(store);
   return [home, entrance].includes(path) && path !== offline;
 }
 
 /** Whether this is the page for shoppers who have deleted their account. Opening it ends the session. */
 export function isAccountDeletedPage(path: string, store: KeyValueStore): boolean {
-  return path === readSpecialRoutes(store).userDeleted;
+  return path === readHomeAndSpecialPagePaths(store).userDeleted;
 }

@@ -1,4 +1,4 @@
-import { doesAppUseParameter } from '../engine/actions/callParameters';
+import { doesAppUseActionParameter } from '../engine/actions/callParameters';
 import type { KeyValueStore } from '../platform/keyValueStore';
 import { readLocaleIfStored } from '../platform/settings';
 import type { Texts } from './dependencies';
@@ -45,7 +45,7 @@ export function fillLocaleInUrl(template: string, store: KeyValueStore): string 
 export function removeParametersForApp(url: string): string {
   const [base = '', query = ''] = url.replace(/#.*/s, '').split(/\?(.*)/s);
   const parameters = [...new URLSearchParams(query)];
-  const harmless = parameters.filter(([key]) => !doesAppUseParameter(key));
+  const harmless = parameters.filter(([key]) => !doesAppUseActionParameter(key));
   if (harmless.length === parameters.length) return url;
   return harmless.length > 0 ? `${base}?${new URLSearchParams(harmless)}` : base;
 }

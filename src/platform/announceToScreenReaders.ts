@@ -8,7 +8,7 @@ let liveRegion: HTMLElement | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /** Lets screen readers read a message without moving the focus. Of several messages in a row, only the last is read. */
-export function announceToScreenReaders(message: () => string): void {
+export function announceToScreenReadersDebounced(message: () => string): void {
   const region = liveRegion ?? createLiveRegion();
   liveRegion = region;
   clearTimeout(timer);

@@ -8,7 +8,7 @@ export function setStatusBarColor(color: string): void {
 /**
  * Sets the title in the phone's list of apps and in the browser history. If `name` is empty, uses the app's own name.
  */
-export function setWindowTitle(name: string): void {
+export function setWindowTitleOrDefault(name: string): void {
   appName ??= document.title;
   const title = name || appName;
   if (document.title !== title) document.title = title;

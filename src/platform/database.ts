@@ -20,7 +20,7 @@ type Values = ReadonlyMap<string, unknown>;
  * Opens an IndexedDB database when it is first used, and again after an error or after the browser has closed the
  * database. If the browser can't store a value, the whole table stays in memory until the app is closed.
  */
-export function createDatabase(name: string, tables: readonly string[]) {
+export function createLazilyOpenedDatabase(name: string, tables: readonly string[]) {
   let opening: Promise<IDBDatabase> | undefined;
   const openAgainWhenUsed = () => {
     opening = undefined;

@@ -7,7 +7,7 @@ import { browserKeyValueStore, type KeyValueStore, tabKeyValueStore } from './ke
 import { runWheneverHiddenIncludingNow } from './onHidden';
 import { openAppStore, openInNewTabOrHere } from './openExternally';
 import type { Phone } from './phone/phone';
-import { createSecretStore, type SecretStore } from './secretStore';
+import { createEncryptedOrMemoryStore, type SecretStore } from './secretStore';
 import { fetchTranslations } from './texts/fetchTranslations';
 import { withLock } from './withLock';
 
@@ -35,7 +35,7 @@ export interface Device {
   readonly systemVersion: typeof systemVersion;
   readonly openExternally: typeof openInNewTabOrHere;
   readonly openAppStore: typeof openAppStore;
-  /** Opens another site in the same tab, for example to sign in. `goBackToApp` returns to the app's page. */
+  /** Opens another site in the same tab, for example to sign in. `goBackPastVisitedSite` returns to the app's page. */
   readonly visitSite: (address: string) => Promise<boolean>;
   readonly goBackToApp: () => Promise<void>;
   readonly setDocumentLanguage: typeof setDocumentLanguageAndDirection;
@@ -50,7 +50,7 @@ export function createDeviceServices(): Device {
   return {
     store: browserKeyValueStore(),
     tabStore: tabKeyValueStore(),
-    secrets: createSecretStore(),
+    secrets: createEncryptedOrMemoryStore(),
     documents: openDocumentDatabase(),
     // Browsers have no Cache API over plain http, as when a developer opens the app on a phone.
     fileCache: isSecureContext ? browserFileCache : memoryFileCache(),
@@ -64,7 +64,7 @@ export function createDeviceServices(): Device {
       const { href } = location;
       return (await import('./visitSite')).visitSite(address, href);
     },
-    goBackToApp: async () => (await import('./visitSite')).goBackToApp(),
+    goBackToApp: async () => (await import('./visitSite')).goBackPastVisitedSite(),
     setDocumentLanguage: setDocumentLanguageAndDirection,
     fetchTranslations,
     closeWindowOrThrow,

@@ -1,5 +1,5 @@
 import type { JsonMap } from '../records/codecs';
-import { createDatabase, type Table } from './database';
+import { createLazilyOpenedDatabase, type Table } from './database';
 
 /** Stores JSON documents by key. Each call is a transaction: if it fails, nothing has changed. */
 export interface DocumentStore {
@@ -25,7 +25,7 @@ export type DocumentStores = Readonly<Record<keyof typeof storeNames, DocumentSt
 
 /** Stores documents in the browser's database, or only in memory if the database can't be used. */
 export function openDocumentDatabase(): DocumentStores {
-  const { open, table } = createDatabase('orvanta.db', Object.values(storeNames));
+  const { open, table } = createLazilyOpenedDatabase('orvanta.db', Object.values(storeNames));
   // Opens the database early, while the app requests its first documents. If this fails, the tables stay in memory.
   open().catch(() => {});
   return createEachStore((kind) => withMemoryCache(createDocumentTable(table(storeNames[kind]))));

@@ -1,4 +1,4 @@
-import { createDatabase, type Table } from './database';
+import { createLazilyOpenedDatabase, type Table } from './database';
 import { withLock } from './withLock';
 
 /** An encrypted text, as it is stored. */
@@ -18,7 +18,7 @@ const algorithm = 'AES-GCM';
 /** Stores secrets encrypted in the browser's database. Fails if the browser can't encrypt. */
 export async function openEncryptedStore() {
   if (!crypto.subtle) throw new Error('Encryption needs https.');
-  const table = createDatabase('orvanta.secrets', [storeName]).table(storeName);
+  const table = createLazilyOpenedDatabase('orvanta.secrets', [storeName]).table(storeName);
   const key = await loadEncryptionKey(table);
   return {
     async read(names: readonly string[]): Promise<Record<string, string | undefined>> {

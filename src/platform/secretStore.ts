@@ -13,7 +13,7 @@ export interface SecretStore {
 }
 
 /** Stores secrets encrypted, or only in memory when the browser can't encrypt. */
-export function createSecretStore(): SecretStore {
+export function createEncryptedOrMemoryStore(): SecretStore {
   let opening: Promise<SecretStore> | undefined;
   const store = () => {
     opening ??= openEncryptedStore().catch(() => memorySecretStore());

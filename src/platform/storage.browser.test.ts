@@ -3,7 +3,7 @@ import type { JsonMap } from '../records/codecs';
 import { openDocumentDatabase } from './documentStores';
 import { browserFileCache as cache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, tabKeyValueStore } from './keyValueStore';
-import { createSecretStore } from './secretStore';
+import { createEncryptedOrMemoryStore } from './secretStore';
 
 beforeEach(async () => {
   localStorage.clear();
@@ -99,9 +99,9 @@ test('when the storage is full, new documents stay in memory, together with the 
 });
 
 test('secrets are stored encrypted for the next start, and shared by two tabs', async () => {
-  const [one, other] = [createSecretStore(), createSecretStore()];
+  const [one, other] = [createEncryptedOrMemoryStore(), createEncryptedOrMemoryStore()];
   await Promise.all([one.write({ token: 'abc-secret', token_type: 'jwt' }), other.write({ token_id: 'id-secret' })]);
-  const next = createSecretStore();
+  const next = createEncryptedOrMemoryStore();
   const keys = ['token', 'token_type', 'token_id', 'refresh_token'];
   expect(await next.read(keys)).toEqual({ token: 'abc-secret', token_type: 'jwt', token_id: 'id-secret' });
 
@@ -118,14 +118,14 @@ test('secrets are stored encrypted for the next start, and shared by two tabs', 
 
 test('without encryption, secrets stay in memory and are not stored', async () => {
   vi.spyOn(crypto, 'subtle', 'get').mockReturnValue(undefined as unknown as SubtleCrypto);
-  const store = createSecretStore();
+  const store = createEncryptedOrMemoryStore();
   await store.write({ token: 'abc-secret' });
   expect(await store.read(['token'])).toEqual({ token: 'abc-secret' });
-  expect(await createSecretStore().read(['token'])).toEqual({});
+  expect(await createEncryptedOrMemoryStore().read(['token'])).toEqual({});
 });
 
 test('when the storage is full, new secrets stay in memory', async () => {
-  const store = createSecretStore();
+  const store = createEncryptedOrMemoryStore();
   await store.write({ token: 'old', token_type: 'jwt' });
   const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('Full', 'QuotaExceededError');

@@ -38,7 +38,7 @@ export async function visitSite(url: string, currentUrl: string): Promise<boolea
 
 /**
  * Stores the page from which the shopper goes to an external site. If that site links back to the app, the app
- * restarts, and `goBackToApp` reads the stored values.
+ * restarts, and `goBackPastVisitedSite` reads the stored values.
  */
 function storeDeparture(departure: Departure): void {
   tabKeyValueStore().write(departureKey, JSON.stringify(departure));
@@ -69,7 +69,7 @@ function waitForReturnOrTimeout(): Promise<boolean> {
  * browser then leaves this page, so the promise never resolves. If going back isn't possible, gives the current entry
  * the URL and state that the app had when the shopper left, and resolves.
  */
-export async function goBackToApp(): Promise<void> {
+export async function goBackPastVisitedSite(): Promise<void> {
   const { place, state, address }: Departure = JSON.parse(tabKeyValueStore().read(departureKey) ?? '{}');
   history.replaceState(state, '', address);
   if (place === undefined || history.length >= maxHistoryLength) return;

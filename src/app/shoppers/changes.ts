@@ -16,7 +16,7 @@ export function toChangeId(name: string, value: string): string {
 }
 
 /** Reads a change from the URL and the parameters of its request. */
-export function readChange(url: string, parameters: Values): Change {
+export function parseControlChangeOrOrder(url: string, parameters: Values): Change {
   const { identifier, quantity, key, house } = parameters;
   const createChange = (name = '', value = '') => ({ name, value, id: toChangeId(name, value), parameters });
   if (url === '/amount') return createChange(identifier, quantity);

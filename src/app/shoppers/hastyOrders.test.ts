@@ -59,11 +59,11 @@ test.each([
 ])('an order %i ms after a refused choice reaches the shop with the days %j', async (delayMs, days) => {
   const { shop, app } = await openShop();
   shop.refuses = true;
-  app.screen.setControl('day', '1');
+  app.topScreen.setOrPressControl('day', '1');
   await vi.advanceTimersByTimeAsync(shop.choiceMs);
-  expect(app.screen.readControl('day')).toBe('0');
+  expect(app.topScreen.readControl('day')).toBe('0');
   await vi.advanceTimersByTimeAsync(delayMs);
-  app.screen.setControl('order', '1');
+  app.topScreen.setOrPressControl('order', '1');
   await vi.advanceTimersByTimeAsync(5000);
   expect(shop.orderedDays).toEqual(days);
 });
@@ -76,11 +76,11 @@ test.each([
   async (delayMs, days) => {
     const { shop, app } = await openShop();
     shop.storedValues = { ...shop.storedValues, day: '1' };
-    app.screen.controller.reloadNowOrWhenShopperReturns('quietly');
+    app.topScreen.controller.reloadNowOrWhenOnTop('quietly');
     await vi.advanceTimersByTimeAsync(pageMs);
-    expect(app.screen.readControl('day')).toBe('1');
+    expect(app.topScreen.readControl('day')).toBe('1');
     await vi.advanceTimersByTimeAsync(delayMs);
-    app.screen.setControl('order', '1');
+    app.topScreen.setOrPressControl('order', '1');
     await vi.advanceTimersByTimeAsync(5000);
     expect(shop.orderedDays).toEqual(days);
   },
@@ -94,8 +94,8 @@ test.each([
   const { shop, app } = await openShop();
   shop.storedValues = { ...shop.storedValues, day };
   // A button in a page can reload the page with this action.
-  void app.screen.controller.scope.run(ActionDefinition.read({ type: 'get', url: 'action:reload_page' }), {});
-  app.screen.setControl('order', '1');
+  void app.topScreen.controller.scope.run(ActionDefinition.read({ type: 'get', url: 'action:reload_page' }), {});
+  app.topScreen.setOrPressControl('order', '1');
   await vi.advanceTimersByTimeAsync(5000);
   expect(shop.orderedDays).toEqual(days);
 });
@@ -107,30 +107,30 @@ test.each<[because: string, order: (shopper: Shopper) => void]>([
     'the change before it failed: /day.',
     ({ shop, app }) => {
       shop.refuses = true;
-      app.screen.setControl('day', '1');
-      app.screen.setControl('order', '1');
+      app.topScreen.setOrPressControl('day', '1');
+      app.topScreen.setOrPressControl('order', '1');
     },
   ],
   [
     'it waits for /day.',
     ({ shop, app }) => {
       shop.choiceMs = 5000;
-      app.screen.setControl('day', '1');
-      app.screen.setControl('order', '1');
+      app.topScreen.setOrPressControl('day', '1');
+      app.topScreen.setOrPressControl('order', '1');
     },
   ],
   [
     '/add is not finished, and nothing has changed since.',
     ({ app }) => {
-      app.screen.setControl('add', '');
-      app.screen.setControl('add', '');
+      app.topScreen.setOrPressControl('add', '');
+      app.topScreen.setOrPressControl('add', '');
     },
   ],
   [
     'the page /home has changed since the tap.',
     ({ shop, app }) => {
-      app.screen.controller.reloadNowOrWhenShopperReturns();
-      app.screen.setControl('order', '1');
+      app.topScreen.controller.reloadNowOrWhenOnTop();
+      app.topScreen.setOrPressControl('order', '1');
       shop.storedValues = { ...shop.storedValues, day: '1' };
     },
   ],
@@ -144,26 +144,26 @@ test.each<[because: string, order: (shopper: Shopper) => void]>([
 
 test('after a browser reload, a message says that a press may have reached the shop, and the page shows whether it has', async () => {
   const { log, shop, device, app } = await openShop();
-  app.screen.setControl('wrap', '');
+  app.topScreen.setOrPressControl('wrap', '');
   await vi.advanceTimersByTimeAsync(300);
   app.moveToBackground();
   app.unmountScreensAndMarkAsDead();
   const restartedApp = startApp(device, shop, log, app.navigation.pagesInStack);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(log.lines.at(-1)).toContain('This may have reached us');
-  expect(restartedApp.screen.readControl('wrap')).toBe('yes');
+  expect(restartedApp.topScreen.readControl('wrap')).toBe('yes');
 });
 
 test('an order after a browser reload is not sent if the page didn’t show the latest choice yet', async () => {
   const { log, shop, device, app } = await openShop();
-  app.screen.setControl('day', '1');
+  app.topScreen.setOrPressControl('day', '1');
   await vi.advanceTimersByTimeAsync(300);
   app.moveToBackground();
   app.unmountScreensAndMarkAsDead();
   const restartedApp = startApp(device, shop, log, app.navigation.pagesInStack);
   await vi.advanceTimersByTimeAsync(500);
-  expect(restartedApp.screen.readControl('day')).toBe('0');
-  restartedApp.screen.setControl('order', '1');
+  expect(restartedApp.topScreen.readControl('day')).toBe('0');
+  restartedApp.topScreen.setOrPressControl('order', '1');
   await vi.advanceTimersByTimeAsync(5000);
-  expect([restartedApp.screen.readControl('day'), shop.orderedDays]).toEqual(['1', []]);
+  expect([restartedApp.topScreen.readControl('day'), shop.orderedDays]).toEqual(['1', []]);
 });

@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { expect, test } from 'vitest';
 import { Listeners } from '../../engine/state/listeners';
-import { hooks, RenderedComponent, runEffects } from './hooks';
+import { cleanUpAndRunPendingEffects, hooks, RenderedComponent } from './hooks';
 
 /** Records the events of all components of a test, in order. */
 class EventLog {
@@ -85,7 +85,7 @@ function runWithoutReact(): readonly string[] {
       needsRender = false;
       outer.render({ log, name: 'outer', input });
       inner.render({ log, name: 'inner', input });
-      runEffects([inner, outer]);
+      cleanUpAndRunPendingEffects([inner, outer]);
     } while (needsRender);
   };
   for (const input of [1, 2, 3]) {

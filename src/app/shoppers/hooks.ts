@@ -74,7 +74,7 @@ export class RenderedComponent<Props = never> {
  * Runs the effects of components that were rendered together. `components` has children before their parents. As in
  * React, all cleanups run before any new effect.
  */
-export function runEffects(components: readonly RenderedComponent[]): void {
+export function cleanUpAndRunPendingEffects(components: readonly RenderedComponent[]): void {
   for (const component of components) component.cleanUpChangedEffects();
   for (const component of components) component.runPendingEffectCallbacks();
 }

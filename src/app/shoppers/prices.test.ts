@@ -74,9 +74,9 @@ async function openCart(amount = 1, isByTap = false) {
   const log = new SimulationLog();
   const shop = new PricedShop({ pages: 'one' }, new Random(1), log);
   Object.assign(shop, { amount, isByTap });
-  const { screen } = startApp(createDeviceWithMemoryStores(shop), shop, log);
+  const { topScreen } = startApp(createDeviceWithMemoryStores(shop), shop, log);
   await vi.advanceTimersByTimeAsync(5000);
-  return { shop, screen };
+  return { shop, topScreen };
 }
 
 interface Refusal {
@@ -104,20 +104,20 @@ test.each<[when: string, refusal: Refusal, sum: number]>([
 ])(
   'a page has the right sum after an amount was refused and %s',
   async (_, { amount, newPrice, next, nextAfterMs = 20, isByTap }, sum) => {
-    const { shop, screen } = await openCart(amount, isByTap);
+    const { shop, topScreen: screen } = await openCart(amount, isByTap);
     shop.newPrice = newPrice;
-    shop.onRefusal = () => next && setTimeout(() => screen.setControl(...next), nextAfterMs);
-    screen.setControl('amount', String(amount + 1));
+    shop.onRefusal = () => next && setTimeout(() => screen.setOrPressControl(...next), nextAfterMs);
+    screen.setOrPressControl('amount', String(amount + 1));
     await vi.advanceTimersByTimeAsync(5000);
     expect(screen.cartState?.get('sum')).toBe(sum);
   },
 );
 
 test.each([0, 31, 100])('an order contains the new sum %i ms after the amount has changed', async (pauseMs) => {
-  const { shop, screen } = await openCart();
-  screen.setControl('amount', '2');
+  const { shop, topScreen: screen } = await openCart();
+  screen.setOrPressControl('amount', '2');
   await vi.advanceTimersByTimeAsync(pauseMs);
-  screen.setControl('order', '1');
+  screen.setOrPressControl('order', '1');
   await vi.advanceTimersByTimeAsync(5000);
   expect(shop.orderedState).toContain('{"path":"sum","value":16}');
 });

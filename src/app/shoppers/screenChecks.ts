@@ -2,8 +2,8 @@ import { toChangeId } from './changes';
 import {
   calculateCartState,
   controlNamesByPath,
+  getControlNameWithoutHouse,
   prependHouseName,
-  removeHouseName,
   searchControls,
   type Values,
 } from './shopDocuments';
@@ -41,7 +41,7 @@ function describeReplacedChoice(
   // A choice in the tray or on another page may not have reached this page yet, so a difference is no fault.
   if (location !== path || value === shownValue) return [];
   // The app remembers only the values of inputs when a page is closed. "wrap" is set by a button, so its value is lost.
-  if (removeHouseName(name) === 'wrap') return [];
+  if (getControlNameWithoutHouse(name) === 'wrap') return [];
   // If the chosen value was refused, lost, or replaced on another phone, the page may show another value.
   if (value !== expectedChoices.get(name) || shop.changedOnOtherPhone.has(name)) return [];
   return [`${path} shows ${name} ${shownValue}, but ${value} was chosen`];
@@ -101,7 +101,7 @@ function describeOutdatedSearchResult(
   // shows the value of the control "wrap", after a space: "cola yes".
   const [foundValue = '', wrap = shop.storedValues.wrap] = screen.readControl(`found ${controlName}`).split(' ');
   const faults: string[] = [];
-  if (foundValue !== searchValue && !screen.showsRefusalOf(controlName))
+  if (foundValue !== searchValue && !screen.showsThatValueWasRefused(controlName))
     faults.push(`${path} shows results for ${foundValue}, but ${controlName} is set to ${searchValue}`);
   if (wrap !== shop.storedValues.wrap)
     faults.push(`${path} shows the outdated value ${wrap} of "wrap" in a search result`);

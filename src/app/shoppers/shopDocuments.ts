@@ -45,7 +45,7 @@ export function prependHouseName(controlName: string, house?: string): string {
 }
 
 /** Returns the name of a control without the house, such as "day" for the stored name "elm day". */
-export function removeHouseName(storedName: string): string {
+export function getControlNameWithoutHouse(storedName: string): string {
   return storedName.replace(/.* /, '');
 }
 
@@ -183,10 +183,10 @@ export class ShopDocumentBuilder {
     const body = [
       this.buildCartStateDeclaration(),
       ...controlNames.map((name) => this.buildControl(name, values)),
-      ...(this.kind.hasTrays ? [this.buildTrayWithOrderButton(controlNames)] : []),
+      ...(this.kind.hasTrays ? [this.buildOrderTrayWithControlCopies(controlNames)] : []),
       this.buildOrderButtonLabelledWithValues(controlNames),
       this.buildAddButton(idempotencyKeyOfAddButton),
-      ...searchNames.map((name) => this.buildSearchResultNode(name, values)),
+      ...searchNames.map((name) => this.buildButtonWithSearchedValue(name, values)),
     ];
     return { body };
   }
@@ -215,7 +215,7 @@ export class ShopDocumentBuilder {
     const values = { ...this.shop.storedValues, ...searchValues };
     return controlNames.map((name) => ({
       targetNodeId: `found ${name}`,
-      widget: this.buildSearchResultNode(name, values),
+      widget: this.buildButtonWithSearchedValue(name, values),
     }));
   }
 
@@ -236,14 +236,14 @@ export class ShopDocumentBuilder {
    * Builds a search result whose text is the search value, such as "cola". In a searchable list, the text also contains
    * the value of the "wrap" button, as in "cola yes". The "wrap" button simulates the favourite button of a real shop.
    */
-  private buildSearchResultNode(controlName: string, values: Values): WrittenNode {
+  private buildButtonWithSearchedValue(controlName: string, values: Values): WrittenNode {
     const searchedValue = values[controlName] ?? '';
     const value = this.kind.searchResponse ? `${searchedValue} ${values.wrap}` : searchedValue;
     return this.buildNode('button', `found ${controlName}`, { value });
   }
 
   /** Builds a tray with copies of those page controls that can be in a tray, and an order button. */
-  private buildTrayWithOrderButton(pageControlNames: readonly string[]): WrittenNode {
+  private buildOrderTrayWithControlCopies(pageControlNames: readonly string[]): WrittenNode {
     const controls = pageControlNames
       .filter((name) => this.isAlsoInTray(name))
       .map((name) => this.buildControl(name, this.shop.storedValues, trayPrefix + name));
@@ -379,7 +379,7 @@ export class ShopDocumentBuilder {
     const onTap = {
       type: 'post',
       url: '/add',
-      parameters: { key: String(idempotencyKey), ...this.houseParameter },
+      parameters: { key: String(idempotencyKey), ...this.optionalHouseParameter },
     };
     return this.buildNode('button', 'add', { value: 'Add a lemon', onTap });
   }
@@ -392,7 +392,7 @@ export class ShopDocumentBuilder {
     // With `sendContextData`, the order also contains the page's state, so that the shop can check the total price.
     const sendContextData = String(this.kind.calculates !== undefined);
     const priceParameters = storedValues.price && { price: storedValues.price, sendContextData };
-    const onTap = { type: 'post', url: '/order', parameters: { ...priceParameters, ...this.houseParameter } };
+    const onTap = { type: 'post', url: '/order', parameters: { ...priceParameters, ...this.optionalHouseParameter } };
     return this.buildNode('button', 'order', { nodeId, formId: 'order', value, onTap });
   }
 
@@ -409,7 +409,7 @@ export class ShopDocumentBuilder {
     return {
       type: 'post',
       url: `/${controlName}`,
-      parameters: { ...parameters, ...this.houseParameter },
+      parameters: { ...parameters, ...this.optionalHouseParameter },
       queue,
       ...more,
     };
@@ -423,7 +423,7 @@ export class ShopDocumentBuilder {
   }
 
   /** The parameter that tells the shop to which cart a change belongs. Empty in shops with a single cart. */
-  private get houseParameter(): Values {
+  private get optionalHouseParameter(): Values {
     return this.house ? { house: this.house } : {};
   }
 

@@ -1,7 +1,7 @@
 import type { ActionCall } from '../../engine/actions/actionCall';
 import { type ActionResult, emptyResult, endsSession, mayHaveSucceeded } from '../../engine/actions/response';
 import { appText } from '../../platform/texts/appText';
-import { type Change, readChange } from './changes';
+import { type Change, parseControlChangeOrOrder } from './changes';
 import {
   chipNames,
   initialControlValues,
@@ -99,14 +99,14 @@ export class ShopperMemory {
 
   /** Records a press of "Order" or "Add". Several presses of "Add" count as one order if they have the same ID. */
   recordPress(id: string, button: 'order' | 'add', shownValues: Values, screen: SimulatedScreen): Order {
-    const order = this.orders.get(id) ?? this.createOrder(button, shownValues, screen);
+    const order = this.orders.get(id) ?? this.createRecordOfOrder(button, shownValues, screen);
     this.orders.set(id, order);
     const wasRefusedBefore = this.unreadRefusals.get(button) === 'received';
     if (wasRefusedBefore) order.isRetry = true;
     return order;
   }
 
-  private createOrder(button: 'order' | 'add', shownValues: Values, screen: SimulatedScreen): Order {
+  private createRecordOfOrder(button: 'order' | 'add', shownValues: Values, screen: SimulatedScreen): Order {
     const isStillUnsent = (name: string) => shownValues[name] === this.unsentChoices.get(name);
     return {
       shownValues,
@@ -124,9 +124,9 @@ export class ShopperMemory {
   }
 
   /** Called when the app has received the result of a call. */
-  recordResult(call: ActionCall, result: ActionResult): void {
+  recordOrderOutcomeOrFailedChange(call: ActionCall, result: ActionResult): void {
     const { outcome } = result;
-    const { id, name } = readChange(call.url, call.parameters);
+    const { id, name } = parseControlChangeOrOrder(call.url, call.parameters);
     const order = this.orders.get(id);
     if (order) this.recordOutcomeAndReportWronglyUnsentOrder(id, order, outcome);
     else if (outcome !== 'done') this.log.add('app', `gets "${outcome}" for ${call.role} ${call.url}`);

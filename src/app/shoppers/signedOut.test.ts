@@ -44,10 +44,10 @@ async function startShopper() {
   return {
     shop,
     waitUntilIdle,
-    reload: () => app.screen.controller.reloadNowOrWhenShopperReturns(),
-    set: (name: string, value: string) => app.screen.setControl(name, value),
+    reload: () => app.topScreen.controller.reloadNowOrWhenOnTop(),
+    set: (name: string, value: string) => app.topScreen.setOrPressControl(name, value),
     async setAndWait(size: string) {
-      app.screen.setControl('size', size);
+      app.topScreen.setOrPressControl('size', size);
       await waitUntilIdle();
     },
     async signInAgain(isSignedIn = true) {
@@ -58,7 +58,7 @@ async function startShopper() {
       await waitUntilIdle();
     },
     /** The size that the control shows, and the size in the page's state. */
-    readSizes: () => [app.screen.readControl('size'), app.screen.cartState?.get('size')],
+    readSizes: () => [app.topScreen.readControl('size'), app.topScreen.cartState?.get('size')],
   };
 }
 

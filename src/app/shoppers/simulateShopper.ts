@@ -98,13 +98,13 @@ class SimulatedShopper {
       await this.doRandomStep();
       await this.watchChoices(random.of([0, 0, 50, 400, 1500, 6000]));
     }
-    if (this.isAway) await this.returnToAppOrRestartIt();
+    if (this.isAway) await this.reopenOrRestartAppAfterPause();
   }
 
   private async doRandomStep(): Promise<void> {
     if (this.app.formAtSignOut) await this.signInAndRestartApp();
     else if (!this.isAway) this.doRandomAction();
-    else if (this.random.chance(0.7)) await this.returnToAppOrRestartIt();
+    else if (this.random.chance(0.7)) await this.reopenOrRestartAppAfterPause();
   }
 
   async waitForRequestsAndRestoreNetwork(): Promise<void> {
@@ -139,24 +139,24 @@ class SimulatedShopper {
     await advanceTime(30_000);
     if (shop.requestCount > requestCount) log.addFault('the app keeps sending requests');
     if (app.queue.hasUnansweredCalls) log.addFault('the app still waits for a response');
-    if (app.queue.unconfirmedChanges.length > 0) log.addFault('the app still has unconfirmed changes');
+    if (app.queue.unconfirmedUserChanges.length > 0) log.addFault('the app still has unconfirmed changes');
   }
 
   /** Checks that the top page and its tray show what the shop has stored. */
   async checkTopPage(): Promise<void> {
     const { shop, log } = this;
-    const { screen } = this.app;
+    const { topScreen } = this.app;
     // An open tray would cover the page.
-    if (screen.isTrayOpen) await this.toggleTray();
+    if (topScreen.isTrayOpen) await this.toggleTray();
     // The app only notices a change from another phone when the page is reloaded.
     if (shop.changedOnOtherPhone.size > 0) {
-      screen.controller.reloadNowOrWhenShopperReturns();
+      topScreen.controller.reloadNowOrWhenOnTop();
       await advanceTime(10_000);
     }
-    log.addFaults(describeDifferencesFromShop(screen, shop));
-    if (!screen.hasControl('tray')) return;
+    log.addFaults(describeDifferencesFromShop(topScreen, shop));
+    if (!topScreen.hasControl('tray')) return;
     await this.toggleTray();
-    log.addFaults(describeDifferencesFromShop(screen, shop));
+    log.addFaults(describeDifferencesFromShop(topScreen, shop));
     await this.toggleTray();
   }
 
@@ -165,7 +165,7 @@ class SimulatedShopper {
    */
   checkForUnnoticedFailures(): void {
     const { shop, log } = this;
-    log.addFaults(describeChoicesMissingInShop(this.app.screen, shop));
+    log.addFaults(describeChoicesMissingInShop(this.app.topScreen, shop));
     log.addFaults(shop.memory.describeRefusalsAndOrdersWithoutMessage());
   }
 
@@ -182,13 +182,13 @@ class SimulatedShopper {
 
   async reloadPageAndCompareWithShop(): Promise<void> {
     const { shop, log, kind } = this;
-    const { screen } = this.app;
-    screen.controller.reloadNowOrWhenShopperReturns('quietly');
+    const { topScreen } = this.app;
+    topScreen.controller.reloadNowOrWhenOnTop('quietly');
     await advanceTime(10_000);
-    log.addFaults(describeDifferencesFromShop(screen, shop));
-    const stock = screen.cartState?.get('stock');
+    log.addFaults(describeDifferencesFromShop(topScreen, shop));
+    const stock = topScreen.cartState?.get('stock');
     if (kind.calculates && stock !== shop.stock)
-      log.addFault(`${screen.path} calculates with stock ${stock} instead of ${shop.stock}`);
+      log.addFault(`${topScreen.path} calculates with stock ${stock} instead of ${shop.stock}`);
   }
 
   /**
@@ -212,7 +212,7 @@ class SimulatedShopper {
     const { shop, log } = this;
     for (let remainingMs = durationMs; remainingMs >= 0; remainingMs -= 500) {
       await advanceTime(Math.min(remainingMs, 500));
-      if (!this.isAway) log.addFaults(describeShownValuesShopperDidNotChoose(this.app.screen, shop));
+      if (!this.isAway) log.addFaults(describeShownValuesShopperDidNotChoose(this.app.topScreen, shop));
     }
   }
 
@@ -228,16 +228,16 @@ class SimulatedShopper {
 
   private listPossibleActions(): ActionsRepeatedByLikelihood {
     const { kind } = this;
-    const { screen } = this.app;
+    const { topScreen } = this.app;
     const actionsOnControls = [...repeat(9, this.setRandomControl), ...repeat(3, this.pressOrder)];
-    const trayActions = screen.hasControl('tray', '') ? repeat(3, this.toggleTray) : [];
+    const trayActions = topScreen.hasControl('tray', '') ? repeat(3, this.toggleTray) : [];
     const otherActions = [
       ...(kind.appInBackground ? [this.putPhoneAway] : []),
       ...(kind.reloadsBrowser ? [this.reloadBrowser] : []),
       ...(kind.hasOtherPhone ? [this.changeOnOtherPhone] : []),
     ];
     // The open tray covers the other buttons of the page.
-    if (screen.isTrayOpen) return [...actionsOnControls, ...trayActions, ...otherActions];
+    if (topScreen.isTrayOpen) return [...actionsOnControls, ...trayActions, ...otherActions];
     const networkActions = isSinglePageShop(kind) ? [] : [this.toggleNetwork];
     // Keep the order of these lists. Otherwise, each recorded seed would lead to a different simulation.
     return [
@@ -258,45 +258,48 @@ class SimulatedShopper {
 
   private readonly toggleTray = (): Promise<unknown> => {
     const { log, app } = this;
-    const { isTrayOpen } = app.screen;
+    const { isTrayOpen } = app.topScreen;
     log.add('shopper', isTrayOpen ? 'closes the tray' : 'opens the tray');
     if (isTrayOpen) app.navigation.closeTop();
-    else app.screen.setControl('tray', '');
+    else app.topScreen.setOrPressControl('tray', '');
     return advanceTime(0);
   };
 
   private readonly changeOnOtherPhone = (): void => {
-    this.shop.changeRandomChoiceFromOtherPhone(String(++this.lastNumber));
+    this.shop.setRandomControlFromOtherPhone(String(++this.lastNumber));
   };
 
   private readonly setRandomControl = (): void => {
     const { random, log, kind } = this;
-    const { screen } = this.app;
-    const names = controlNamesByPath[kind.pages][screen.path]?.filter((name) => screen.hasControl(name)) ?? [];
+    const { topScreen } = this.app;
+    const names = controlNamesByPath[kind.pages][topScreen.path]?.filter((name) => topScreen.hasControl(name)) ?? [];
     if (names.length === 0) return;
     // If the page calculates totals, the amounts are set more often than the other controls.
     const name = random.of(kind.calculates ? [...names, ...productNames, ...productNames] : names);
     const value = isOnOffControl(name) ? this.getOppositeValue(name) : String(++this.lastNumber);
-    log.add('shopper', `sets ${name} ${value} on ${screen.prefixOfOpenTray}${screen.path} ${screen.house ?? ''}`);
-    this.shop.memory.recordChoiceForLaterChecks(name, value, screen);
-    screen.setControl(name, value);
+    log.add(
+      'shopper',
+      `sets ${name} ${value} on ${topScreen.prefixOfOpenTray}${topScreen.path} ${topScreen.house ?? ''}`,
+    );
+    this.shop.memory.recordChoiceForLaterChecks(name, value, topScreen);
+    topScreen.setOrPressControl(name, value);
   };
 
   /** For a control with two values, returns the value that the control doesn't have now. */
   private getOppositeValue(controlName: string): string {
     const [on, off] = controlName === 'wrap' ? ['yes', 'no'] : ['true', 'false'];
-    return this.app.screen.readControl(controlName) === on ? off : on;
+    return this.app.topScreen.readControl(controlName) === on ? off : on;
   }
 
   /** Presses "Order". The shop must receive exactly `shownValues`, the values that the shopper saw. */
   private readonly pressOrder = (shownValues = this.readVisibleValuesWithLatestTrayChoices()): void => {
-    const { screen } = this.app;
-    if (!screen.hasControl('order')) return;
+    const { topScreen } = this.app;
+    if (!topScreen.hasControl('order')) return;
     const orderNumber = String(++this.lastNumber);
     const id = toChangeId('order', orderNumber);
-    this.log.add('shopper', `presses ${id} on ${screen.path}, seeing ${JSON.stringify(shownValues)}`);
-    this.shop.memory.recordPress(id, 'order', shownValues, screen);
-    screen.setControl('order', orderNumber);
+    this.log.add('shopper', `presses ${id} on ${topScreen.path}, seeing ${JSON.stringify(shownValues)}`);
+    this.shop.memory.recordPress(id, 'order', shownValues, topScreen);
+    topScreen.setOrPressControl('order', orderNumber);
   };
 
   /**
@@ -304,10 +307,10 @@ class SimulatedShopper {
    * refusal.
    */
   private readonly orderBeforeReadingRefusal = (): void => {
-    const { screen } = this.app;
+    const { topScreen } = this.app;
     const shownValues = this.readVisibleValuesWithLatestTrayChoices();
     this.actAfterPause([0, 50, 250, 400], () => {
-      if (screen === this.app.screen) this.pressOrder(shownValues);
+      if (topScreen === this.app.topScreen) this.pressOrder(shownValues);
     });
   };
 
@@ -323,7 +326,7 @@ class SimulatedShopper {
   private readVisibleValuesWithLatestTrayChoices(): Values {
     const { latestChoices, expectedChoices } = this.shop.memory;
     const values: Record<string, string> = {};
-    for (const [name, visibleValue] of Object.entries(this.app.screen.unambiguousVisibleValues)) {
+    for (const [name, visibleValue] of Object.entries(this.app.topScreen.unambiguousVisibleValues)) {
       // A value that was chosen in the tray reaches the page a moment later. So the value is taken from the shopper's
       // choice, and not from the page.
       const wasChosenInTray = latestChoices.get(name)?.location.startsWith(trayPrefix);
@@ -334,43 +337,43 @@ class SimulatedShopper {
   }
 
   private readonly pressAdd = (): void => {
-    const { screen } = this.app;
-    if (!screen.hasControl('add')) return;
+    const { topScreen } = this.app;
+    if (!topScreen.hasControl('add')) return;
     // The button gets a new idempotency key when the shop has responded. Until then, all presses have the same key, and
     // count as one press.
-    const id = toChangeId('add', screen.getIdempotencyKey('add'));
-    this.log.add('shopper', `presses ${id} on ${screen.path}`);
-    const order = this.shop.memory.recordPress(id, 'add', {}, screen);
+    const id = toChangeId('add', topScreen.getIdempotencyKey('add'));
+    this.log.add('shopper', `presses ${id} on ${topScreen.path}`);
+    const order = this.shop.memory.recordPress(id, 'add', {}, topScreen);
     const { mustBeSent: mustEarlierPressBeSent = () => true } = order;
-    const isPageUnchanged = this.createCheckThatShopperKnowsValues();
+    const isPageUnchanged = this.createCheckThatSeenValuesRemain();
     order.mustBeSent = () => mustEarlierPressBeSent() && isPageUnchanged();
-    screen.setControl('add', '');
+    topScreen.setOrPressControl('add', '');
   };
 
   /**
    * Returns a function that tells whether the page still shows the values that the shopper has read. The function
    * returns false if the shopper had no time to read them.
    */
-  private createCheckThatShopperKnowsValues(): () => boolean {
-    const { screen } = this.app;
-    const readValues = screen.unambiguousVisibleValues;
-    const searchText = screen.readControl('search');
+  private createCheckThatSeenValuesRemain(): () => boolean {
+    const { topScreen } = this.app;
+    const readValues = topScreen.unambiguousVisibleValues;
+    const searchText = topScreen.readControl('search');
     // If a response has changed the page less than half a second ago, the shopper hasn't read the new values.
     const wasTimeToRead = Date.now() - this.shop.lastResponseAt >= reactionTimeMs;
     return () => {
       // If another page is open now, the shopper can't see whether this page has changed.
-      const isPageVisible = screen === this.app.screen;
+      const isPageVisible = topScreen === this.app.topScreen;
       // After a restart, the app no longer knows which control is the search field, so a late response to an earlier
       // search may clear the text in it. Check that the text is still there.
-      const isSearchKept = searchText === '' || screen.readControl('search') !== '';
-      const areValuesKept = deepEqual(screen.unambiguousVisibleValues, readValues);
+      const isSearchKept = searchText === '' || topScreen.readControl('search') !== '';
+      const areValuesKept = deepEqual(topScreen.unambiguousVisibleValues, readValues);
       return wasTimeToRead && isPageVisible && isSearchKept && areValuesKept;
     };
   }
 
   private readonly reloadPage = (): void => {
     this.log.add('shopper', 'reloads the page');
-    this.app.screen.controller.reloadNowOrWhenShopperReturns();
+    this.app.topScreen.controller.reloadNowOrWhenOnTop();
   };
 
   private readonly openRandomPage = (): void => {
@@ -419,7 +422,7 @@ class SimulatedShopper {
     const { log, app } = this;
     // The browser isn't reloaded while an order is pending. The order might reach the shop after the reload, and the
     // simulation couldn't tell which values this order should contain.
-    const isOrderPending = app.queue.unconfirmedChanges.some(({ call }) => call.role === 'order');
+    const isOrderPending = app.queue.unconfirmedUserChanges.some(({ call }) => call.role === 'order');
     if (!this.hasAppRunForFiveSeconds || isOrderPending) return;
     app.moveToBackground();
     app.unmountScreensAndMarkAsDead();
@@ -429,7 +432,7 @@ class SimulatedShopper {
   };
 
   /** Returns to the app after a break. If the phone has ended the app in the meantime, starts the app again. */
-  private async returnToAppOrRestartIt(): Promise<void> {
+  private async reopenOrRestartAppAfterPause(): Promise<void> {
     const { random, shop, log, app } = this;
     this.isAway = false;
     const mayEnd = this.kind.appInBackground === 'may end' && this.hasAppRunForFiveSeconds;

@@ -105,7 +105,7 @@ export class SimulatedApp {
     new SimulatedMessageReader(this.services.messages, shop, this.client, log).startReadingNotices();
   }
 
-  get screen(): SimulatedScreen {
+  get topScreen(): SimulatedScreen {
     return this.screens.get(this.pages.topPage as PageController) as SimulatedScreen;
   }
 
@@ -113,9 +113,7 @@ export class SimulatedApp {
   start(openPages: readonly OpenPage[]): void {
     const { navigation, pages, queue, services } = this;
     setDocumentVisible(true);
-    resendStoredChangesAndShowStoredMessages(services, queue, () =>
-      pages.topPage?.reloadNowOrWhenShopperReturns('quietly'),
-    );
+    resendStoredChangesAndShowStoredMessages(services, queue, () => pages.topPage?.reloadNowOrWhenOnTop('quietly'));
     if (openPages.length > 0) navigation.restoreEntriesUnlessGuarded(openPages);
     else navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
     pages.endTransition();
@@ -133,7 +131,7 @@ export class SimulatedApp {
   }
 
   moveToBackground(): void {
-    this.pages.handleAppEvent('onAppPaused');
+    this.pages.sendChangesAndRunLifecycleActions('onAppPaused');
     this.queue.setAppInBackgroundAndSendReady(true);
     setDocumentVisible(false);
     this.removeStoredChanges = storeUnconfirmedState(this.services, this.queue);
@@ -143,7 +141,7 @@ export class SimulatedApp {
     this.queue.setAppInBackgroundAndSendReady(false);
     setDocumentVisible(true);
     this.removeStoredChanges();
-    this.pages.handleAppEvent('onAppResumed');
+    this.pages.sendChangesAndRunLifecycleActions('onAppResumed');
   }
 
   unmountScreensAndMarkAsDead(): void {
@@ -227,7 +225,7 @@ export class SimulatedApp {
 
   private async applyResult(result: ActionResult, call: ActionCall, pageId: string): Promise<void> {
     if (!this.client.isAlive) return;
-    this.shop.memory.recordResult(call, result);
+    this.shop.memory.recordOrderOutcomeOrFailedChange(call, result);
     const isPageOutdated = this.pages.topPage?.isUpToDate === false;
     // As in the real app, the timer doesn't retry a page that the backend has refused.
     if (isPageOutdated && result.outcome !== 'refused') this.retryTimer.scheduleRetry();

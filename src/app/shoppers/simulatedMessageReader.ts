@@ -36,14 +36,14 @@ export class SimulatedMessageReader {
     if (notice === this.shownNotice) return;
     this.shownNotice = notice;
     this.stopReading();
-    if (notice) this.stopReading = this.startReading(notice);
+    if (notice) this.stopReading = this.scheduleReadingAndExpiry(notice);
   };
 
   /**
    * Simulates that the shopper reads a notice. The notice also disappears after its lifetime, as in the real app.
    * Returns a function that cancels both timers.
    */
-  private startReading(notice: Notice): () => void {
+  private scheduleReadingAndExpiry(notice: Notice): () => void {
     // The notice can't be about an order that fails later, so the orders are collected before the timers start.
     const possibleOrders = [...this.shop.memory.orders.values()].filter(
       (order) => order.outcome !== undefined || this.ordersBeforeStart.includes(order),

@@ -11,7 +11,7 @@ import { containsValue } from '../../engine/nodes/templates';
 import type { PageController } from '../../engine/pages/PageController';
 import type { PageScaffold } from '../../engine/pages/pageScaffold';
 import type { ContextState } from '../../engine/state/contextState';
-import { RenderedComponent, runEffects } from './hooks';
+import { cleanUpAndRunPendingEffects, RenderedComponent } from './hooks';
 import { initialControlValues, prependHouseName, trayPrefix, type Values } from './shopDocuments';
 import type { ShownControl } from './simulatedComponents';
 
@@ -143,7 +143,7 @@ export class SimulatedScreen {
   }
 
   /** Whether the control shows a message that the shop has refused its value. */
-  showsRefusalOf(controlName: string): boolean {
+  showsThatValueWasRefused(controlName: string): boolean {
     return this.nodes.get(controlName)?.control?.isRefused === true;
   }
 
@@ -152,7 +152,7 @@ export class SimulatedScreen {
     return this.nodes.get(buttonName)?.control?.pressKey ?? '';
   }
 
-  setControl(controlName: string, value: string): void {
+  setOrPressControl(controlName: string, value: string): void {
     this.nodes.get(this.prefixOfOpenTray + controlName)?.control?.set(value);
   }
 
@@ -181,7 +181,7 @@ export class SimulatedScreen {
     // Run the cleanups of removed nodes before the effects of the remaining ones. Otherwise, the cleanup of a removed
     // node could undo what its replacement has just set up.
     this.unmountAllExcept(renderings.map(({ name }) => name));
-    runEffects(renderings.flatMap(({ components }) => components));
+    cleanUpAndRunPendingEffects(renderings.flatMap(({ components }) => components));
     if (page !== this.page) this.removeInputsMissingOn(page);
     this.page = page;
   }

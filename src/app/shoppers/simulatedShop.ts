@@ -3,18 +3,18 @@ import { type ActionResult, emptyResult, endedSessionResult } from '../../engine
 import type { BackendCall } from '../../network/network';
 import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
-import { type Change, readChange, toChangeId } from './changes';
+import { type Change, parseControlChangeOrOrder, toChangeId } from './changes';
 import {
   calculateCartState,
   calculatedEntries,
   chipNames,
   createSetReaction,
+  getControlNameWithoutHouse,
   getInitialShopValues,
   initialControlValues,
   isSinglePageShop,
   listSearchControls,
   prependHouseName,
-  removeHouseName,
   respondsToSearchWithPage,
   ShopDocumentBuilder,
   searchControls,
@@ -90,7 +90,7 @@ export class SimulatedShop {
   }
 
   /** Changes a value in the shop, as if somebody had made this choice on another phone. */
-  changeRandomChoiceFromOtherPhone(newValue: string): void {
+  setRandomControlFromOtherPhone(newValue: string): void {
     const name = this.random.of(Object.keys(this.storedValues).filter((name) => /day|size/.test(name)));
     this.log.add('shop', `gets ${name} ${newValue} from another phone`);
     this.storedValues = { ...this.storedValues, [name]: newValue };
@@ -114,14 +114,14 @@ export class SimulatedShop {
     await this.waitUntilRequestArrives(isFastPage);
     // The run of the app that sent this request has ended, so nothing waits for the response.
     if (this.hasNewerAppRunChangedValue(request)) return new Promise(() => {});
-    return this.handleRequest(request, isFastPage);
+    return this.respondOrSimulateMishap(request, isFastPage);
   }
 
   /**
    * Answers a request that has reached the shop. Keep the order of these steps, because each step draws random numbers:
    * in another order, the same seed would lead to a different simulation.
    */
-  private handleRequest(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
+  private respondOrSimulateMishap(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
     if (this.kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
     if (!this.isSignedIn) return this.respondThatSessionEnded(request);
     this.checkOrderHasCurrentSum(request.call);
@@ -286,7 +286,7 @@ export class SimulatedShop {
     // Other customers also buy products, so the stock gets smaller.
     const mayOthersBuy = this.kind.calculates !== undefined && request.call.url !== '/add';
     if (mayOthersBuy && this.random.chance(0.2)) this.stock--;
-    const response = this.pickRandomResponseToStoredChange(request);
+    const response = this.pickRandomPageUpdateAfterChange(request);
     const content = Object.keys(response).join(', ') || 'nothing new';
     this.log.add('shop', `accepts ${request.description}, and responds with ${content}`);
     return response;
@@ -294,7 +294,7 @@ export class SimulatedShop {
 
   private receiveOrderOrChoice(change: Change, client: Client): void {
     const isOrder = change.name === 'order' || change.name === 'add';
-    if (isOrder) this.receiveOrder(change);
+    if (isOrder) this.receiveOrderAndLogFaults(change);
     else this.storeChoiceAndForgetRefusal(change, client);
   }
 
@@ -306,7 +306,7 @@ export class SimulatedShop {
   }
 
   /** Receives an order from the "Order" or "Add" button. */
-  private receiveOrder({ id, name, parameters }: Change): void {
+  private receiveOrderAndLogFaults({ id, name, parameters }: Change): void {
     this.log.add('shop', `receives ${id} while it stores ${Object.values(this.storedValues).join(' ')}`);
     const order = this.memory.orders.get(id);
     if (!order) throw new Error(`Nobody has pressed ${id}.`);
@@ -334,7 +334,7 @@ export class SimulatedShop {
   private storeChoicesSentWithOrder({ controlsSentWithOrder }: Order, parameters: Values): void {
     const { unsentChoices } = this.memory;
     for (const name of controlsSentWithOrder) {
-      const value = parameters[removeHouseName(name)];
+      const value = parameters[getControlNameWithoutHouse(name)];
       if (value === undefined) continue;
       this.storedValues = { ...this.storedValues, [name]: value };
       if (unsentChoices.get(name) === value) unsentChoices.delete(name);
@@ -347,7 +347,7 @@ export class SimulatedShop {
    */
   private findUnseenValue(shownValue: string, sentValues: Values, storedName: string): string | undefined {
     const storedValue = this.storedValues[storedName];
-    const controlName = removeHouseName(storedName);
+    const controlName = getControlNameWithoutHouse(storedName);
     const sentValue = sentValues[controlName];
     // If the order contains a note, the note that the shop has stored doesn't matter.
     const ignoresStoredValue = controlName === 'note' && sentValue !== undefined;
@@ -359,7 +359,7 @@ export class SimulatedShop {
   private isUnseenValueAllowed(value: string, order: Order, storedName: string): boolean {
     // The page can't know what somebody has changed on another phone since the page was loaded.
     if (this.changedOnOtherPhone.has(storedName)) return true;
-    const controlName = removeHouseName(storedName);
+    const controlName = getControlNameWithoutHouse(storedName);
     if (controlName === 'note') return this.mayTrayNoteDifferAfterRefusal(value, order, storedName);
     return controlName === 'wrap' && this.mayWrapButtonsDiffer(value, order, storedName);
   }
@@ -383,7 +383,7 @@ export class SimulatedShop {
   }
 
   /** Creates one of the responses that a shop may give after it has stored a change. */
-  private pickRandomResponseToStoredChange(request: ShopRequest): Partial<ActionResult> {
+  private pickRandomPageUpdateAfterChange(request: ShopRequest): Partial<ActionResult> {
     if (request.call.url === '/add')
       return { partialUpdates: [this.createDocumentBuilder(request).buildAddButtonUpdate(++this.lastAddButtonKey)] };
     const possibleResponses = this.kind.searchResponse
@@ -409,7 +409,7 @@ export class SimulatedShop {
     const { kind } = this;
     const builder = this.createDocumentBuilder(request);
     const changedControls = request.changes
-      .map(({ name }) => removeHouseName(name))
+      .map(({ name }) => getControlNameWithoutHouse(name))
       .filter((name) => name in initialControlValues);
     // In a shop with trays, the response also updates the copy of the control in the tray. Otherwise, the page and its
     // tray would show different values.
@@ -505,7 +505,7 @@ function readRequest(call: BackendCall, client: Client): ShopRequest {
   const isChange = method === 'post';
   // A queue sends several changes in one request, as a JSON list of their parameters.
   const parametersOfChanges: readonly Values[] = parameters.agregated ? JSON.parse(parameters.agregated) : [parameters];
-  const changes = isChange ? parametersOfChanges.map((sent) => readChange(url, sent)) : [];
+  const changes = isChange ? parametersOfChanges.map((sent) => parseControlChangeOrOrder(url, sent)) : [];
   const searchValues = searchControls.map((name) => parameters[name]).filter(Boolean);
   const description = `${url} ${isChange ? changes.map(({ id }) => id).join(' & ') : searchValues}`;
   return { call, client, isChange, changes, description };

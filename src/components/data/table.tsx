@@ -9,7 +9,7 @@ import type { NodeScope } from '../../engine/nodes/nodeScope';
 import { useStableNodeKeys } from '../../engine/nodes/stableNodeKeys';
 import { fillTemplateOrThrow } from '../../engine/nodes/templates';
 import { nodesPerScreen, ScreensAhead } from '../../engine/nodes/useDrawnCount';
-import { useLazyStatesOfUndrawnNodes } from '../../engine/nodes/useStatesOfUndrawnNodes';
+import { useOnDemandStatesForUndrawnNodes } from '../../engine/nodes/useStatesOfUndrawnNodes';
 import { listOf, mapOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
@@ -45,7 +45,7 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
     [rows, drawnCount],
   );
   // An action can change the state of a cell before the cell is drawn, so the states of these cells must already exist.
-  useLazyStatesOfUndrawnNodes(undrawnNodes);
+  useOnDemandStatesForUndrawnNodes(undrawnNodes);
   const cellCounts = rows.map(({ cells }) => cells.length);
   const columnCount = Math.max(0, ...cellCounts);
   const columnTracks = Array.from({ length: columnCount }, (_, column) => toGridTrack(columnWidths?.[column]));

@@ -17,7 +17,7 @@ import { type ChosenDays, getDaysAfterTapIfChanged } from './chosenDays';
 import { clampDay, type DaysSince1970 } from './day';
 import { CalendarDefinition } from './definitions';
 import { findDayFocusedByKey } from './findDayFocusedByKey';
-import { formatDayAsTitle } from './formatDay';
+import { formatDayAsCapitalizedTitle } from './formatDay';
 import { type CalendarVariant, createPeriods, type Period, type Periods, weeksShown } from './periods';
 import { type CalendarState, useCalendarState } from './useCalendarState';
 import { useDayAndMarkerClasses } from './useDayClasses';
@@ -114,14 +114,14 @@ function CalendarPeriods({
     const index = shownIndex + offset;
     const exists = index >= 0 && index <= lastIndex;
     return {
-      label: formatDayAsTitle(periods.at(index).begin, variant === 'month' ? 'month' : 'medium', language),
+      label: formatDayAsCapitalizedTitle(periods.at(index).begin, variant === 'month' ? 'month' : 'medium', language),
       onTap: exists ? () => navigation.scrollBy(offset) : undefined,
     };
   };
   return (
     <>
       <CalendarTitleAndWeekdays
-        title={formatDayAsTitle(findFocusableDay(shownIndex), 'month', language)}
+        title={formatDayAsCapitalizedTitle(findFocusableDay(shownIndex), 'month', language)}
         previous={neighborPeriod(-1)}
         next={neighborPeriod(1)}
         language={language}

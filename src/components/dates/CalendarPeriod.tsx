@@ -3,7 +3,7 @@ import { partName } from '../../engine/nodes/partName';
 import css from './Calendar.module.css';
 import type { ChosenDays, DayLimits } from './chosenDays';
 import { type DaysSince1970, toUtcDate } from './day';
-import { formatDayAsTitle } from './formatDay';
+import { formatDayAsCapitalizedTitle } from './formatDay';
 import type { Period } from './periods';
 import type { CalendarState, DayEvent } from './useCalendarState';
 import type { DayClasses, DayState, MarkerState } from './useDayClasses';
@@ -31,7 +31,7 @@ export const CalendarPeriod = memo(function CalendarPeriod(props: CalendarPeriod
       {...gridRole}
       className={css.leaf}
       inert={!isShown}
-      aria-label={formatDayAsTitle(focusableDay, 'month', language)}
+      aria-label={formatDayAsCapitalizedTitle(focusableDay, 'month', language)}
       style={{ insetInlineStart: `${index * 100}%` }}
     >
       <tbody>
@@ -58,7 +58,7 @@ function DayCell({ day, period }: { readonly day: DaysSince1970; readonly period
   const events = canBeSelected ? (period.events.get(day) ?? []) : [];
   const marker = findMarkerState(day, chosen, events);
   const isSelected = isChosen(day, chosen) || isBetween(day, chosen.start, chosen.end);
-  const label = [formatDayAsTitle(day, 'full', language), ...events.map(({ title }) => title)].join(', ');
+  const label = [formatDayAsCapitalizedTitle(day, 'full', language), ...events.map(({ title }) => title)].join(', ');
   const date = toUtcDate(day);
   const dateName = `${date.getUTCMonth() + 1}_${date.getUTCDate()}_${date.getUTCFullYear()}`;
   return (

@@ -7,7 +7,7 @@ import { partName } from '../../engine/nodes/partName';
 import { IconButton } from '../buttons/IconButton';
 import { Text } from '../text/Text';
 import css from './Calendar.module.css';
-import { formatDayAsTitle } from './formatDay';
+import { formatDayAsCapitalizedTitle } from './formatDay';
 
 interface NeighborPeriod {
   /**
@@ -34,7 +34,7 @@ interface Props {
  */
 export function CalendarTitleAndWeekdays({ title, previous, next, language, style, space, name }: Props): ReactNode {
   // Some languages have no short names for weekdays. In these languages, only the first letters are shown.
-  const isLong = anyWeek.some((day) => formatDayAsTitle(day, 'weekday', language).length > 5);
+  const isLong = anyWeek.some((day) => formatDayAsCapitalizedTitle(day, 'weekday', language).length > 5);
   return (
     <>
       <div className={`${css.head} ${cssClass({ marginBottom: space })}`}>
@@ -72,7 +72,7 @@ export function CalendarTitleAndWeekdays({ title, previous, next, language, styl
             align="center"
             testId={partName(name, 'dayOfWeek')}
           >
-            {formatDayAsTitle(day, isLong ? 'initial' : 'weekday', language)}
+            {formatDayAsCapitalizedTitle(day, isLong ? 'initial' : 'weekday', language)}
           </Text>
         ))}
       </div>

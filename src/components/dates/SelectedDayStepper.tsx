@@ -10,7 +10,7 @@ import { ariaAttributes } from '../ariaRole';
 import { IconButton } from '../buttons/IconButton';
 import { Text } from '../text/Text';
 import { type ChosenDays, moveChosenDay } from './chosenDays';
-import { formatDayAsTitle } from './formatDay';
+import { formatDayAsCapitalizedTitle } from './formatDay';
 import css from './SelectedDayStepper.module.css';
 import type { CalendarState } from './useCalendarState';
 
@@ -43,7 +43,7 @@ export function SelectedDayStepper({ calendarState, which, language, testId }: S
       if (next) calendarState.choose(next, next[which] ?? calendarState.focused);
     };
     return {
-      label: neighborDay === undefined ? dayLabel : formatDayAsTitle(neighborDay, 'full', language),
+      label: neighborDay === undefined ? dayLabel : formatDayAsCapitalizedTitle(neighborDay, 'full', language),
       onTap: neighborDay === undefined ? undefined : selectNeighbor,
       styleOverrides: { iconSize: tokenValues.space[style.iconSize] },
     };
@@ -62,7 +62,7 @@ export function SelectedDayStepper({ calendarState, which, language, testId }: S
           fontFamily={field.defaultTextFontFamily}
           fontSize={field.defaultTextFontSize}
         >
-          {day === undefined ? '' : formatDayAsTitle(day, which === 'day' ? 'medium' : 'short', language)}
+          {day === undefined ? '' : formatDayAsCapitalizedTitle(day, which === 'day' ? 'medium' : 'short', language)}
         </Text>
       </output>
       <div className={`${css.back} ${sideClass}`}>

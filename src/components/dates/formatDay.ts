@@ -19,7 +19,11 @@ const dayStyles = {
 const formats = new Map<string, Intl.DateTimeFormat>();
 
 /** Formats the day in the given style and language. The first letter is always a capital. */
-export function formatDayAsTitle(day: DaysSince1970, style: keyof typeof dayStyles, language: string): string {
+export function formatDayAsCapitalizedTitle(
+  day: DaysSince1970,
+  style: keyof typeof dayStyles,
+  language: string,
+): string {
   const key = `${style} ${language}`;
   const format = formats.get(key) ?? new Intl.DateTimeFormat(language, { ...dayStyles[style], timeZone: 'UTC' });
   formats.set(key, format);

@@ -69,7 +69,7 @@ class FormattedInput {
     const { inputType, isComposing } = event;
     const isForbiddenPaste = inputType === 'insertFromPaste' && this.options.format()?.allowsPaste === false;
     if (inputType === 'historyUndo') this.undoIfBrowserCannot(event);
-    else if (inputType === 'historyRedo') this.redo(event);
+    else if (inputType === 'historyRedo') this.redoIfBrowserCannot(event);
     else if (isForbiddenPaste) event.preventDefault();
     else if (!isComposing) this.previous = readTextWithCaret(this.input);
   };
@@ -83,7 +83,7 @@ class FormattedInput {
     if (!isShortcut) return;
     const key = event.key.toLowerCase();
     const isRedo = key === 'y' || (key === 'z' && event.shiftKey);
-    if (isRedo) this.redo(event);
+    if (isRedo) this.redoIfBrowserCannot(event);
     else if (key === 'z') this.undoIfBrowserCannot(event);
   };
 
@@ -120,7 +120,7 @@ class FormattedInput {
     this.undoOrRedoIfBrowserCannot(event, this.undoSteps, this.redoSteps);
   }
 
-  private redo(event: Event): void {
+  private redoIfBrowserCannot(event: Event): void {
     this.undoOrRedoIfBrowserCannot(event, this.redoSteps, this.undoSteps);
   }
 

@@ -18,7 +18,7 @@ import css from './inputText.module.css';
 import { handleEnterKey, keyboardAttributes, toEnterKeyHint } from './keyboard';
 import { chooseInputComponent, olderInputText } from './olderInputText';
 import type { TextFieldModel, TextRules } from './textFieldModel';
-import { useTextFieldConnectedToPage } from './useTextField';
+import { useTextFieldInFormAndRequests } from './useTextField';
 
 type Properties = Resolved<RecordOf<typeof InputTextDefinition>>;
 
@@ -95,7 +95,7 @@ function useInputTextModel(properties: Properties, self: Self<Properties>): Text
   const { formId, enabled, validators } = properties;
   const textInsteadOfInitial = useReadOnlyProductValue(properties);
   useSecretParameter(formId, properties.obscure);
-  return useTextFieldConnectedToPage(self, {
+  return useTextFieldInFormAndRequests(self, {
     ...properties,
     property: 'initialValue',
     textInsteadOfInitial,

@@ -28,7 +28,7 @@ import { splitIntoCharacters } from './formatters';
 import css from './inputTextArea.module.css';
 import { keyboardAttributes } from './keyboard';
 import type { TextFieldModel } from './textFieldModel';
-import { useTextFieldConnectedToPage } from './useTextField';
+import { useTextFieldInFormAndRequests } from './useTextField';
 
 const InputTextAreaStyleOverrides = record('InputTextAreaStyleOverrides', {
   inputTextAreaLabelTextErrorFontFamily: bound.oneOf(fontFamily)(),
@@ -129,7 +129,7 @@ export const inputTextArea = component(
     const { label, hintText: hint, errorText: error, disabled, placeholder, formId, maxCharacter } = properties;
     const style = useStyle(InputTextAreaStyle, properties.styleOverrides);
     const id = useId();
-    const textField = useTextFieldConnectedToPage(self, {
+    const textField = useTextFieldInFormAndRequests(self, {
       property: 'initialValue',
       allowEmoji: properties.allowEmoji,
       maxLength: maxCharacter,

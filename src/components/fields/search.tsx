@@ -23,7 +23,7 @@ import { FieldBox } from './FieldBox';
 import { controlAttributes, FieldFrame } from './FieldFrame';
 import { isEnterOutsideSuggestions } from './keyboard';
 import css from './search.module.css';
-import { useTextFieldConnectedToPage } from './useTextField';
+import { useTextFieldInFormAndRequests } from './useTextField';
 
 /** A category that shoppers can search in, such as "Products" or "Shops". */
 const SearchOption = record('SearchOption', {
@@ -221,7 +221,7 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
   const { inputValues } = useNodeScope();
   const { debounceDurationMs } = useStyle(SearchStyle);
   const { formId, onChanged, onSubmitted, onClear } = properties;
-  const textField = useTextFieldConnectedToPage(self, {
+  const textField = useTextFieldInFormAndRequests(self, {
     property: 'text',
     toRequestValues: (text) => ({ searchString: text, [formId]: text }),
     allowEmoji: properties.allowEmoji,
@@ -255,7 +255,7 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
   function clear(): void {
     debouncedSearch.cancel();
     textField.element?.focus();
-    textField.clearTextAndValidate();
+    textField.clearTextAndDelayNewError();
     // Remove the search text from the request of `onClear`. Otherwise, the request would contain an empty text.
     inputValues.stopSending('searchString');
     onClear?.();

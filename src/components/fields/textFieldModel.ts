@@ -77,9 +77,9 @@ export class TextFieldModel implements FormField {
     input.value = this.text;
     const stopFormatting = formatWhileTyping(input, {
       format: () => this.rules.format,
-      onTyped: (text) => this.handleTypedText(text),
+      onTyped: (text) => this.changeTextAndMarkFocused(text),
     });
-    const handleFocus = () => this.handleFocusChange(input === document.activeElement);
+    const handleFocus = () => this.finishTextOnBlurAndReportFocus(input === document.activeElement);
     input.addEventListener('focus', handleFocus);
     input.addEventListener('blur', handleFocus);
     return () => {
@@ -119,7 +119,7 @@ export class TextFieldModel implements FormField {
   }
 
   /** Deletes the text as if the shopper had done so, but without calling `onTyped`. */
-  clearTextAndValidate(): void {
+  clearTextAndDelayNewError(): void {
     if (!this.element) return;
     this.element.value = '';
     this.storeTypedTextInFieldAndPage('');
@@ -161,15 +161,15 @@ export class TextFieldModel implements FormField {
    * focus. Shoppers who come back can continue typing.
    */
   readonly finishTyping = (): void => {
-    if (this.hasChangedSinceFocus) this.handleFocusChange(false);
+    if (this.hasChangedSinceFocus) this.finishTextOnBlurAndReportFocus(false);
   };
 
-  private handleTypedText(text: string): void {
+  private changeTextAndMarkFocused(typedText: string): void {
     this.hasChangedSinceFocus = true;
     // When the shopper switches to another app and back, typing can continue without a new "focus" event. So typing
     // also shows that the field has the focus.
     this.hasFocus ||= this.element === document.activeElement;
-    this.changeText(text);
+    this.changeText(typedText);
   }
 
   /** Called when the shopper has changed the text, or when `applyFinalFormat` has corrected it. */
@@ -199,10 +199,10 @@ export class TextFieldModel implements FormField {
     const error = this.findErrorAndReportValidity();
     const isErrorShown = this.shownError !== undefined;
     if (error === undefined || isErrorShown) this.setShownError(error);
-    else this.scheduleError(errorDelayMs);
+    else this.showOrHideErrorAfter(errorDelayMs);
   }
 
-  private scheduleError(delayMs: number): void {
+  private showOrHideErrorAfter(delayMs: number): void {
     clearTimeout(this.errorTimer);
     this.errorTimer = setTimeout(() => this.showOrHideError(), delayMs);
   }
@@ -218,14 +218,14 @@ export class TextFieldModel implements FormField {
     return this.rules.validator?.findError(this.text);
   }
 
-  private handleFocusChange(hasFocus: boolean): void {
+  private finishTextOnBlurAndReportFocus(hasFocus: boolean): void {
     // Browsers also send "blur" and "focus" when the shopper switches to another app and back, although the field keeps
     // the focus. Ignore these events.
     if (hasFocus === this.hasFocus) return;
     this.hasFocus = hasFocus;
     if (!hasFocus && this.hasBeenEdited) {
       this.applyFinalFormat();
-      this.scheduleError(errorDelayAfterBlurMs);
+      this.showOrHideErrorAfter(errorDelayAfterBlurMs);
     }
     this.hasChangedSinceFocus = false;
     this.rules.onFocusChange?.(hasFocus, this);

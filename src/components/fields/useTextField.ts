@@ -40,7 +40,7 @@ const numericKeyboards: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 
  * passes `ref={textField.attach}` to its `<input>`. Typing doesn't render the component again, only a new error message
  * does.
  */
-export function useTextFieldConnectedToPage<P>(self: Self<P>, options: Options<P>): TextFieldModel {
+export function useTextFieldInFormAndRequests<P>(self: Self<P>, options: Options<P>): TextFieldModel {
   const { property, textInsteadOfInitial, toRequestValues, obscure: isSecret } = options;
   const readText = (latest: P) => textInsteadOfInitial ?? String(latest[property] ?? '');
   const input = useInputWithoutRedraw(self, readText, toRequestValues, { isText: true, isSecret });

@@ -1,7 +1,7 @@
 import { iconFontFamily, lightOrDark, onOff } from '../../design/enumerations';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
-import { convertToMapOrThrow } from '../../engine/nodes/convert';
+import { readMapOrJsonOrThrow } from '../../engine/nodes/convert';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { bindable } from '../../engine/nodes/reactiveValue';
@@ -52,7 +52,7 @@ export const MapsCenter = record('MapsCenter', {
 const center = bindable(
   withFieldFactory({
     ...MapsCenter,
-    read: (value, report) => MapsCenter.read(convertToMapOrThrow(value), report),
+    read: (value, report) => MapsCenter.read(readMapOrJsonOrThrow(value), report),
   }),
 );
 

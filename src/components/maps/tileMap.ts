@@ -71,7 +71,7 @@ export class TileMap {
     this.map = new LeafletMap(element, { ...libraryOptions, renderer: svg({ padding: 1 }) });
     this.map.createPane('lines');
     this.drawing.addTo(this.map);
-    if (isPositionPicker) this.map.on('move', () => this.updateCenterMarkers());
+    if (isPositionPicker) this.map.on('move', () => this.moveCenterMarkersToMapCenter());
     else this.letVerticalSwipesScrollPage();
     const stopObserving = observeSize([element], () => this.handleResize());
     this.destroyed.signal.addEventListener('abort', stopObserving);
@@ -190,10 +190,10 @@ export class TileMap {
       this.drawing.addLayer(shape);
     // In a position picker, the pin and its circle stay in the middle while the map moves.
     this.centerMarkers = isPositionPicker ? [...pins, ...circles] : [];
-    this.updateCenterMarkers();
+    this.moveCenterMarkersToMapCenter();
   }
 
-  private updateCenterMarkers(): void {
+  private moveCenterMarkersToMapCenter(): void {
     for (const centerMarker of this.centerMarkers) centerMarker.setLatLng(this.map.getCenter());
   }
 

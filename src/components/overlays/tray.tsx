@@ -101,7 +101,7 @@ function useCopyInputToProduct(): () => void {
   const { productProvider } = use(ProvidersContext);
   const { inputValues } = useNodeScope();
   return () => {
-    if (inputValues.getValueToSend('quantity') === undefined)
+    if (inputValues.getParameterValueToSend('quantity') === undefined)
       productProvider?.mergeValues?.(inputValues.toRecordWithoutSecrets());
   };
 }

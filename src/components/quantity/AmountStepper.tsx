@@ -11,7 +11,7 @@ import { cssClass } from '../../design/cssClass';
 import { QuantifierStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
-import { announceToScreenReaders } from '../../platform/announceToScreenReaders';
+import { announceToScreenReadersDebounced } from '../../platform/announceToScreenReaders';
 import { appText } from '../../platform/texts/appText';
 import { IconButton } from '../buttons/IconButton';
 import { formatWhileTyping } from '../fields/formatWhileTyping';
@@ -53,7 +53,7 @@ export function AmountStepper(props: Props): ReactNode {
    * Announces the new amount: the focus stays on the button, so screen readers wouldn't read the amount by themselves.
    */
   const announceAmount = ({ target }: MouseEvent) => {
-    if ((target as Element).closest('button')) announceToScreenReaders(() => picker.view().text);
+    if ((target as Element).closest('button')) announceToScreenReadersDebounced(() => picker.view().text);
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: only the buttons inside are pressed

@@ -82,19 +82,19 @@ export class Amount {
    * The shopper's edit that led to the shown quantity, on this page or on another one. Undefined if the quantity
    * doesn't come from an edit.
    */
-  get editThatSetQuantity(): Edit | undefined {
+  get editThatSetShownQuantity(): Edit | undefined {
     return this.shown.source instanceof Edit ? this.shown.source : undefined;
   }
 
   /** Whether the shopper's latest edit still waits to be sent, because the shopper may tap again. */
-  get hasUnsentEdit(): boolean {
-    return this.editThatSetQuantity?.isPostponed === true;
+  get hasPostponedEdit(): boolean {
+    return this.editThatSetShownQuantity?.isPostponed === true;
   }
 
   /** The quantity that the shopper has set and the backend hasn't accepted yet. Null if there is no such quantity. */
   get unconfirmedQuantity(): number | null {
     const isConfirmed = this.confirmed.source === this.shown.source;
-    return this.editThatSetQuantity?.isInputValue && !isConfirmed ? this.shown.quantity : null;
+    return this.editThatSetShownQuantity?.isInputValue && !isConfirmed ? this.shown.quantity : null;
   }
 
   setQuantityListener(listener: QuantityListener): void {
@@ -113,7 +113,7 @@ export class Amount {
     const isNewQuantity = amount !== this.shown.quantity;
     // An action may write the shopper's quantity into the state before the backend has accepted it. Only the response
     // to the request confirms the quantity.
-    const isConfirmedByResponse = !isNewQuantity && this.editThatSetQuantity?.sentIn !== undefined;
+    const isConfirmedByResponse = !isNewQuantity && this.editThatSetShownQuantity?.sentIn !== undefined;
     if (isConfirmedByResponse) return;
     this.confirmed = { ...this.confirmed, quantity: amountInCart };
     // A new quantity counts as an edit, so that a late response to an older request doesn't replace the quantity.
@@ -126,7 +126,7 @@ export class Amount {
    * shopper's quantity stays on the screen. The document's quantity is then only shown if the backend refuses the
    * shopper's. `isNewAmount` is false if the previous document had the same quantity.
    */
-  mergeDocumentAmountAndBlockOutdatedOrders(
+  takeNewerAmountAndBlockOutdatedOrders(
     document: JsonMap,
     { amount, amountInCart }: DocumentAmount,
     isNewAmount: boolean,
@@ -139,7 +139,7 @@ export class Amount {
     if (timeline.mayDocumentReplaceCurrentValue(document, this.shown.source, isNewAmount && !onlyConfirms)) {
       // The shopper may still order because of the old quantity. Remember how long the old quantity was visible, so
       // that such an order is blocked.
-      if (isDifferent) timeline.addOutdatedPeriod(this.visibleSince);
+      if (isDifferent) timeline.addOutdatedPeriodUntilNoticed(this.visibleSince);
       for (const affected of this.selfAndAmountsFromSameSource) {
         affected.confirmed = inCart;
         affected.setShown({ ...inCart, quantity: amount });
@@ -160,8 +160,8 @@ export class Amount {
    * Orders that were placed while the screen showed 1 are blocked.
    */
   private blockEarlierOrders(): void {
-    const edit = this.editThatSetQuantity;
-    if (edit) this.timeline.addOutdatedPeriod(this.visibleSince, edit.createdAt);
+    const edit = this.editThatSetShownQuantity;
+    if (edit) this.timeline.addOutdatedPeriodUntilNoticed(this.visibleSince, edit.createdAt);
   }
 
   /** This amount, and every amount on another page that got its quantity from the same edit or response. */
@@ -175,7 +175,7 @@ export class Amount {
    * meantime. `amountOnOtherPages` is the amount on those pages, and `ownDocument` is the document that contains this amount.
    */
   undoRefusedEditAndTakeNewer(amountOnOtherPages: Amount, ownDocument: JsonMap): void {
-    const edit = this.editThatSetQuantity;
+    const edit = this.editThatSetShownQuantity;
     // All pages showed this edit, but the other pages have dropped it since then. So the backend has refused the edit.
     const isRefused = edit !== undefined && edit === this.sharedEdit && edit !== amountOnOtherPages.shown.source;
     if (isRefused) this.setShown(this.confirmed);
@@ -185,13 +185,13 @@ export class Amount {
     const isOutdated = ownSource && shown.source && !isMadeAfter(ownSource, shown.source);
     if (!isOutdated) return;
     this.setShown(shown);
-    this.sharedEdit = this.editThatSetQuantity;
+    this.sharedEdit = this.editThatSetShownQuantity;
     if (confirmed.source === shown.source) this.setConfirmed(shown);
   }
 
   /** Called before the shopper's quantity is sent, so that all pages with this product show the same quantity. */
   showEditedQuantityOnAllPages(): void {
-    const { shown, editThatSetQuantity: edit } = this;
+    const { shown, editThatSetShownQuantity: edit } = this;
     if (!edit) return;
     for (const amount of this.amountsOnAllPages) {
       if (amount !== this) amount.setShown(shown);
@@ -205,7 +205,7 @@ export class Amount {
    */
   createRequestCallbacks(): ChangeCallbacks {
     const sent = this.shown;
-    const edit = this.editThatSetQuantity;
+    const edit = this.editThatSetShownQuantity;
     // An edit by the shopper is shown on all pages, so the response affects all of them. Without an edit, the quantity
     // comes from this page's document, so only this page is affected. Pages may open and close before the response
     // arrives, so the affected amounts are only looked up then.
@@ -218,7 +218,7 @@ export class Amount {
         for (const amount of findAffectedAmounts()) amount.setConfirmed(sent);
       },
       onRefused() {
-        for (const amount of findAffectedAmounts()) amount.rollBackIfStillShown(sent.source);
+        for (const amount of findAffectedAmounts()) amount.rollBackUnlessChangedSince(sent.source);
       },
     };
   }
@@ -245,7 +245,7 @@ export class Amount {
   }
 
   /** Goes back to the confirmed quantity, unless the quantity has changed again since the refused change. */
-  private rollBackIfStillShown(refusedChange: Source | undefined): void {
+  private rollBackUnlessChangedSince(refusedChange: Source | undefined): void {
     this.quantityBeingAdded = undefined;
     if (this.shown.source === refusedChange) this.setShown(this.confirmed);
     else this.listeners.notify();

@@ -110,7 +110,7 @@ export class AmountPicker implements PageInput {
     const { product, list } = this.surroundings;
     if (!product) return undefined;
     if (product.amountOfPickers) return product.amountOfPickers;
-    const documentAmount = product.readDocumentAmount(options, options.amountInCart);
+    const documentAmount = product.readDocumentAmountPreferringMatchingPicker(options, options.amountInCart);
     if (documentAmount) return new Amount(this.page.timeline, documentAmount);
     return options.identifier ? list?.findAmount(options.identifier) : undefined;
   }
@@ -125,7 +125,7 @@ export class AmountPicker implements PageInput {
 
   /** Whether the picker shows what the shopper has entered, here or in another picker of the same product. */
   get isTouched(): boolean {
-    return this.isChanged || this.typing !== undefined || this.currentAmount.editThatSetQuantity !== undefined;
+    return this.isChanged || this.typing !== undefined || this.currentAmount.editThatSetShownQuantity !== undefined;
   }
 
   /**
@@ -133,11 +133,11 @@ export class AmountPicker implements PageInput {
    * on any page. The returned function is called when the picker disappears.
    */
   mount(surroundings = this.surroundings): () => void {
-    const disconnect = this.connect(surroundings);
+    const disconnect = this.connectWithProductAndList(surroundings);
     this.isShown = true;
-    const edit = this.currentAmount.editThatSetQuantity;
+    const edit = this.currentAmount.editThatSetShownQuantity;
     if (edit) this.page.states.restoreRemovedEntriesSetBy(edit);
-    this.page.inputValues.linkIfEditedOrAsSubstitute(this);
+    this.page.inputValues.linkIfNewerOrOthersHidden(this);
     this.joinSharedAmount();
     this.updateViewStateAndNotify();
     return () => {
@@ -148,7 +148,7 @@ export class AmountPicker implements PageInput {
   }
 
   /** Connects the picker with the product and the list around it. The returned function disconnects it. */
-  private connect(surroundings: PickerSurroundings): () => void {
+  private connectWithProductAndList(surroundings: PickerSurroundings): () => void {
     const { product, list } = surroundings;
     const { identifier } = this.options;
     const previousProduct = this.surroundings.product;
@@ -156,7 +156,8 @@ export class AmountPicker implements PageInput {
     // All pickers for the same product share the amount of the first picker. In a list, they share it even if they are
     // in different "productProvider"s.
     const productAmount = product?.amountOfPickers ?? this.currentAmount;
-    this.listedProduct = product && identifier ? list?.connectPicker(identifier, product, productAmount) : undefined;
+    this.listedProduct =
+      product && identifier ? list?.addOrUpdateFromFirstPicker(identifier, product, productAmount) : undefined;
     this.currentAmount = this.listedProduct?.amount ?? productAmount;
     // If the page has a new product list, this list doesn't contain the shopper's amount yet.
     if (this.isChanged) this.storeAmountInProductList(this.currentAmount.shownQuantity);
@@ -208,7 +209,7 @@ export class AmountPicker implements PageInput {
     // possible if the amount comes from the picker's own parameters, and not from a "productProvider" or a list.
     const mayUndoChange = currentAmount === this.amountFromParameters;
     if (isNewAmount || mayUndoChange)
-      currentAmount.mergeDocumentAmountAndBlockOutdatedOrders(options.parameters, options, isNewAmount);
+      currentAmount.takeNewerAmountAndBlockOutdatedOrders(options.parameters, options, isNewAmount);
   }
 
   /**
@@ -216,7 +217,7 @@ export class AmountPicker implements PageInput {
    * shopper taps "+" twice. The response to the first tap sets the state to 1, although the shopper already sees 2.
    */
   private updateFromStateUnlessEditUnsent(): void {
-    if (!this.currentAmount.hasUnsentEdit) this.currentAmount.updateFromPageState(this.options);
+    if (!this.currentAmount.hasPostponedEdit) this.currentAmount.updateFromPageState(this.options);
   }
 
   /**
@@ -285,7 +286,7 @@ export class AmountPicker implements PageInput {
 
   private joinSharedAmount(): void {
     this.leaveSharedAmount?.();
-    this.leaveSharedAmount = this.options.sharedAmount?.addPicker(this, this.options.parameters);
+    this.leaveSharedAmount = this.options.sharedAmount?.addPickerWithLatestAmount(this, this.options.parameters);
   }
 
   /**
@@ -313,7 +314,7 @@ export class AmountPicker implements PageInput {
     const { identifier } = this.options;
     // Inside a "productProvider", the list already observes the picker's amount, so the amount isn't set here.
     if (product || !identifier) return;
-    list?.setAmount(identifier, this.currentAmount, quantityKnownToBackend);
+    list?.addProductOrUpdateItsAmount(identifier, this.currentAmount, quantityKnownToBackend);
   }
 
   /**

@@ -35,7 +35,7 @@ export class ListedProduct {
     private currentAmount: Amount,
   ) {
     this.quantityKnownToBackend = currentAmount.shownQuantity;
-    this.observeAmount();
+    this.updateUsedLimitsWhenAmountChanges();
     this.updateUsedLimits(currentAmount.shownQuantity);
   }
 
@@ -56,20 +56,20 @@ export class ListedProduct {
   }
 
   /** Called for the first picker of the product. All later pickers share the amount of the first one. */
-  setAmount(amount: Amount, quantityKnownToBackend: number): void {
+  replaceAmountWithPickerAmount(pickerAmount: Amount, quantityKnownToBackend: number): void {
     const countedQuantity = this.currentAmount.shownQuantity;
     this.hasPicker = true;
-    this.currentAmount = amount;
+    this.currentAmount = pickerAmount;
     this.quantityKnownToBackend = quantityKnownToBackend;
-    this.observeAmount();
-    this.updateUsedLimits(amount.shownQuantity - countedQuantity);
+    this.updateUsedLimitsWhenAmountChanges();
+    this.updateUsedLimits(pickerAmount.shownQuantity - countedQuantity);
   }
 
   /**
    * Called when the list is sent. If the request fails, the shopper's amount stays on the screen, so that the shopper
    * can send it again.
    */
-  markSentAndShowAmountEverywhere(): ChangeCallbacks {
+  showAsSentEverywhereAndCreateCallbacks(): ChangeCallbacks {
     this.setQuantityKnownToBackend(this.currentAmount.shownQuantity);
     this.currentAmount.showEditedQuantityOnAllPages();
     return { ...this.currentAmount.createRequestCallbacks(), onRefused: undefined };
@@ -110,7 +110,7 @@ export class ListedProduct {
     this.list.onChange(this);
   }
 
-  private observeAmount(): void {
+  private updateUsedLimitsWhenAmountChanges(): void {
     this.currentAmount.setQuantityListener((difference, isKnownToBackend) => {
       if (isKnownToBackend) this.quantityKnownToBackend = this.currentAmount.quantityBeingAddedOrLastConfirmed;
       this.updateUsedLimits(difference);

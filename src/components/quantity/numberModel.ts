@@ -22,7 +22,7 @@ export class NumberModel {
   ) {
     this.pendingChange = new DebouncedChange(page.outbox);
     this.picker = new AmountPicker(createPickerOptions(properties), {}, page);
-    this.picker.onChange = ({ amount }) => this.runChangeAction(amount);
+    this.picker.onChange = ({ amount }) => this.runOnChangedWithoutDelay(amount);
     this.picker.sent = () => ({ value: String(this.picker.view().amount) });
   }
 
@@ -39,10 +39,10 @@ export class NumberModel {
     return [this.picker];
   }
 
-  private runChangeAction(amount: number): void {
+  private runOnChangedWithoutDelay(newAmount: number): void {
     const { onChanged } = this.properties;
     if (!onChanged) return;
-    const value = String(amount);
+    const value = String(newAmount);
     const run: UnsentChange['run'] = (callbacksAndEdit) => onChanged({ value }, value, callbacksAndEdit);
     this.pendingChange.send({ run, ...this.picker.amount.createRequestCallbacks() });
   }

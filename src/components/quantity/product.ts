@@ -39,13 +39,16 @@ export class Product {
    * Returns the amount to show, or undefined if the product's document has no amount. `pickerAmount` is the amount in
    * the picker's own document.
    */
-  readDocumentAmount(pickerAmount: DocumentAmount, quantityInCart: number): DocumentAmount | undefined {
+  readDocumentAmountPreferringMatchingPicker(
+    pickerAmount: DocumentAmount,
+    cartQuantityIfOnlySuggested: number,
+  ): DocumentAmount | undefined {
     const amount = readWholeNumber(this.documentQuantity);
     if (amount === undefined) return undefined;
     // If the product's document and the picker's document agree on how many pieces are in the cart, show the picker's
     // amount. That amount may be a suggestion that isn't in the cart yet.
     if (amount === pickerAmount.amountInCart) return pickerAmount;
-    return { amount, amountInCart: this.isAmountOnlySuggested ? quantityInCart : amount };
+    return { amount, amountInCart: this.isAmountOnlySuggested ? cartQuantityIfOnlySuggested : amount };
   }
 
   get isAmountOnlySuggested(): boolean {
@@ -83,12 +86,12 @@ export class Product {
   updateSharedAmountFromDocument(previousDocumentQuantity: unknown): void {
     const { sharedAmount, documentValues, documentQuantity } = this;
     if (!sharedAmount) return;
-    const documentAmount = this.readDocumentAmount(
+    const documentAmount = this.readDocumentAmountPreferringMatchingPicker(
       this.readPickerAmount(),
       sharedAmount.quantityBeingAddedOrLastConfirmed,
     );
     if (documentAmount)
-      sharedAmount.mergeDocumentAmountAndBlockOutdatedOrders(
+      sharedAmount.takeNewerAmountAndBlockOutdatedOrders(
         documentValues,
         documentAmount,
         documentQuantity !== previousDocumentQuantity,

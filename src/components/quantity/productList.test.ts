@@ -10,7 +10,7 @@ import { type ListState, ProductList } from './productList';
 function addPicker(list: ProductList, identifier: string, values: JsonMap = {}): Amount {
   const amount = Number(values.quantity ?? 0);
   const own = new Amount(new Timeline(), { amount, amountInCart: amount });
-  return list.connectPicker(identifier, new Product(values), own).amount;
+  return list.addOrUpdateFromFirstPicker(identifier, new Product(values), own).amount;
 }
 
 /**

@@ -101,14 +101,14 @@ export class ProductList {
    * Called when a picker inside a "productProvider" appears on the screen. Returns this list's entry for the product.
    * All pickers of a product show the amount of its first picker.
    */
-  connectPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
-    const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
+  addOrUpdateFromFirstPicker(identifier: string, product: Product, pickerAmount: Amount): ListedProduct {
+    const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, pickerAmount);
     this.setPointsAndGroupLimit(listedProduct, product);
     if (!listedProduct.hasPicker) {
       // The backend already knows an amount from its own document, unless the document only suggests this amount.
-      const quantityKnownToBackend = product.isAmountOnlySuggested ? 0 : amount.quantityBeingAddedOrLastConfirmed;
-      listedProduct.setAmount(amount, quantityKnownToBackend);
-      if (amount.shownQuantity > quantityKnownToBackend) this.hasSuggestion = true;
+      const quantityKnownToBackend = product.isAmountOnlySuggested ? 0 : pickerAmount.quantityBeingAddedOrLastConfirmed;
+      listedProduct.replaceAmountWithPickerAmount(pickerAmount, quantityKnownToBackend);
+      if (pickerAmount.shownQuantity > quantityKnownToBackend) this.hasSuggestion = true;
     }
     return listedProduct;
   }
@@ -130,9 +130,9 @@ export class ProductList {
    * product to the list, or updates its amount there. `quantityKnownToBackend` is the quantity that the backend already
    * has, usually the quantity before the change.
    */
-  setAmount(identifier: string, amount: Amount, quantityKnownToBackend: number): void {
+  addProductOrUpdateItsAmount(identifier: string, amount: Amount, quantityKnownToBackend: number): void {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
-    if (!listedProduct.hasPicker) listedProduct.setAmount(amount, quantityKnownToBackend);
+    if (!listedProduct.hasPicker) listedProduct.replaceAmountWithPickerAmount(amount, quantityKnownToBackend);
     // Several pickers can show the same product. The list uses the amount of the picker that added the product first.
     // If that was a different picker, its amount is updated, too.
     if (listedProduct.amount !== amount) listedProduct.amount.set(amount.shownQuantity);
@@ -147,7 +147,7 @@ export class ProductList {
     const request: ListRequest = { products: [...this.products.values()], hasSuggestion: this.hasSuggestion };
     this.sentRequests.add(request);
     this.hasSuggestion = false;
-    const productCallbacks = request.products.map((product) => product.markSentAndShowAmountEverywhere());
+    const productCallbacks = request.products.map((product) => product.showAsSentEverywhereAndCreateCallbacks());
     this.listeners.notify();
     const callbacks = mergeEditsAndCallbacks([...productCallbacks, { onRefused: () => this.undoMarkAsSent(request) }]);
     return { ...callbacks, neverRetry: true };

@@ -32,7 +32,7 @@ export class ReturnableModel extends AddToCartModel {
     surroundings: PickerSurroundings,
   ) {
     super(properties, page, surroundings);
-    this.returnedContainersPicker = new AmountPicker(this.createContainerOptions(), {}, page);
+    this.returnedContainersPicker = new AmountPicker(this.createOptionsForReturnedContainersPicker(), {}, page);
     this.returnedContainersPicker.onChange = (change) => {
       // If the number of returned containers has only dropped because the shopper reduced the product's amount, no
       // request is needed: the request for the new amount also contains the number of containers.
@@ -98,7 +98,7 @@ export class ReturnableModel extends AddToCartModel {
     });
   }
 
-  private createContainerOptions(): PickerOptions {
+  private createOptionsForReturnedContainersPicker(): PickerOptions {
     const { parameters, initialReturnableQuantity: amount, returnableQuantityStart: start } = this.properties;
     const { initialValue, packSize } = this.properties;
     return {
@@ -123,6 +123,6 @@ export class ReturnableModel extends AddToCartModel {
    * the product allows, their number is reduced.
    */
   private updateReturnedContainersPicker(): void {
-    this.returnedContainersPicker.update(this.createContainerOptions());
+    this.returnedContainersPicker.update(this.createOptionsForReturnedContainersPicker());
   }
 }

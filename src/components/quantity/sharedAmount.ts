@@ -13,12 +13,12 @@ export class SharedAmount {
   private readonly mountedPickers = new Set<{ readonly amount: Amount }>();
 
   /**
-   * Registers a picker that has appeared on the screen, and updates it to the latest amount. `document` contains the
+   * Registers a picker that has appeared on the screen, and updates it to the latest amount. `pickerDocument` contains the
    * parameters of the picker's node. Returns a function to call when the picker disappears.
    */
-  addPicker(picker: { readonly amount: Amount }, document: JsonMap): () => void {
+  addPickerWithLatestAmount(picker: { readonly amount: Amount }, pickerDocument: JsonMap): () => void {
     picker.amount.findAmountsElsewhere = this.listAmounts;
-    picker.amount.undoRefusedEditAndTakeNewer(this.latest, document);
+    picker.amount.undoRefusedEditAndTakeNewer(this.latest, pickerDocument);
     this.mountedPickers.add(picker);
     return () => void this.mountedPickers.delete(picker);
   }

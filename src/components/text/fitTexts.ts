@@ -192,7 +192,7 @@ class FontSizeSearch {
   }
 
   applyNextSize(): void {
-    this.applyFontSize(this.nextStepCountToTry * this.text.limits.step);
+    this.applyFontSizeAndLines(this.nextStepCountToTry * this.text.limits.step);
   }
 
   narrowSearchByFit(): void {
@@ -202,7 +202,7 @@ class FontSizeSearch {
 
   /** Called after the search. If no size fits, the text gets its smallest size. */
   applyFoundSize(): void {
-    this.applyFontSize(Math.max(this.font.minSize, this.maxSizeInSteps * this.text.limits.step));
+    this.applyFontSizeAndLines(Math.max(this.font.minSize, this.maxSizeInSteps * this.text.limits.step));
   }
 
   private get nextStepCountToTry(): number {
@@ -213,7 +213,7 @@ class FontSizeSearch {
   }
 
   /** Applies a font size, and lets the text show as many lines as fit at this size. */
-  private applyFontSize(fontSize: number): void {
+  private applyFontSizeAndLines(fontSize: number): void {
     const { text, font } = this;
     text.element.style.fontSize = toTextScaledLength(fontSize * text.limits.scale);
     text.element.style.lineHeight = String(font.lineHeightRatio);

@@ -12,7 +12,7 @@ type EvaluateScript = (script: string) => Promise<string> | undefined;
  * Runs a script of a web view, and then the actions that the document defines for its result. If the result is the
  * expected text (`toFind`), the next script (`then`) runs in the same way.
  */
-export async function runScriptChainAndResultActions(
+export async function runScriptChainWithResultActions(
   script: Resolved<WebViewScript>,
   evaluate: EvaluateScript,
   signal: AbortSignal,
@@ -24,7 +24,7 @@ export async function runScriptChainAndResultActions(
     script.alwaysExecute?.();
     const resultAction = isFound ? script.whenFind : script.whenNotFind;
     if (script.toFind !== undefined) resultAction?.();
-    if (isFound && script.then) await runScriptChainAndResultActions(script.then, evaluate, signal);
+    if (isFound && script.then) await runScriptChainWithResultActions(script.then, evaluate, signal);
   } catch {
     if (!signal.aborted) script.onError?.();
   }

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { type Drawn, drawNodes } from '../testing';
-import { runScriptChainAndResultActions } from './runScriptChain';
+import { runScriptChainWithResultActions } from './runScriptChain';
 import { isAllowedOrigin, startsWithDeepLink } from './urlRules';
 
 let drawn: Drawn;
@@ -171,10 +171,10 @@ test('a repeated script runs until it finds the text, even if the shopper visits
     const answer = answers.shift();
     return answer === undefined ? undefined : Promise.resolve(answer);
   };
-  await runScriptChainAndResultActions(script, find, end.signal);
+  await runScriptChainWithResultActions(script, find, end.signal);
   expect(Object.values(actions).map((action) => action.mock.calls.length)).toEqual([1, 1, 0]);
   end.abort();
-  await runScriptChainAndResultActions(script, find, end.signal);
+  await runScriptChainWithResultActions(script, find, end.signal);
   expect(actions.alwaysExecute).toHaveBeenCalledOnce();
 });
 

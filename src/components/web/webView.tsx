@@ -17,7 +17,7 @@ import { BottomBar } from '../navigation/bottomBarFlex';
 import { Text } from '../text/Text';
 import { useReportDocumentError } from '../useReportDocumentError';
 import { WebViewDefinition } from './definitions';
-import { runScriptChainAndResultActions } from './runScriptChain';
+import { runScriptChainWithResultActions } from './runScriptChain';
 import { isAllowedOrigin, listHostsAllowedInWebView, resolveHttpUrl, startsWithDeepLink } from './urlRules';
 import css from './webView.module.css';
 
@@ -163,7 +163,7 @@ function usePageScript(page: RefObject<WebPage | undefined>, script: View['jsVan
     async start() {
       if (!script || run.current) return;
       run.current = new AbortController();
-      await runScriptChainAndResultActions(
+      await runScriptChainWithResultActions(
         script,
         (code) => page.current?.evaluateInSandboxedCopy(code),
         run.current.signal,

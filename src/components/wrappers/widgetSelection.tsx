@@ -62,7 +62,7 @@ function useSelection(): [selected: unknown, select: (key: string) => void] {
  */
 function useSharedSelectionState(): ContextState {
   const { states } = useNodeScope();
-  const [state] = useState(() => states.prepareStateForNode(selectionContext));
+  const [state] = useState(() => states.takeOverOrCreateStateForNode(selectionContext));
   useLayoutEffect(() => states.keepStateWhileMounted(state), [states, state]);
   return state;
 }

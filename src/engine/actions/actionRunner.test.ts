@@ -12,7 +12,7 @@ function page(values: Record<string, unknown> = {}) {
   const states = new ContextDataStore();
   const contextData = Object.entries(values).map(([path, value]) => ({ path, value }));
   const context = NodeContext.read({ id: 'page', contextData });
-  const state = states.prepareStateForNode(context);
+  const state = states.takeOverOrCreateStateForNode(context);
   states.keepStateWhileMounted(state);
   const sent: ActionCall[] = [];
   /** Calls without a response. Only tests that need them add calls. */
@@ -113,7 +113,7 @@ test('a request contains all values that the page has collected by then', async 
       { path: 'hiddenNote', value: 'x' },
     ],
   });
-  states.keepStateWhileMounted(states.prepareStateForNode(address));
+  states.keepStateWhileMounted(states.takeOverOrCreateStateForNode(address));
   runner.inputValues.addFromAction({ name: 'Ana', pin: '1234', value: 'from the form' });
   runner.inputValues.markSecret('pin');
 

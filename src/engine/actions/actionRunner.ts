@@ -119,7 +119,7 @@ class ActionRun {
     if (this.hasChangedPage) {
       for (const { call } of this.heldBackCalls) this.send(call);
     } else {
-      this.explainHeldBackOrders();
+      this.explainHeldBackOrdersToDevelopers();
     }
     await Promise.all(this.appActions);
   }
@@ -283,7 +283,7 @@ class ActionRun {
   }
 
   /** Tells developers why the second of two quick taps on "Order" sends no order. */
-  private explainHeldBackOrders(): void {
+  private explainHeldBackOrdersToDevelopers(): void {
     for (const { call, earlier } of this.heldBackCalls)
       if (call.role === 'order') this.page.explain?.(call.url, { rule: 'repeatedTap', other: earlier });
   }

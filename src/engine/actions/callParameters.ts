@@ -106,7 +106,7 @@ const companions: readonly RecordType<Fields>[] = [CompanionParameters, RequestP
  * Whether the app itself does something with this parameter. Examples: the app opens the page in "openPageSuccess", and
  * replaces "geo:lat" by the latitude of the phone.
  */
-export function doesAppUseParameter(key: string): boolean {
+export function doesAppUseActionParameter(key: string): boolean {
   const isCompanion = companions.some(({ fields }) => Object.hasOwn(fields, key));
   return isCompanion || key === 'agregated' || /^(geo|user|url_user|galvor):/i.test(key);
 }
@@ -116,5 +116,5 @@ export function doesAppUseParameter(key: string): boolean {
  * later requests of the page.
  */
 export function isExcludedFromLaterRequests(key: string): boolean {
-  return Object.hasOwn(CallParameters.fields, key) || (doesAppUseParameter(key) && !/^galvor:/i.test(key));
+  return Object.hasOwn(CallParameters.fields, key) || (doesAppUseActionParameter(key) && !/^galvor:/i.test(key));
 }

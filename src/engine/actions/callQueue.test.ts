@@ -38,7 +38,7 @@ function backend() {
     refetch,
     run(call: ActionCall, before = () => {}) {
       const page = {
-        async applyAnswer({ answer }: QueueEntry) {
+        async applyAnswerAndWaitUntilSeen({ answer }: QueueEntry) {
           before();
           if (answer) applied.push(`${call.parameters.id}${answer.outcome === 'done' ? '' : ' failed'}`);
         },
@@ -48,7 +48,7 @@ function backend() {
           queue.sendWhenReady(entry);
         },
         refetchContentOf: refetch,
-        findOrderObstacle: () => undefined,
+        findOrderObstacleAndRemedy: () => undefined,
       };
       queue.sendWhenReady(queue.addAndCancelOrRetryEarlierCalls(call, page));
     },
@@ -73,7 +73,7 @@ test('a change is unconfirmed until it has a response, and a search never is', a
   const { queue, run, answer } = backend();
   run(call('get', 'search'));
   run(call('post', 'order'));
-  const unconfirmed = () => queue.unconfirmedChanges.map((entry) => entry.call.parameters.id);
+  const unconfirmed = () => queue.unconfirmedUserChanges.map((entry) => entry.call.parameters.id);
   expect(unconfirmed()).toEqual(['order']);
   await answer(1);
   expect(unconfirmed()).toEqual([]);
@@ -279,7 +279,7 @@ describe('before the response to a change,', () => {
     run(calls.page);
     await answer(1);
     expect(refetch).not.toHaveBeenCalled();
-    queue.sendLostAndDebouncedChanges();
+    queue.sendOrDropPendingChanges();
     await answer(2);
     expect([sent(), refetch.mock.calls.length]).toEqual([['amount', 'page', 'amount'], 1]);
   });
@@ -292,7 +292,7 @@ describe('before the response to a change,', () => {
     run({ ...call('post', 'day', undefined, '/day', 'choice'), edit });
     await answer(0, unansweredResult);
     changeSession('Ann', 'second shop');
-    queue.sendLostAndDebouncedChanges();
+    queue.sendOrDropPendingChanges();
     expect([sent(), rollBack.mock.calls.length]).toEqual([['day'], 1]);
   });
 
@@ -356,7 +356,7 @@ describe('before the response to a change,', () => {
       // The shop may have stored the first one last.
       for (const request of [0, 1]) await answer(request);
       callQueue.setAppInBackgroundAndSendReady(false);
-      callQueue.sendLostAndDebouncedChanges();
+      callQueue.sendOrDropPendingChanges();
       await vi.advanceTimersByTimeAsync(0);
       expect(sent()).toEqual(['1', '2', '2']);
     },

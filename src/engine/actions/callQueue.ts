@@ -62,7 +62,7 @@ export class CallQueue {
    * The caller of requests that the app makes itself, without a page. Such requests aren't sent again when they get
    * lost.
    */
-  private readonly callerWithoutPage: Caller = { applyAnswer: async () => {}, retry() {} };
+  private readonly callerWithoutPage: Caller = { applyAnswerAndWaitUntilSeen: async () => {}, retry() {} };
   /**
    * How many changes the shopper has made. Each page stores how many of these changes it reflects. If that number is
    * lower, the page lacks some changes.
@@ -93,14 +93,14 @@ export class CallQueue {
   }
 
   /** The shopper's changes that the backend has neither accepted nor refused yet. */
-  get unconfirmedChanges(): readonly QueueEntry[] {
+  get unconfirmedUserChanges(): readonly QueueEntry[] {
     return this.entries.filter(
       (entry) => entry.isUserChange && !entry.hasEndedIncludingRetries && entry.isSameSession(),
     );
   }
 
   /** Returns the calls of a page that have no response yet. */
-  unansweredCallsOf(caller: Caller): readonly QueueEntry[] {
+  callsAwaitedBy(caller: Caller): readonly QueueEntry[] {
     return this.entries.filter((entry) => entry.caller === caller && !entry.isAttemptOver && !entry.isReplaced);
   }
 
@@ -127,7 +127,7 @@ export class CallQueue {
    * that the backend gets earlier changes first. The control `exceptLostChangesOf` is about to send a newer value, so
    * its lost change is skipped.
    */
-  sendLostAndDebouncedChanges(exceptLostChangesOf?: Control): void {
+  sendOrDropPendingChanges(exceptLostChangesOf?: Control): void {
     const lostChanges = this.changesToRetry.filter(({ call }) => !call.control || call.control !== exceptLostChangesOf);
     const debouncedChanges = [...this.debouncedChanges];
     if (lostChanges.length + debouncedChanges.length > 0) {
@@ -221,7 +221,7 @@ export class CallQueue {
     this.entries = this.entries.filter((other) => other !== entry);
   }
 
-  private entriesAheadOf(entry: QueueEntry): readonly QueueEntry[] {
+  private entriesBefore(entry: QueueEntry): readonly QueueEntry[] {
     return this.entries.slice(0, this.entries.indexOf(entry));
   }
 
@@ -279,7 +279,7 @@ export class CallQueue {
    */
   private limitWaitForChanges(entry: QueueEntry): void {
     if (!roles[entry.call.role].waitsForChanges) return;
-    const awaitedCalls = this.entriesAheadOf(entry).filter((other) => entry.mustWaitFor(other));
+    const awaitedCalls = this.entriesBefore(entry).filter((other) => entry.mustWaitFor(other));
     const maxWaitMs = Math.max(0, ...awaitedCalls.map(({ call }) => roles[call.role].delaysReadsMs ?? 0));
     if (maxWaitMs === 0) return;
     void delay(maxWaitMs).then(() => {
@@ -342,13 +342,13 @@ export class CallQueue {
   }
 
   private findCallToWaitFor(entry: QueueEntry, sentTogether: readonly QueueEntry[]): QueueEntry | undefined {
-    const earlierEntries = this.entriesAheadOf(entry).filter((other) => !sentTogether.includes(other));
+    const earlierEntries = this.entriesBefore(entry).filter((other) => !sentTogether.includes(other));
     return earlierEntries.find((other) => entry.mustWaitFor(other, this.isAppInBackground));
   }
 
   private askPageForObstacle(order: QueueEntry): Obstacle | undefined {
     try {
-      return order.caller.findOrderObstacle?.(order);
+      return order.caller.findOrderObstacleAndRemedy?.(order);
     } catch (error) {
       // An error on one page must not stop the calls of other pages.
       this.report(error);
@@ -377,7 +377,7 @@ export class CallQueue {
   private async sendBatch(batch: readonly QueueEntry[]): Promise<void> {
     const requestId = Symbol();
     for (const entry of batch) entry.markSent(requestId);
-    this.recordUnansweredChangesBefore(batch);
+    this.rememberEarlierChangesAnswersMayLack(batch);
     let results: readonly ActionResult[] = [];
     try {
       results = await this.execute(batch.map(({ call }) => call));
@@ -387,21 +387,24 @@ export class CallQueue {
     this.handleAnswers(batch, results);
   }
 
-  /** Records which earlier changes may be missing from the responses to the calls in `batch`. */
-  private recordUnansweredChangesBefore(batch: readonly QueueEntry[]): void {
+  /** Records which earlier changes may be missing from the responses to the calls in `exceptSentTogether`. */
+  private rememberEarlierChangesAnswersMayLack(batch: readonly QueueEntry[]): void {
     for (const entry of batch) {
-      entry.unansweredBefore = this.findUnansweredChangesBefore(entry, batch);
+      entry.unansweredBefore = this.findEarlierChangesAnswerMayLack(entry, batch);
       if (entry.unansweredBefore.length > 0) this.entriesMissingChanges = [...this.entriesMissingChanges, entry];
     }
   }
 
   /**
    * Returns the earlier changes that may be missing in the response to `entry`, because the backend may handle `entry`
-   * before them. Calls in the same `batch` are left out, because the backend handles those in order.
+   * before them. Calls in the same `exceptSentTogether` are left out, because the backend handles those in order.
    */
-  private findUnansweredChangesBefore(entry: QueueEntry, batch: readonly QueueEntry[]): readonly QueueEntry[] {
-    return this.entriesAheadOf(entry).filter((other) => {
-      if (batch.includes(other)) return false;
+  private findEarlierChangesAnswerMayLack(
+    entry: QueueEntry,
+    exceptSentTogether: readonly QueueEntry[],
+  ): readonly QueueEntry[] {
+    return this.entriesBefore(entry).filter((other) => {
+      if (exceptSentTogether.includes(other)) return false;
       // If another change got lost and will be sent again, the response to a page load or a search may lack that
       // change.
       if (other.needsRetry) return !entry.isUserChange;
@@ -450,13 +453,13 @@ export class CallQueue {
    */
   private async applyAnswerAndContinueQueue(entry: QueueEntry): Promise<void> {
     try {
-      await entry.caller.applyAnswer(entry);
+      await entry.caller.applyAnswerAndWaitUntilSeen(entry);
     } catch (error) {
       this.report(error);
     }
     // A lost change keeps its place in the queue until it is sent again, although the page no longer waits for it.
     if (!entry.needsRetry) this.remove(entry);
-    entry.markDone();
+    entry.markDoneAndResolvePromise();
     // If the response was a page, orders may have been waiting for the page to be drawn.
     this.sendReadyEntries();
   }
@@ -524,7 +527,7 @@ export class CallQueue {
    */
   private findUnsentCallsDependingOn(change: QueueEntry): readonly QueueEntry[] {
     const newerValue = this.findNextValueOfSameControl(change);
-    const entriesBeforeNewerValue = newerValue ? this.entriesAheadOf(newerValue) : this.entries;
+    const entriesBeforeNewerValue = newerValue ? this.entriesBefore(newerValue) : this.entries;
     const dependentEntries = this.entriesAfter(change).filter((later) => entriesBeforeNewerValue.includes(later));
     return dependentEntries.filter((later) => later.isUnsent && !haveDifferentQueues(change.call, later.call));
   }
@@ -541,7 +544,7 @@ export class CallQueue {
   private retryOrRollBackObsolete(lostChanges: readonly QueueEntry[]): void {
     for (const lost of lostChanges) {
       if (lost.hasNewerValueOrOtherSession) {
-        lost.cancelAsRefusedAndRollBack();
+        lost.cancelAsIfRefusedAndRollBack();
         this.remove(lost);
       } else {
         lost.caller.retry(lost);

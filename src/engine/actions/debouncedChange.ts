@@ -21,7 +21,7 @@ export class DebouncedChange {
   /** Sends the change after the delay, or immediately if the shopper has left the page. Replaces an earlier change. */
   send(change: UnsentChange, delayMs = 0): void {
     this.isSameSession = this.page.queue.createSessionCheck();
-    this.replacePending(change);
+    this.setPendingAndStopTimer(change);
     if (delayMs > 0 && !this.page.isLeft) this.timer = setTimeout(() => this.sendOrDropPending(), delayMs);
     else this.sendOrDropPending();
   }
@@ -32,7 +32,7 @@ export class DebouncedChange {
    */
   sendOrDropPending(): void {
     const change = this.pendingChange;
-    this.replacePending(undefined);
+    this.setPendingAndStopTimer(undefined);
     if (!change || change.isReplaced?.()) return;
     if (this.isSameSession()) change.run({ callbacks: change, edit: change.edits?.[0] });
     else change.onRefused?.();
@@ -41,14 +41,14 @@ export class DebouncedChange {
   /** Drops the pending change without sending it. Returns whether there was one. */
   cancel(): boolean {
     const wasPending = this.pendingChange !== undefined;
-    this.replacePending(undefined);
+    this.setPendingAndStopTimer(undefined);
     return wasPending;
   }
 
   /**
    * Stores the change that is sent next. Its edits are marked as postponed, because no response can reflect them yet.
    */
-  private replacePending(change: UnsentChange | undefined): void {
+  private setPendingAndStopTimer(change: UnsentChange | undefined): void {
     clearTimeout(this.timer);
     for (const edit of this.pendingChange?.edits ?? []) edit.isPostponed = false;
     for (const edit of change?.edits ?? []) edit.isPostponed = true;

@@ -17,7 +17,7 @@ export class PageOutbox {
   isLeft = false;
 
   constructor(
-    readonly queue: Pick<CallQueue, 'debouncedChanges' | 'createSessionCheck' | 'sendLostAndDebouncedChanges'>,
+    readonly queue: Pick<CallQueue, 'debouncedChanges' | 'createSessionCheck' | 'sendOrDropPendingChanges'>,
   ) {}
 
   markPageLeftAndNotifyListeners(): void {
@@ -35,5 +35,5 @@ export class PageOutbox {
    * lost change is skipped.
    */
   readonly sendPendingChanges = (exceptLostChangesOf?: Control): void =>
-    this.queue.sendLostAndDebouncedChanges(exceptLostChangesOf);
+    this.queue.sendOrDropPendingChanges(exceptLostChangesOf);
 }

@@ -1,9 +1,9 @@
 import { real, text, withFieldFactory } from '../../records/codecs';
 import {
-  convertToMapOrThrow,
   createConvertingCodec,
   readBooleanOrTrueTextOrThrow,
   readIntegerTruncatingNumbersOrThrow,
+  readMapOrJsonOrThrow,
 } from '../nodes/convert';
 
 /** Codecs for the parameters of actions. In documents, all these parameters are strings. */
@@ -12,7 +12,7 @@ export const parameter = {
   real,
   integer: withFieldFactory(createConvertingCodec(readIntegerTruncatingNumbersOrThrow)),
   /** An object, written as JSON. */
-  map: withFieldFactory(createConvertingCodec(convertToMapOrThrow)),
+  map: withFieldFactory(createConvertingCodec(readMapOrJsonOrThrow)),
   /** A boolean or a text. The text "true" counts as true, regardless of case. */
   boolean: withFieldFactory(
     createConvertingCodec((value) => readBooleanOrTrueTextOrThrow(text.read(value).toLowerCase())),

@@ -43,7 +43,7 @@ export type ExplainObstacle = (url: string, obstacle: Obstacle) => void;
 /** The page that makes a call. */
 export interface Caller {
   /** Applies the response. The promise resolves when everything that the response asks for is done. */
-  applyAnswer(entry: QueueEntry): Promise<void>;
+  applyAnswerAndWaitUntilSeen(entry: QueueEntry): Promise<void>;
   /** Sends a lost call again, at the same position in the queue. */
   retry(lost: QueueEntry): void;
   /**
@@ -52,7 +52,7 @@ export interface Caller {
    */
   refetchContentOf?(entry: QueueEntry): void;
   /** Returns why the page doesn't allow an order to be sent, for example because it now shows another total. */
-  findOrderObstacle?(order: QueueEntry): Obstacle | undefined;
+  findOrderObstacleAndRemedy?(order: QueueEntry): Obstacle | undefined;
 }
 
 /** A call in the queue, from the tap until its response is drawn. */
@@ -110,7 +110,7 @@ export class QueueEntry {
   }
 
   /** Called when everything that the response asks for is done and drawn. */
-  markDone(): void {
+  markDoneAndResolvePromise(): void {
     this.isDone = true;
     this.resolveDone();
   }
@@ -286,7 +286,7 @@ export class QueueEntry {
   }
 
   /** Ends a lost call that isn't sent again, and rolls back the values that its edits have set in the app. */
-  cancelAsRefusedAndRollBack(): void {
+  cancelAsIfRefusedAndRollBack(): void {
     this.cancelAsIfRefused();
     this.call.callbacks?.onRefused?.();
     for (const edit of this.edits) edit.rollBack();

@@ -1,5 +1,9 @@
 import { deepEqual } from '../../records/values';
-import { createOptimisticValue, findLatestUnrefusedValue, type OptimisticValue } from '../state/optimisticValue';
+import {
+  createValueWithRollBackIfEdit,
+  findLatestUnrefusedValue,
+  type OptimisticValue,
+} from '../state/optimisticValue';
 import { Edit } from '../state/timeline';
 import { isExcludedFromLaterRequests } from './callParameters';
 
@@ -45,7 +49,7 @@ export class RequestValues {
    * Returns the value that requests send for a parameter. If both an action and a control have set it, the action's
    * value is sent.
    */
-  getValueToSend(name: string): string | undefined {
+  getParameterValueToSend(name: string): string | undefined {
     const { input, substitute, actionValue } = this.parameters.get(name) ?? {};
     const valueOfAction = actionValue && findLatestUnrefusedValue(actionValue).value;
     const shownInput = substitute?.isShown ? substitute : input;
@@ -73,7 +77,7 @@ export class RequestValues {
       const parameter = this.getOrCreate(name);
       // If the edit is refused and there was no earlier value, the parameter isn't sent any more.
       const earlier = parameter.actionValue ?? { value: undefined };
-      parameter.actionValue = createOptimisticValue<string | null | undefined>(earlier, value, edit);
+      parameter.actionValue = createValueWithRollBackIfEdit<string | null | undefined>(earlier, value, edit);
     }
   }
 
@@ -112,7 +116,7 @@ export class RequestValues {
    * Called when a control appears on the screen, so that requests send the value that the shopper sees. If the shopper
    * hasn't changed this control, its value is only used in place of controls that are no longer on the screen.
    */
-  linkIfEditedOrAsSubstitute(visibleInput: PageInput): void {
+  linkIfNewerOrOthersHidden(visibleInput: PageInput): void {
     if (visibleInput.edit) this.linkInputIfNewer(visibleInput);
     else this.linkAsSubstituteForHiddenInputs(visibleInput);
   }
@@ -149,7 +153,7 @@ export class RequestValues {
   /** Returns the names of all values that equal a secret. A page may send the same secret under several names. */
   findKeysWithSecretValues(values: Readonly<Record<string, string>>): string[] {
     const secretNames = [...this.parameters].filter(([, { isSecret }]) => isSecret).map(([name]) => name);
-    const secrets = secretNames.map((name) => this.getValueToSend(name)).filter(Boolean);
+    const secrets = secretNames.map((name) => this.getParameterValueToSend(name)).filter(Boolean);
     return Object.keys(values).filter((name) => secrets.includes(values[name]));
   }
 
@@ -200,7 +204,7 @@ export class RequestValues {
 
   /** Returns all parameters that have a value. */
   toRecord(): Record<string, string> {
-    const values = [...this.parameters.keys()].map((name) => [name, this.getValueToSend(name)] as const);
+    const values = [...this.parameters.keys()].map((name) => [name, this.getParameterValueToSend(name)] as const);
     return Object.fromEntries(values.filter((entry): entry is [string, string] => entry[1] !== undefined));
   }
 

@@ -1,7 +1,7 @@
 import { Component, memo, type ReactElement, type ReactNode, useEffect, useMemo, useState } from 'react';
 import { ChunkLoadError } from '../../platform/loadChunk';
 import type { JsonMap, Report } from '../../records/codecs';
-import { loadComponentsThenRun } from '../pages/loadComponents';
+import { runNowOrAfterLoadingComponents } from '../pages/loadComponents';
 import { useNodeScope } from './component';
 import {
   type AnyDefinition,
@@ -20,7 +20,7 @@ import { Stateful } from './Stateful';
 import { useStableNodeKeys } from './stableNodeKeys';
 import { fillTemplateOrThrow, MissingTemplateError, subscribeToTemplate } from './templates';
 import { nodesPerScreen, useDrawnCount } from './useDrawnCount';
-import { useLazyStatesOfUndrawnNodes } from './useStatesOfUndrawnNodes';
+import { useOnDemandStatesForUndrawnNodes } from './useStatesOfUndrawnNodes';
 
 interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
   readonly nodes: readonly NodeDefinition[];
@@ -74,7 +74,7 @@ function LongList({ nodes, views, rowsClass, columns }: LongListProps): ReactNod
   const { drawnCount, endRef } = useDrawnCount(views);
   const drawnViews = useMemo(() => views.slice(0, drawnCount), [views, drawnCount]);
   const undrawnNodes = useMemo(() => nodes.slice(drawnCount), [nodes, drawnCount]);
-  useLazyStatesOfUndrawnNodes(undrawnNodes);
+  useOnDemandStatesForUndrawnNodes(undrawnNodes);
   const isComplete = undrawnNodes.length === 0;
   return (
     <>
@@ -99,8 +99,8 @@ function GroupedItems({ items, rowsClass, columns, grows }: GroupedItemsProps): 
   const [smallGroups] = useState(() => new ItemGroups());
   const [largeGroups] = useState(() => new ItemGroups());
   return useMemo(() => {
-    const drawnGroups = drawGroups(smallGroups.groupRowsAndKeepGroupIds(items, columns), rowsClass, grows);
-    return drawGroups(largeGroups.groupRowsAndKeepGroupIds(drawnGroups), rowsClass, grows);
+    const drawnGroups = drawGroups(smallGroups.divideRowsIntoStableGroups(items, columns), rowsClass, grows);
+    return drawGroups(largeGroups.divideRowsIntoStableGroups(drawnGroups), rowsClass, grows);
   }, [smallGroups, largeGroups, items, columns, rowsClass, grows]);
 }
 
@@ -329,7 +329,7 @@ function UntilLoaded({ node, code, onLoaded }: UntilLoadedProps): ReactNode {
 function UntilTemplateStored({ node, error, onStored }: EmptyBoxProps & { onStored: () => void }): ReactNode {
   const scope = useNodeScope();
   useEffect(
-    () => subscribeToTemplate(scope.templates, node, () => void loadComponentsThenRun(scope, node, onStored)),
+    () => subscribeToTemplate(scope.templates, node, () => void runNowOrAfterLoadingComponents(scope, node, onStored)),
     [scope, node, onStored],
   );
   return <EmptyBox node={node} error={error} />;

@@ -30,7 +30,7 @@ export function Stateful({ node, context, observers, children }: StatefulProps):
 /** Returns the state that a node declares in its `context`, and keeps the state while the node is mounted. */
 function useDeclaredState(context: NodeContext, scope: NodeScope): ContextState {
   // The children read the state in their first render, so the state is created before anything is mounted.
-  const [state] = useState(() => scope.states.prepareStateForNode(context));
+  const [state] = useState(() => scope.states.takeOverOrCreateStateForNode(context));
   useLayoutEffect(() => scope.states.keepStateWhileMounted(state), [scope, state]);
   // The state may lack the start values of this node if another node has created the state, or if the backend has sent
   // this node again with new start values.

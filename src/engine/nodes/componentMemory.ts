@@ -30,7 +30,7 @@ export class ComponentMemory {
    * restarted. A component without a name can't be recognised after a restart, so its tray starts without restored
    * input.
    */
-  createTrayMemory(componentName: string): ComponentMemory {
+  createMemoryForTrayOf(componentName: string): ComponentMemory {
     return componentName === ''
       ? new ComponentMemory()
       : new ComponentMemory(this.restoredInput, this.tray + componentName);

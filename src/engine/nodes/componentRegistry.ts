@@ -1,10 +1,10 @@
 import type { ReactNode, ComponentType as ReactType } from 'react';
 import type { JsonMap, Report } from '../../records/codecs';
 import { copyWith, type Fields, type RecordOf, type RecordType } from '../../records/record';
-import { createSharedLoaderThatRetries, type LoadingCode } from './createSharedLoader';
+import { createSharedLoaderWithBackgroundRetries, type LoadingCode } from './createSharedLoader';
 import type { header, NodeDefinition } from './node';
 import { type OlderForm, readWithOlderForm } from './readWithOlderForm';
-import { replaceTemplates, type StoredTemplate } from './templates';
+import { replaceEachTemplateWithFilledCopies, type StoredTemplate } from './templates';
 
 /** The fields that the record of every component has. */
 export type AnyDefinition = RecordOf<RecordType<typeof header>>;
@@ -68,7 +68,9 @@ export class ComponentRegistry<C extends ComponentType> {
    * of these types.
    */
   addLazy(types: readonly string[], load: () => Promise<ComponentsByType<C>>, areInputs = false): this {
-    const startLoading = createSharedLoaderThatRetries(() => load().then((components) => void this.add(components)));
+    const startLoading = createSharedLoaderWithBackgroundRetries(() =>
+      load().then((components) => void this.add(components)),
+    );
     for (const type of types) this.loaders.set(type, startLoading);
     if (areInputs) for (const type of types) this.inputTypes.add(type);
     return this;
@@ -124,7 +126,9 @@ export function chooseComponentAndReadNode<C extends ComponentType>(
   const type = node.type ?? '';
   const component = forcedComponent ?? registry.findLoaded(type);
   if (!component) throw new Error(`There is no component of the type "${type}".`);
-  const parameters = node.enableTemplates ? replaceTemplates(templates, node.parameters) : node.parameters;
+  const parameters = node.enableTemplates
+    ? replaceEachTemplateWithFilledCopies(templates, node.parameters)
+    : node.parameters;
   const replacement = component.chooseOtherComponent?.(parameters, report);
   if (replacement) {
     // The templates inside the parameters have already been replaced, so they aren't searched for again.

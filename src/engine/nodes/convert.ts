@@ -35,8 +35,8 @@ export function readIntegerTruncatingNumbersOrThrow(value: unknown): number {
   return integer.read(typeof value === 'number' ? Math.trunc(value) : value);
 }
 
-export function truncateToMillisecondsOrThrow(value: unknown): number {
-  return milliseconds.read(readIntegerTruncatingNumbersOrThrow(value));
+export function readWholeMillisecondsOrThrow(duration: unknown): number {
+  return milliseconds.read(readIntegerTruncatingNumbersOrThrow(duration));
 }
 
 /** Reads "true" as true and every other string as false. */
@@ -45,7 +45,7 @@ export function readBooleanOrTrueTextOrThrow(value: unknown): boolean {
 }
 
 /** Accepts an object or its JSON string. */
-export function convertToMapOrThrow(value: unknown): JsonMap {
+export function readMapOrJsonOrThrow(value: unknown): JsonMap {
   const map = typeof value === 'string' && value.trimStart().startsWith('{') ? parseJsonOrThrow(value) : value;
   if (isMap(map)) return map;
   throw wrongTypeError('an object', value);

@@ -28,7 +28,7 @@ export interface LoadingCode {
  * Returns a function that loads a chunk of code on its first call. Later calls share the result. If all retries fail,
  * the next call starts over.
  */
-export function createSharedLoaderThatRetries(load: () => Promise<void>): () => LoadingCode {
+export function createSharedLoaderWithBackgroundRetries(load: () => Promise<void>): () => LoadingCode {
   let shared: LoadingCode | undefined;
   const forgetFailure = () => {
     shared = undefined;

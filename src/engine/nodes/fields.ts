@@ -16,12 +16,12 @@ import {
 import { type RecordOf, record } from '../../records/record';
 import { parseNumber } from '../../records/values';
 import {
-  convertToMapOrThrow,
   createConvertingCodec,
   readBooleanOrTrueTextOrThrow,
   readIntegerTruncatingNumbersOrThrow,
+  readMapOrJsonOrThrow,
+  readWholeMillisecondsOrThrow,
   toTextOrThrowIfNull,
-  truncateToMillisecondsOrThrow,
 } from './convert';
 import { node, nodes } from './node';
 import { type Bindable, bindable, bindableList, getStartValue } from './reactiveValue';
@@ -43,14 +43,14 @@ export const bound = {
   name: bindable(createConvertingCodec(toTextOrThrowIfNull)),
   real: bindable(real),
   integer: bindable(createConvertingCodec(readIntegerTruncatingNumbersOrThrow)),
-  milliseconds: bindable(createConvertingCodec(truncateToMillisecondsOrThrow)),
+  milliseconds: bindable(createConvertingCodec(readWholeMillisecondsOrThrow)),
   boolean: bindable(createConvertingCodec(readBooleanOrTrueTextOrThrow)),
-  map: bindable(createConvertingCodec(convertToMapOrThrow)),
+  map: bindable(createConvertingCodec(readMapOrJsonOrThrow)),
   any: bindable(anyValue),
   node: bindable(node),
   texts: bindableList(text),
   integers: bindableList(createConvertingCodec(readIntegerTruncatingNumbersOrThrow)),
-  maps: bindableList(createConvertingCodec(convertToMapOrThrow)),
+  maps: bindableList(createConvertingCodec(readMapOrJsonOrThrow)),
   nodes: bindable(nodes, 'values'),
   textMap: bindable(
     mapOf(withFieldFactory(createConvertingCodec((value) => (value === null ? null : toTextOrThrowIfNull(value))))),
@@ -91,7 +91,7 @@ export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
     // The page's state stores nodes in arrays, so a child that comes from the state is the first item of an array. If
     // the array is empty, the child counts as missing.
     const child: unknown = Array.isArray(value) ? value[0] : value;
-    return child === undefined ? missingValue : parameters.read(convertToMapOrThrow(child).parameters ?? {}, report);
+    return child === undefined ? missingValue : parameters.read(readMapOrJsonOrThrow(child).parameters ?? {}, report);
   };
   // The type of the child is always the same, so reading ignores the type, and writing omits it.
   const write = (childParameters: T) => ({ parameters: parameters.write(childParameters) });

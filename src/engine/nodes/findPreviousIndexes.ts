@@ -100,7 +100,7 @@ class NodeMatcher {
   matchUniqueIds(findId: (node: NodeDefinition) => unknown): void {
     const previousById = indexByUniqueId(this.previous, ({ node }) => findId(node));
     for (const [id, current] of indexByUniqueId(this.current, ({ node }) => findId(node)))
-      this.match(previousById.get(id), current);
+      this.addMatchIfBothUnmatched(previousById.get(id), current);
   }
 
   /**
@@ -109,10 +109,11 @@ class NodeMatcher {
    */
   matchInOrder(findName: (node: NodeDefinition) => string | undefined): void {
     const removedByName = groupBy(this.removed, ({ node }) => findName(node));
-    for (const current of this.added) this.match(removedByName.get(findName(current.node))?.shift(), current);
+    for (const current of this.added)
+      this.addMatchIfBothUnmatched(removedByName.get(findName(current.node))?.shift(), current);
   }
 
-  private match(previous: ListedNode | undefined, current: ListedNode): void {
+  private addMatchIfBothUnmatched(previous: ListedNode | undefined, current: ListedNode): void {
     if (!previous || !this.removed.has(previous) || !this.added.has(current)) return;
     this.matches.push([previous, current]);
     this.removed.delete(previous);

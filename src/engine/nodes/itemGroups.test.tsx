@@ -14,8 +14,8 @@ test.each([
 ])('items stay in their groups when %s, and no group gets too large', (_, items, movedCount) => {
   const groups = new ItemGroups();
   const findGroupIds = () =>
-    new Map(groups.groupRowsAndKeepGroupIds(items).flatMap(({ id, items }) => items.map(({ key }) => [key, id])));
-  const before = groups.groupRowsAndKeepGroupIds(all);
+    new Map(groups.divideRowsIntoStableGroups(items).flatMap(({ id, items }) => items.map(({ key }) => [key, id])));
+  const before = groups.divideRowsIntoStableGroups(all);
   expect(before.map(({ items }) => items.length)).toEqual([32, 32, 32, 4]);
   const after = findGroupIds();
   const moved = before.flatMap(({ id, items }) =>
@@ -23,7 +23,7 @@ test.each([
   );
   expect(moved).toHaveLength(movedCount);
   expect([...after.keys()]).toEqual(items.map(({ key }) => key));
-  expect(Math.max(...groups.groupRowsAndKeepGroupIds(items).map((group) => group.items.length))).toBeLessThanOrEqual(
+  expect(Math.max(...groups.divideRowsIntoStableGroups(items).map((group) => group.items.length))).toBeLessThanOrEqual(
     64,
   );
 });
@@ -34,14 +34,14 @@ test.each([2, 3])(
     const groups = new ItemGroups();
     const findGroupIds = () =>
       new Map(
-        groups.groupRowsAndKeepGroupIds(tiles, columns).flatMap(({ id, items }) => items.map(({ key }) => [key, id])),
+        groups.divideRowsIntoStableGroups(tiles, columns).flatMap(({ id, items }) => items.map(({ key }) => [key, id])),
       );
     let tiles = [...all, ...added];
     const before = findGroupIds();
     tiles = [<p key="first" />, ...all.filter((_, index) => index % 7 > 0), ...added.slice(60)];
     const after = findGroupIds();
     const starts = groups
-      .groupRowsAndKeepGroupIds(tiles, columns)
+      .divideRowsIntoStableGroups(tiles, columns)
       .map(({ items }) => tiles.indexOf(items[0] as (typeof tiles)[0]));
     expect(starts.map((start) => start % columns)).toEqual(starts.map(() => 0));
     const moved = tiles.filter(({ key }) => before.get(key) !== after.get(key));
@@ -52,16 +52,20 @@ test.each([2, 3])(
 
 test.each([0, 20, 99])('twenty items that are added one by one before item %i join its group', (place) => {
   const groups = new ItemGroups();
-  const before = groups.groupRowsAndKeepGroupIds(all);
+  const before = groups.divideRowsIntoStableGroups(all);
   for (let count = 1; count <= 20; count++)
-    groups.groupRowsAndKeepGroupIds([...all.slice(0, place), ...added.slice(0, count).reverse(), ...all.slice(place)]);
-  const after = groups.groupRowsAndKeepGroupIds(all);
+    groups.divideRowsIntoStableGroups([
+      ...all.slice(0, place),
+      ...added.slice(0, count).reverse(),
+      ...all.slice(place),
+    ]);
+  const after = groups.divideRowsIntoStableGroups(all);
   expect(after.map(({ id, items }) => [id, items.length])).toEqual(before.map(({ id, items }) => [id, items.length]));
 });
 
 test('a group is the same object until one of its items changes', () => {
   const groups = new ItemGroups();
-  const before = groups.groupRowsAndKeepGroupIds(all);
-  const after = groups.groupRowsAndKeepGroupIds([...all.slice(0, 40), ...added, ...all.slice(41)]);
+  const before = groups.divideRowsIntoStableGroups(all);
+  const after = groups.divideRowsIntoStableGroups([...all.slice(0, 40), ...added, ...all.slice(41)]);
   expect(after.filter((group) => before.includes(group)).map(({ id }) => id)).toEqual([0, 2, 3]);
 });

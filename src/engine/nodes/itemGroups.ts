@@ -24,7 +24,7 @@ export class ItemGroups {
    * Divides a new version of the list into groups. In a grid with several `columns`, a group consists of whole rows. A
    * group is the same object until one of its items changes, so that React can skip it.
    */
-  groupRowsAndKeepGroupIds(items: readonly ReactElement[], columns = 1): readonly ItemGroup[] {
+  divideRowsIntoStableGroups(items: readonly ReactElement[], columns = 1): readonly ItemGroup[] {
     const previousIds = findPreviousGroupIds(this.groups, items, maxGroupRows * columns);
     const usedIds = new Set<number>();
     const groups: { readonly id: number; readonly items: ReactElement[] }[] = [];

@@ -18,7 +18,7 @@ import {
 import { wrongTypeError } from '../../records/errors';
 import { nested, type RecordOf, record } from '../../records/record';
 import { LogicReaction } from '../actions/records';
-import { convertToMapOrThrow } from './convert';
+import { readMapOrJsonOrThrow } from './convert';
 import { bindable, getStartValue } from './reactiveValue';
 
 /** The key of a node: a text that can be bound to the page's state. */
@@ -183,7 +183,7 @@ export const node = withFieldFactory<NodeDefinition>({ ...NodeDefinition, read: 
  * Reads a node, or the first node of an array. Entries of the page's state may hold an array even for a single node.
  */
 function readSingleNode(value: unknown): NodeDefinition {
-  if (!Array.isArray(value)) return readNode(convertToMapOrThrow(value));
+  if (!Array.isArray(value)) return readNode(readMapOrJsonOrThrow(value));
   return value.length > 0 ? readSingleNode(value[0]) : missingValue;
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { JsonMap } from '../../records/codecs';
 import { NodeDefinition } from './node';
-import { fillTemplateOrThrow, replaceTemplates, StoredTemplate } from './templates';
+import { fillTemplateOrThrow, replaceEachTemplateWithFilledCopies, StoredTemplate } from './templates';
 
 const identity = { name: 'product', version: '1' };
 
@@ -75,7 +75,7 @@ test('replaces templates inside parameters without changing the original documen
   };
   const before = structuredClone(parameters);
   const text = (text: string, key?: string) => ({ type: 'text', key, parameters: { text } });
-  expect(replaceTemplates(stored, parameters)).toEqual({
+  expect(replaceEachTemplateWithFilledCopies(stored, parameters)).toEqual({
     titles: ['A'],
     children: [other, text('A', 'row_0'), text('Water', 'row_1')],
     child: text('B'),

@@ -149,7 +149,7 @@ export function fillTemplate(storedTemplates: readonly StoredTemplate[], part: o
  * the changed copies. Returns the same node if no copy has changed. The components in unchanged copies keep their
  * state.
  */
-export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
+export function changeFilledTemplateCopies<N extends JsonMap | NodeDefinition>(
   storedTemplates: readonly StoredTemplate[],
   templateNode: N,
   change: (copy: JsonMap) => JsonMap,
@@ -183,13 +183,16 @@ function toNode(documentOrNode: object): NodeDefinition {
  * Replaces each template in a node's parameters with the copies created from it. Only needed for nodes with
  * `enableTemplates`. Doesn't search inside list items, because each item is a node with its own `enableTemplates`.
  */
-export function replaceTemplates(storedTemplates: readonly StoredTemplate[], parameters: JsonMap): JsonMap {
+export function replaceEachTemplateWithFilledCopies(
+  storedTemplates: readonly StoredTemplate[],
+  parameters: JsonMap,
+): JsonMap {
   const copies = findCopiesOfTemplate(storedTemplates, parameters);
   // The template stands in place of a single object, such as a `child`. There is room for only one copy, so the first
   // one is used.
   if (copies) return copies[0] ?? {};
   const replaced = mapValues(parameters, (value) => {
-    if (isMap(value)) return replaceTemplates(storedTemplates, value);
+    if (isMap(value)) return replaceEachTemplateWithFilledCopies(storedTemplates, value);
     const isListWithTemplates = Array.isArray(value) && value.some(isTemplate);
     if (!isListWithTemplates) return value;
     return value.flatMap((item) => findCopiesOfTemplate(storedTemplates, item) ?? [item]);

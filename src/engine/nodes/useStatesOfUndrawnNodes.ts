@@ -10,7 +10,7 @@ import { fillTemplate, type StoredTemplate } from './templates';
  * the state of a row that the shopper hasn't scrolled to. The states are created when one of them is needed, and
  * released when their node is drawn or removed. As soon as a node is drawn, the node itself keeps its state.
  */
-export function useLazyStatesOfUndrawnNodes(undrawnNodes: readonly NodeDefinition[]): void {
+export function useOnDemandStatesForUndrawnNodes(undrawnNodes: readonly NodeDefinition[]): void {
   const { states, templates } = useNodeScope();
   const [undrawnStates] = useState(() => new StatesOfUndrawnNodes());
   useLayoutEffect(() => {
@@ -56,7 +56,7 @@ class StatesOfUndrawnNodes {
 function createStates(contexts: readonly NodeContext[], states: ContextDataStore): (() => void)[] {
   return contexts.flatMap((context) => {
     try {
-      const state = states.prepareStateForNode(context);
+      const state = states.takeOverOrCreateStateForNode(context);
       state.applyStartValuesOncePerMount(context);
       return states.keepStateWhileMounted(state);
     } catch {

@@ -7,7 +7,7 @@ import type { ComponentMemory } from '../nodes/componentMemory';
 import { createScopeForLayer, type NodeScope, NodeScopeContext } from '../nodes/nodeScope';
 import { ScreensAhead } from '../nodes/useDrawnCount';
 import { findComponentName, type IdentifiableComponent, useRememberedValue } from '../nodes/useRememberedValue';
-import { loadComponentsThenRun } from '../pages/loadComponents';
+import { runNowOrAfterLoadingComponents } from '../pages/loadComponents';
 import { type Listener, Listeners } from '../state/listeners';
 import { captureScrollAndFocus } from './focus';
 import type { Layer, Overlay } from './layer';
@@ -48,7 +48,7 @@ export function useOverlay(
   const opened = useSyncExternalStore(overlay.subscribe, overlay.current);
   return {
     layer: opened?.layer,
-    open: (options, nodes) => loadComponentsThenRun(scope, nodes, () => overlay.openIfMounted(scope, options)),
+    open: (options, nodes) => runNowOrAfterLoadingComponents(scope, nodes, () => overlay.openIfMounted(scope, options)),
     draw: (content) =>
       opened &&
       createPortal(
@@ -111,7 +111,7 @@ function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | un
 function useRememberedOverlay(self: IdentifiableComponent): OverlayState {
   const { memory } = useNodeScope();
   // While a tray is closed, its inputs are unmounted. The memory of the tray keeps the texts in these inputs.
-  const create = () => new OverlayState(memory.createTrayMemory(findComponentName(self)));
+  const create = () => new OverlayState(memory.createMemoryForTrayOf(findComponentName(self)));
   // An overlay that was never opened needn't be remembered, because it is the same as a new one.
   const isTouched = (overlay: OverlayState) => overlay.hasBeenOpened;
   return useRememberedValue('overlays', self, create, { isTouched }).value;

@@ -7,7 +7,7 @@ import type { StoredTemplate } from '../nodes/templates';
 import { runOrReport } from '../state/runOrReport';
 import { Edit, type RoundTrip, type Source } from '../state/timeline';
 import { type ContentChange, ContentStore } from './contentStore';
-import { type Content, type InitialScrollPosition, type PageScaffold, readPage } from './pageScaffold';
+import { type Content, type InitialScrollPosition, type PageScaffold, readPageOrSingleNode } from './pageScaffold';
 import { findNodeById, replaceNode } from './replaceNode';
 
 /** The latest document of a page, without later partial updates. */
@@ -74,7 +74,7 @@ export class PageContent extends ContentStore {
   showCachedCopyUntilNewPage(document: JsonMap): void {
     this.runAndReportError('page', () => {
       this.cachedDocument = document;
-      this.setValues({ cachedCopy: this.readPageAndReportErrors(document) }, document);
+      this.setValuesAndDrawWhenLoaded({ cachedCopy: this.readPageAndReportErrors(document) }, document);
     });
   }
 
@@ -101,7 +101,7 @@ export class PageContent extends ContentStore {
    * `source` is the request that returned the document. Omit it for a substitute such as an error page, so that even an
    * older response may replace the substitute.
    */
-  showIfDifferentOrOutdated(document: JsonMap, source?: RoundTrip): void {
+  showUnlessScreenAlreadyMatches(document: JsonMap, source?: RoundTrip): void {
     const isSameDocument = deepEqual(this.latestDocument.document, document);
     if (isSameDocument && !this.mustRedrawSameDocument(source)) {
       this.latestDocument = { ...this.latestDocument, latestSource: source ?? this.latestDocument.latestSource };
@@ -183,9 +183,9 @@ export class PageContent extends ContentStore {
    * Appends the next part of a long list, which loads while the shopper scrolls down. If the part can't be read, the
    * error is reported, and everything stays as it is.
    */
-  appendPart(document: JsonMap, source: RoundTrip): void {
+  appendPartUnlessPageIsNewer(document: JsonMap, source: RoundTrip): void {
     // The part was requested for an earlier page.
-    if (!this.isNewerThanPage(source)) return;
+    if (!this.wasSourceCreatedAfterDocumentShown(source)) return;
     this.runAndReportError('page', () => {
       const part = this.readPageAndReportErrors(document);
       this.setSourceOfAllParts(document, source);
@@ -203,7 +203,7 @@ export class PageContent extends ContentStore {
    * returns the first request that returned the page. Later requests that returned an equal page don't count, because
    * the node wasn't drawn again.
    */
-  findEditOrResponseBehindNode(id: string): Source | undefined {
+  findNodeSourceOrPageSource(id: string): Source | undefined {
     let latest: Source | undefined = this.latestDocument.firstSource;
     for (const { source, replacement } of this.replacements) {
       const containsNode =
@@ -214,7 +214,7 @@ export class PageContent extends ContentStore {
   }
 
   /** Whether the edit or request was made after the current page was first shown. */
-  isNewerThanPage({ createdAt }: Source): boolean {
+  wasSourceCreatedAfterDocumentShown({ createdAt }: Source): boolean {
     return createdAt > this.latestDocument.shownAt;
   }
 
@@ -276,26 +276,28 @@ export class PageContent extends ContentStore {
    */
   createContentUpdatedWithPage(body: readonly unknown[]): { readonly content: PageContent; end(): void } {
     const content = new PageContent(this.scope, () => {});
-    content.showIfDifferentOrOutdated({ body }, this.latestDocument.firstSource);
+    content.showUnlessScreenAlreadyMatches({ body }, this.latestDocument.firstSource);
     this.contentsAbovePage.add(content);
     return { content, end: () => void this.contentsAbovePage.delete(content) };
   }
 
   scrollTo(scrollTarget: InitialScrollPosition): void {
     // The target must be a new object, because the page only scrolls when the object changes.
-    this.setValues({ scrollTarget: { ...scrollTarget } });
+    this.setValuesAndDrawWhenLoaded({ scrollTarget: { ...scrollTarget } });
   }
 
   setCoveredByOtherPage(isCoveredByOtherPage: boolean): void {
-    this.setValues({ paused: isCoveredByOtherPage });
+    this.setValuesAndDrawWhenLoaded({ paused: isCoveredByOtherPage });
   }
 
   showPlaceholder(document: JsonMap): void {
-    this.runAndReportError('page', () => this.setValues({ placeholder: this.readPageAndReportErrors(document) }));
+    this.runAndReportError('page', () =>
+      this.setValuesAndDrawWhenLoaded({ placeholder: this.readPageAndReportErrors(document) }),
+    );
   }
 
   removePlaceholder(): void {
-    this.setValues({ placeholder: undefined });
+    this.setValuesAndDrawWhenLoaded({ placeholder: undefined });
   }
 
   /** Records `source` as the origin of `part`, of everything inside `part`, and of the states that `part` declares. */
@@ -309,7 +311,7 @@ export class PageContent extends ContentStore {
   }
 
   private readPageAndReportErrors(document: JsonMap): PageScaffold {
-    return readPage(document, (error) => this.scope.report({ type: 'page', error }));
+    return readPageOrSingleNode(document, (error) => this.scope.report({ type: 'page', error }));
   }
 
   private runAndReportError(type: string, change: () => void): void {
@@ -322,7 +324,9 @@ export class PageContent extends ContentStore {
  * still include the value.
  */
 function isInputWithoutOwnCall(source: Source): boolean {
-  return source instanceof Edit && source.originalEdit.isInputValue && !source.originalEdit.ownCall;
+  return (
+    source instanceof Edit && source.firstTriggeringEditOrSelf.isInputValue && !source.firstTriggeringEditOrSelf.ownCall
+  );
 }
 
 /** Appends the body of the next part of a long list to the body of the page. */

@@ -50,7 +50,7 @@ test('shows no placeholder over a reloading page while the shopper is typing', a
   await answer('action:load_page', { render: document('home') });
   const covers = async (isTyping: boolean) => {
     Object.assign(globalThis.document, { activeElement: { matches: () => isTyping } });
-    page.reloadNowOrWhenShopperReturns();
+    page.reloadNowOrWhenOnTop();
     await vi.advanceTimersByTimeAsync(200);
     const { placeholder } = page.content.current();
     await answer('action:reload_page', { render: document('home') });
@@ -109,7 +109,7 @@ test('counts a cached page as outdated until the backend has confirmed it', asyn
   const { page, answer } = openPage();
   await answer('action:load_page', { render: document('home'), outdated: true });
   expect([keys(page), page.isUpToDate]).toEqual([['home'], false]);
-  page.reloadNowOrWhenShopperReturns('quietly');
+  page.reloadNowOrWhenOnTop('quietly');
   await answer('action:reload_page', { render: document('home') });
   expect(page.isUpToDate).toBe(true);
 });
@@ -178,7 +178,7 @@ test('changes the state of the page that sent the request, even if another page 
   const states = new ContextDataStore();
   const context = NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: 0 }] });
   const pages = [openPage({ states }), openPage({ states })] as const;
-  const rows = pages.map(({ page: { scope } }) => scope.states.prepareStateForNode(context));
+  const rows = pages.map(({ page: { scope } }) => scope.states.takeOverOrCreateStateForNode(context));
   const leave = pages.map(({ page: { scope } }, index) =>
     scope.states.keepStateWhileMounted(rows[index] as ContextState),
   );
@@ -201,7 +201,7 @@ test('changes the state of the page that sent the request, even if another page 
 
 test('ignores a page that was requested before the current one, unless the current one is an offline page', async () => {
   const { page, answer } = openPage();
-  page.reloadNowOrWhenShopperReturns();
+  page.reloadNowOrWhenOnTop();
   await answer('action:reload_page', { render: document('no network'), offline: true });
   await answer('action:load_page', { render: document('home') });
   expect(keys(page)).toEqual(['home']);
@@ -228,7 +228,7 @@ test('lets an older response replace only nodes that nothing newer has replaced'
   const part = ActionDefinition.read({ type: 'get', url: '/part', parameters: { page_load_interaction: 'true' } });
   page.scope.run(part, {});
   page.scope.run(ActionDefinition.read({ type: 'internal', partialUpdates: [update('b', 'mine')] }), {});
-  page.reloadNowOrWhenShopperReturns();
+  page.reloadNowOrWhenOnTop();
   page.scope.run(ActionDefinition.read({ type: 'internal', partialUpdates: [update('a', 'mine')] }), {});
   await answer('action:reload_page', { render: { body: [box('a', 'new'), box('b', 'new')] } });
   page.scope.run(part, {});
@@ -239,7 +239,7 @@ test('lets an older response replace only nodes that nothing newer has replaced'
 
   // If the same document arrives again, the response to an earlier request can still update the page.
   page.scope.run(part, {});
-  page.reloadNowOrWhenShopperReturns();
+  page.reloadNowOrWhenOnTop();
   await answer('action:reload_page', { render: { body: [box('a', 'new'), box('b', 'new')] } });
   await answer('/part', { partialUpdates: [update('b', 'last')] });
   expect(texts()).toEqual(['mine', 'last']);
@@ -369,7 +369,7 @@ test.each([
   const [, before, now, outcome] = row;
   const { page, sent, answer, followed } = await opened(before);
   void page.runCallInQueue(call('/api/amount', 'post', 'amount'));
-  page.reloadNowOrWhenShopperReturns();
+  page.reloadNowOrWhenOnTop();
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: { ...before, key: 'late' } });
   const [button] = before.body;
@@ -398,11 +398,11 @@ test.each([
   const { page, answer, followed } = await opened(cart);
   const { states } = page.scope;
   const context = NodeContext.read({ id: 'cart', contextData: [{ path: 'total', value: '$2' }] });
-  states.keepStateWhileMounted(states.prepareStateForNode(context) as ContextState);
+  states.keepStateWhileMounted(states.takeOverOrCreateStateForNode(context) as ContextState);
   const setTotal = (value: string) => ({
     reactions: [ExpressionBinding.read({ targetId: 'cart', path: 'total', expression: { operation: 'set', value } })],
   });
-  page.reloadNowOrWhenShopperReturns('quietly');
+  page.reloadNowOrWhenOnTop('quietly');
   page.scope.run(ActionDefinition.read(order), { control: { changedAt: 0, document: cart.body[0]?.parameters } });
   await answer('action:reload_page', { render: { ...cart, key: 'new' }, ...setTotal(total) });
   await vi.advanceTimersByTimeAsync(0);
@@ -422,7 +422,7 @@ test.each([
   const { page, answer, followed } = openPage({ templates: [template] });
   const cart = (total: string) => ({ body: [{ template: { identity, parameters: [{ total }] } }] });
   await answer('action:load_page', { render: cart('$2') });
-  page.reloadNowOrWhenShopperReturns('quietly');
+  page.reloadNowOrWhenOnTop('quietly');
   page.scope.run(ActionDefinition.read(onTap), { control: { changedAt: 0, document: { text: '$2', onTap } } });
   await answer('action:reload_page', { render: cart(total) });
   await vi.advanceTimersByTimeAsync(0);
@@ -441,7 +441,7 @@ test.each([
   const [button] = before.body;
   const order = ActionDefinition.read(button?.parameters.onTap);
   page.scope.run(order, { control: { changedAt: 0, document: button?.parameters } });
-  page.reloadNowOrWhenShopperReturns('quietly');
+  page.reloadNowOrWhenOnTop('quietly');
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: now });
   page.sendChangesAndClose();
@@ -530,8 +530,7 @@ test.each<[name: string, answers: readonly Partial<ActionResult>[]]>([
   ['has another request sent first, whose response is empty', [{ pollings: [again(1000)] }, {}]],
   ['asks for a new request again and again', [1000, 1000, 1000, 9999].map((time) => ({ pollings: [again(time)] }))],
 ])('shows an error page when the first response %s', async (_, answers) => {
-  const applyResultBeyondPage = async ({ reload }: ActionResult) =>
-    reload ? page.reloadNowOrWhenShopperReturns() : undefined;
+  const applyResultBeyondPage = async ({ reload }: ActionResult) => (reload ? page.reloadNowOrWhenOnTop() : undefined);
   const { page, answer, sent, problems } = openPage({ applyResultBeyondPage });
   for (const result of answers) {
     expect(keys(page)).toBeUndefined();
@@ -656,10 +655,10 @@ test.each<
 
 test('reloads a page that became outdated while another load of it was running', async () => {
   const { page, sent, answer } = await opened(document('home'));
-  page.reloadNowOrWhenShopperReturns('quietly');
+  page.reloadNowOrWhenOnTop('quietly');
   page.pauseAndSendChanges();
   // A refused amount may mean that the price has changed. The running load was sent before that.
-  page.reloadNowOrWhenShopperReturns('quietly');
+  page.reloadNowOrWhenOnTop('quietly');
   await answer(reload.action, { render: document('home') });
   expect(sent()).toEqual([]);
   page.resumeAndReloadIfNeeded();
@@ -681,7 +680,7 @@ const found: Partial<ActionResult> = { partialUpdates: [replacement('results', '
 
 test.each<
   [
-    how: Parameters<PageController['reloadNowOrWhenShopperReturns']>[0],
+    how: Parameters<PageController['reloadNowOrWhenOnTop']>[0],
     by: 'field' | 'button',
     answered: typeof found | undefined,
     again: boolean,
@@ -702,7 +701,7 @@ test.each<
     if (by === 'field') page.scope.inputValues.linkInput({ isShown: true, edit, sent: () => ({ words: 'cola' }) });
     void page.runCallInQueue({ ...call('/search'), edit });
     if (answered) await answer('/search', answered);
-    page.reloadNowOrWhenShopperReturns(how);
+    page.reloadNowOrWhenOnTop(how);
     await vi.advanceTimersByTimeAsync(5000);
     await answer('action:reload_page', { render: document('results', 'sum') });
     expect(searches()).toHaveLength(Number(again) + Number(!answered));
@@ -729,16 +728,16 @@ test('repeats a search when the second reload changes the page, after one that c
   const { page, sent, answer } = await opened(document('results'));
   void page.runCallInQueue(call('/search'));
   await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
-  page.reloadNowOrWhenShopperReturns();
+  page.reloadNowOrWhenOnTop();
   await answer('action:reload_page', { render: document('results') });
-  page.reloadNowOrWhenShopperReturns('quietly');
+  page.reloadNowOrWhenOnTop('quietly');
   await answer('action:reload_page', { render: document('results', 'sum') });
   expect(sent()).toEqual([['/search', expect.anything()]]);
   await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
   // The shopper has loaded another page instead, so the search isn't repeated.
-  page.reloadNowOrWhenShopperReturns();
+  page.reloadNowOrWhenOnTop();
   await answer('action:reload_page', { render: document('results') });
-  page.reloadNowOrWhenShopperReturns('quietly');
+  page.reloadNowOrWhenOnTop('quietly');
   await answer('action:reload_page', { render: document('results', 'sum') });
   expect(sent()).toEqual([]);
 });
@@ -779,7 +778,7 @@ test('repeats the latest search of each control after the page has reloaded', as
   await answer('/others?words=tea', found('others', 'tea'));
   expect(keys(page)).toEqual(['by name', 'tea']);
   expect(followed.map(([{ message }]) => message)).not.toContain('Late');
-  page.reloadNowOrWhenShopperReturns('quietly');
+  page.reloadNowOrWhenOnTop('quietly');
   await answer('action:reload_page', { render: document('list', 'others', 'sum') });
   expect(sent().map(([url]) => url)).toEqual(['/others?words=tea', '/list?by=name']);
 });
@@ -850,7 +849,7 @@ test('doesn’t repeat a lost filter after the page was loaded with a later one'
   };
   filter('small');
   filter('large');
-  page.reloadNowOrWhenShopperReturns();
+  page.reloadNowOrWhenOnTop();
   await answer('action:reload_page', { render: document('large') });
   await answer('action:update_page_parameters', unansweredResult);
   await answer('action:update_page_parameters', { render: document('large') });
@@ -885,25 +884,25 @@ test('keeps input values when the same document arrives again, and drops them wi
   const { page, answer } = await opened(document('a'));
   const drawn = page.content.current().page;
   page.scope.run(ActionDefinition.read({ type: 'internal' }), { values: { name: 'Ana' }, isChoice: true });
-  page.reloadNowOrWhenShopperReturns();
+  page.reloadNowOrWhenOnTop();
   await answer('action:reload_page', { render: document('a') });
-  expect([page.content.current().page, page.scope.inputValues.getValueToSend('name')]).toEqual([drawn, 'Ana']);
+  expect([page.content.current().page, page.scope.inputValues.getParameterValueToSend('name')]).toEqual([drawn, 'Ana']);
 
   // The cart has changed since the page was loaded, so the same document is drawn again, with new values.
   page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/cart', parameters: { identifier: 'cola' } }), {});
   await answer('/api/cart', {});
   expect(page.scope.inputValues.toRecord()).toEqual({ name: 'Ana', identifier: 'cola' });
-  page.reloadNowOrWhenShopperReturns();
+  page.reloadNowOrWhenOnTop();
   await answer('action:reload_page', { render: document('a') });
   expect(page.scope.inputValues.toRecord()).toEqual({ name: 'Ana' });
-  page.reloadNowOrWhenShopperReturns();
+  page.reloadNowOrWhenOnTop();
   await answer('action:reload_page', { render: document('b') });
-  expect(page.scope.inputValues.getValueToSend('name')).toBeUndefined();
+  expect(page.scope.inputValues.getParameterValueToSend('name')).toBeUndefined();
 });
 
 test('reports a document that can’t be read, and keeps the page', async () => {
   const { page, answer, problems } = await opened(document('a'));
-  page.reloadNowOrWhenShopperReturns();
+  page.reloadNowOrWhenOnTop();
   await answer('action:reload_page', { render: { body: 'none' } });
   expect(keys(page)).toEqual(['a']);
   expect(problems).toHaveLength(1);
@@ -994,7 +993,7 @@ test('leaves no timers or states behind after 200 pages', async () => {
     const leave = page.content.subscribe(() => {});
     await answer('action:load_page', { render: document('a'), pollings });
     page.runCallInQueue(call('/api/never'));
-    page.reloadNowOrWhenShopperReturns();
+    page.reloadNowOrWhenOnTop();
     leave();
     page.sendChangesAndClose();
   }
@@ -1007,7 +1006,7 @@ test.each(['an answer', 'a tap', 'a control'])(
   async (by) => {
     const states = new ContextDataStore();
     const cart = NodeContext.read({ id: 'cart', keepState: true, contextData: [{ path: 'day', value: '' }] });
-    states.keepStateWhileMounted(states.prepareStateForNode(cart))();
+    states.keepStateWhileMounted(states.takeOverOrCreateStateForNode(cart))();
     const reactions = [{ targetId: 'cart', path: 'day', expression: { operation: 'set', value: 'Monday' } }];
     const visit = async () => {
       const { page, answer } = await opened(document('delivery'), { states });

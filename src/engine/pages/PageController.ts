@@ -13,7 +13,7 @@ import { type Origin, roles } from '../actions/roles';
 import { ComponentMemory } from '../nodes/componentMemory';
 import { createScopeForLayer, type NodeScope, type OpenedPage } from '../nodes/nodeScope';
 import { deserializeUserInput, type SerializedUserInput, type UserInput } from '../nodes/userInput';
-import { runObserversOnChange, ScheduledObserverRuns } from '../state/observers';
+import { runObserversAfterChangeWhenVisible, ScheduledObserverRuns } from '../state/observers';
 import { StateEngine } from '../state/stateEngine';
 import { type Edit, Timeline } from '../state/timeline';
 import { findUnconfirmedInput } from './captureUserInput';
@@ -23,7 +23,7 @@ import { PageForm } from './pageForm';
 import { PageLoads, type ReloadMode } from './pageLoads';
 import { PageRequests, type RequestOptions } from './pageRequests';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
-import { isUnsuccessful, Refetcher } from './refetcher';
+import { isReplacedOrFailedWithoutContent, Refetcher } from './refetcher';
 
 export interface PageOptions
   extends PlaceholderOptions,
@@ -95,7 +95,7 @@ export class PageController implements Caller {
       if (!this.isClosed) void this.runCallInQueue(call);
     });
     this.placeholder = new Placeholder(this.content, () => this.pendingCalls, options);
-    this.postponedActions = new PostponedActions((action) => this.runTimedAction(action));
+    this.postponedActions = new PostponedActions((action) => this.runAndRetryIfReadOnly(action));
     this.requests = new PageRequests(this, options);
     this.answers = new PageAnswers(this, options);
     this.scope = this.createScope(states, form, restoredInput);
@@ -110,7 +110,7 @@ export class PageController implements Caller {
     return new ActionRunner(this.engine, {
       form,
       content: this.content,
-      findLatestCallToSameUrl: (call) => this.findPossibleDuplicate(call),
+      findLatestCallToSameUrl: (call) => this.findPossibleDoubleTap(call),
       send: (call) => this.send(call),
       report: this.reportError,
       explain: queue.explain,
@@ -133,7 +133,7 @@ export class PageController implements Caller {
       outbox: this.outbox,
       run: (action, event) => this.runAction(action, event),
       observe: (state, observers) =>
-        runObserversOnChange({
+        runObserversAfterChangeWhenVisible({
           state,
           observers,
           page: this.content,
@@ -144,7 +144,7 @@ export class PageController implements Caller {
       showOverlay,
       layer,
       createContentUpdatedWithPage: (body) => this.content.createContentUpdatedWithPage(body),
-      openPage: (document, overlay) => this.openInnerPageAsOverlay(document, overlay),
+      openPage: (document, overlay) => this.pauseAndOpenInnerPage(document, overlay),
       report,
     };
   }
@@ -200,7 +200,7 @@ export class PageController implements Caller {
     const loadBeforeActions = loads.latestLoad;
     this.runActionsFor('onPageResumed');
     const isReloading = loads.latestLoad !== loadBeforeActions;
-    if (loads.neededReload && !isReloading) this.reloadNowOrWhenShopperReturns(loads.neededReload);
+    if (loads.neededReload && !isReloading) this.reloadNowOrWhenOnTop(loads.neededReload);
   }
 
   /**
@@ -253,7 +253,7 @@ export class PageController implements Caller {
     const { queue, openedBy } = this.options;
     // A page inside another page shares the path of the outer page, so the path doesn't identify an earlier visit to
     // the inner page.
-    const callers = openedBy ? [] : queue.unconfirmedChanges.map(({ caller }) => caller);
+    const callers = openedBy ? [] : queue.unconfirmedUserChanges.map(({ caller }) => caller);
     const earlierVisit = callers.findLast(this.isSamePage);
     return earlierVisit?.handOverUnconfirmedInput() ?? { inputs: [], entries: [] };
   }
@@ -308,7 +308,7 @@ export class PageController implements Caller {
 
   /** The requests that the page waits for. */
   get pendingCalls(): readonly QueueEntry[] {
-    return this.options.queue.unansweredCallsOf(this);
+    return this.options.queue.callsAwaitedBy(this);
   }
 
   /**
@@ -325,7 +325,7 @@ export class PageController implements Caller {
   }
 
   /** Reloads the page. A covered page is reloaded when the shopper returns to it. */
-  reloadNowOrWhenShopperReturns(mode: ReloadMode = 'visibly'): void {
+  reloadNowOrWhenOnTop(mode: ReloadMode = 'visibly'): void {
     this.markForLaterReload(mode);
     // A covered page reloads when the shopper returns, and a reload that is still in the queue will bring the latest
     // state anyway.
@@ -334,7 +334,7 @@ export class PageController implements Caller {
     void this.runCallInQueue(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
   }
 
-  readonly reloadQuietly = (): void => this.reloadNowOrWhenShopperReturns('quietly');
+  readonly reloadQuietly = (): void => this.reloadNowOrWhenOnTop('quietly');
 
   /** Call this when the shopper has pulled the page down. */
   readonly refresh = (): void => {
@@ -350,13 +350,13 @@ export class PageController implements Caller {
     const { latestPage } = this.content;
     if (!latestPage) return { willBeRetried: true };
     const pendingEntry = this.pendingCalls.find(
-      ({ call, roundTrip }) => call.loadMore && this.content.isNewerThanPage(roundTrip),
+      ({ call, roundTrip }) => call.loadMore && this.content.wasSourceCreatedAfterDocumentShown(roundTrip),
     );
     const action = { type: 'get', url: latestPage.updatePageUrl } as const;
     const call = createCallAndExtendLaterRequests(action, { loadMore: 'true' }, this.scope.states, 'page');
     const entry = pendingEntry ?? this.requests.enqueueAndSendWhenReady({ ...call, retry });
     await entry.done;
-    return { willBeRetried: isUnsuccessful(entry) };
+    return { willBeRetried: isReplacedOrFailedWithoutContent(entry) };
   };
 
   /**
@@ -408,17 +408,17 @@ export class PageController implements Caller {
   }
 
   /**
-   * Returns the earlier call that `call` may repeat by accident, for example after a double tap on "Order".
-   * `ActionRunner` compares the buttons and the values of both calls, and then decides whether to send `call`.
+   * Returns the earlier call that `newCall` may repeat by accident, for example after a double tap on "Order".
+   * `ActionRunner` compares the buttons and the values of both calls, and then decides whether to send `newCall`.
    */
-  private findPossibleDuplicate(call: ActionCall): ActionCall | undefined {
+  private findPossibleDoubleTap(newCall: ActionCall): ActionCall | undefined {
     const isThisPage = (page?: Caller) => page === this;
     // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens
     // the cart again and presses "Order" would order twice.
-    const isCaller = call.role === 'order' ? this.isSamePage : isThisPage;
-    const earlier = this.options.queue.findLatestCallToSameUrl(call, isCaller);
+    const isCaller = newCall.role === 'order' ? this.isSamePage : isThisPage;
+    const earlier = this.options.queue.findLatestCallToSameUrl(newCall, isCaller);
     if (!earlier || !this.couldBeRepeatedByDoubleTap(earlier)) return undefined;
-    return withCurrentControl(earlier, call, this.options.id);
+    return withCurrentControl(earlier, newCall, this.options.id);
   }
 
   /** Whether a double tap on the current page could repeat this earlier call by accident. */
@@ -427,17 +427,17 @@ export class PageController implements Caller {
     if (!edit) return false;
     // A search from before this page was shown belongs to the previous page. This page needs its own results, so it
     // sends the same search again.
-    return roles[role].changeBy !== undefined || this.content.isNewerThanPage(edit);
+    return roles[role].changeBy !== undefined || this.content.wasSourceCreatedAfterDocumentShown(edit);
   }
 
   /**
    * Runs an action that a response has scheduled, for example to update the status of an order. The response to this
    * action schedules the next one, so a lost request is sent again. Otherwise the status would never change again.
    */
-  private runTimedAction(action: ActionItem): void {
-    const call = createActionCallFromItem(action, this.scope.states, 'page');
+  private runAndRetryIfReadOnly(dueAction: ActionItem): void {
+    const call = createActionCallFromItem(dueAction, this.scope.states, 'page');
     // A request that changes something is never sent twice.
-    const retry = roles[call.role].changeBy ? undefined : () => this.runTimedAction(action);
+    const retry = roles[call.role].changeBy ? undefined : () => this.runAndRetryIfReadOnly(dueAction);
     void this.runCallInQueue({ ...call, retry });
   }
 
@@ -445,7 +445,7 @@ export class PageController implements Caller {
    * Opens a page whose document is a part of this page's document. This page is paused until the other one closes. If
    * the other page is already open, as after a double tap, nothing happens.
    */
-  private openInnerPageAsOverlay(document: JsonMap, { id, view, onClose }: OpenedPage): void {
+  private pauseAndOpenInnerPage(document: JsonMap, { id, view, onClose }: OpenedPage): void {
     let page: PageController | undefined;
     this.options.showOverlay({
       id,
@@ -469,7 +469,7 @@ export class PageController implements Caller {
   private createPageFromPart(partOfThisPage: JsonMap): PageController {
     const options = { ...this.options, cachedCopy: undefined, restoredInput: undefined, openedBy: this };
     const page = new PageController(options);
-    page.content.showIfDifferentOrOutdated(partOfThisPage);
+    page.content.showUnlessScreenAlreadyMatches(partOfThisPage);
     return page;
   }
 
@@ -488,7 +488,7 @@ export class PageController implements Caller {
     return createCallAndExtendLaterRequests({ type: 'navigation', url }, {}, this.scope.states, origin);
   }
 
-  applyAnswer(entry: QueueEntry): Promise<void> {
+  applyAnswerAndWaitUntilSeen(entry: QueueEntry): Promise<void> {
     return this.answers.applyAnswerAndWaitUntilSeen(entry);
   }
 
@@ -520,7 +520,7 @@ export class PageController implements Caller {
   }
 
   /** Returns why an order can't be sent, or undefined if it can. An outdated page is reloaded before the order. */
-  findOrderObstacle(order: QueueEntry): Obstacle | undefined {
+  findOrderObstacleAndRemedy(order: QueueEntry): Obstacle | undefined {
     return this.requests.findOrderObstacle(order, () => {
       const reload = this.createNavigationCall('action:reload_page', 'page');
       return this.nearestPageWithUrl.requests.insertBeforeAndSendWhenReady(order, reload);

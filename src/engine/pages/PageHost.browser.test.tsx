@@ -138,7 +138,7 @@ test('gives a new document its own state', async () => {
     ],
   });
   const { page } = await show(shop('Ana'));
-  page.content.showIfDifferentOrOutdated(shop('Ben'));
+  page.content.showUnlessScreenAlreadyMatches(shop('Ben'));
   await expect.poll(() => find('name').textContent).toBe("Ben's");
   expect(page.scope.states.listStatesCreatingMissing().map(({ id }) => id)).toEqual(['Ben']);
 });
@@ -288,7 +288,7 @@ test('keeps typed text behind a placeholder, makes the page inert, and then focu
   expect([input.value, input.closest('[inert]') !== null]).toEqual(['typed', true]);
   expect(document.elementFromPoint(10, 10)).toBe(find('skeleton'));
   await expect.poll(() => document.activeElement).toBe(document.body);
-  page.reloadNowOrWhenShopperReturns();
+  page.reloadNowOrWhenOnTop();
   await answer('action:reload_page', {});
   page.content.removePlaceholder();
   await expect.poll(() => input.closest('[inert]')).toBe(null);

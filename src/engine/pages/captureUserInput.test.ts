@@ -9,7 +9,7 @@ import { createStandaloneScope } from './testing';
 function pizzaPage() {
   const scope = createStandaloneScope({ components: new ComponentRegistry() });
   const [pizza, voucher] = ['pizza', 'voucher'].map((id) => {
-    const state = scope.states.prepareStateForNode({ id, keepState: false, contextData: [] });
+    const state = scope.states.takeOverOrCreateStateForNode({ id, keepState: false, contextData: [] });
     scope.states.keepStateWhileMounted(state);
     return state;
   });

@@ -58,7 +58,7 @@ export class ContentStore {
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
   /** Changes some values of the content. They are drawn when the components in `document` are loaded. */
-  protected setValues(values: Partial<Content>, document?: JsonMap): void {
+  protected setValuesAndDrawWhenLoaded(values: Partial<Content>, document?: JsonMap): void {
     this.applyNowAndDrawWhenLoaded({ apply: (content) => ({ ...content, ...values }), document });
   }
 

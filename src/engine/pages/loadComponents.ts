@@ -90,7 +90,7 @@ export function doesDocumentPartContainInput(source: ComponentSource, documentPa
 }
 
 /** Runs a function when the components that a document needs are loaded. If they already are, it runs at once. */
-export function loadComponentsThenRun(source: ComponentSource, document: unknown, run: () => void) {
+export function runNowOrAfterLoadingComponents(source: ComponentSource, document: unknown, run: () => void) {
   const loading = loadVisibleThenUnseenComponents(source, document);
   return loading ? loading.then(run) : run();
 }

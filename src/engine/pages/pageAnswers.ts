@@ -92,12 +92,12 @@ export class PageAnswers {
     page.engine.applyBindings(answer.reactions, entry.roundTrip);
     // Roll back only after the response's `reactions` were applied. If the action's `reactionsFallback` sets the same
     // value, the fallback then wins.
-    if (mustRollBack(entry.call, answer)) this.rollBackAndApplyFallbacks(entry);
+    if (mustRollBack(entry.call, answer)) this.rollBackUnlessRetriedAndApplyFallbacks(entry);
     if (page.isClosed) await this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
-    else await this.updatePage(entry, answer);
+    else await this.applyAnswerAndReloadPageIfOutdated(entry, answer);
   }
 
-  private async updatePage(entry: QueueEntry, answer: ActionResult): Promise<void> {
+  private async applyAnswerAndReloadPageIfOutdated(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
     // This comes before the steps below, because they may mark the page as outdated again.
     page.loads.updateFreshnessAfterLatestLoad(entry);
@@ -110,7 +110,7 @@ export class PageAnswers {
     // Remove the placeholder only now. If the response has opened another page, the old page would otherwise be visible
     // for a moment.
     page.placeholder.removeAfterMinTimeUnlessNeeded();
-    if (this.isScreenLeftEmpty) this.handleEmptyScreen(answer);
+    if (this.isScreenLeftEmpty) this.showErrorPageUnlessRetriesRemain(answer);
   }
 
   /**
@@ -133,7 +133,9 @@ export class PageAnswers {
   private get mayShowOutdatedTotal(): boolean {
     const { isUpToDate, scope } = this.page;
     // A page that is already known to be outdated will be reloaded anyway, and then shows the new total.
-    return isUpToDate && scope.states.statesRemovedWithThisPage.some((state) => state.hidesValuesBehindSettledEdits);
+    return (
+      isUpToDate && scope.states.statesRemovedWithThisPage.some((state) => state.hidesNewerValuesBehindSettledEdits)
+    );
   }
 
   /**
@@ -141,7 +143,7 @@ export class PageAnswers {
    * defines for a failure, in the action's `reactionsFallback` and `partialUpdatesFallback`. For example, these changes
    * turn "Added" back into "Add".
    */
-  private rollBackAndApplyFallbacks({ call, roundTrip, needsRetry }: QueueEntry): void {
+  private rollBackUnlessRetriedAndApplyFallbacks({ call, roundTrip, needsRetry }: QueueEntry): void {
     const { content, engine } = this.page;
     // A lost change stays on the screen, because the app sends it again. Searches don't count as changes: `Refetcher`
     // rolls back a refused search.
@@ -163,7 +165,7 @@ export class PageAnswers {
     // requested.
     const isNextPart = entry.call.loadMore && !result.offline;
     if (!document) content.replaceNodes(result.partialUpdates, entry.roundTrip);
-    else if (isNextPart) content.appendPart(document, entry.roundTrip);
+    else if (isNextPart) content.appendPartUnlessPageIsNewer(document, entry.roundTrip);
     else this.showPage(document, result, entry);
   }
 
@@ -176,12 +178,12 @@ export class PageAnswers {
     const { page } = this;
     if (!page.content.isOlderThan(roundTrip)) return;
     const mayMissChanges = offline || outdated || unansweredBefore.length > 0;
-    page.loads.recordShownPage(roundTrip, mayMissChanges);
+    page.loads.updateNeededReloadAfterShowingPage(roundTrip, mayMissChanges);
     this.cacheKey = cacheKey;
     // An offline page or an error page is only temporary. It gets no source, so that any response can replace it, even
     // the response to an earlier request.
     const isTemporary = offline || (outcome !== 'done' && !roles[call.role].changeBy);
-    page.content.showIfDifferentOrOutdated(document, isTemporary ? undefined : roundTrip);
+    page.content.showUnlessScreenAlreadyMatches(document, isTemporary ? undefined : roundTrip);
     // The shopper may have changed something on another page while this one was loading.
     if (page.mustReloadAfterChangesOnOtherPages) page.reloadQuietly();
     // The new page is visible now, even if the app is still carrying out the rest of the response.
@@ -242,10 +244,10 @@ export class PageAnswers {
   }
 
   /** Shows an error page, unless the response has scheduled another attempt to load the page. */
-  private handleEmptyScreen(answer: ActionResult): void {
+  private showErrorPageUnlessRetriesRemain(emptyAnswer: ActionResult): void {
     this.emptyAnswerCount++;
     const willTryAgain = this.page.postponedActions.hasTimedActions && this.emptyAnswerCount <= maxEmptyAnswers;
-    if (!willTryAgain) this.showErrorPageAndMarkForReload(answer);
+    if (!willTryAgain) this.showErrorPageAndMarkForReload(emptyAnswer);
   }
 
   private showErrorPageAndMarkForReload(answer: ActionResult): void {
@@ -254,7 +256,7 @@ export class PageAnswers {
       this.options.report({ type: 'page', error: new Error('The response has no page. Put one into "render".') });
     // An outdated page reloads when the network is back.
     loads.markForLaterReload('quietly');
-    content.showIfDifferentOrOutdated(this.options.createErrorPage(answer));
+    content.showUnlessScreenAlreadyMatches(this.options.createErrorPage(answer));
     placeholder.removeAfterMinTimeUnlessNeeded();
   }
 }

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
-import { setWindowTitle } from '../../platform/browserWindow';
+import { setWindowTitleOrDefault } from '../../platform/browserWindow';
 import { keepFocusOnReplacedElements, makeFocusableAndFocus } from '../overlays/focus';
 import type { Content } from './pageScaffold';
 
@@ -23,7 +23,7 @@ export function useHeadingAsWindowTitle(screen: ScreenRef, content: Content): vo
   const isVisible = findCover(content) === undefined;
   // biome-ignore lint/correctness/useExhaustiveDependencies: another document has another heading
   useEffect(() => {
-    if (isVisible) setWindowTitle(findHeadingText(screen.current));
+    if (isVisible) setWindowTitleOrDefault(findHeadingText(screen.current));
   }, [screen, isVisible, page]);
 }
 

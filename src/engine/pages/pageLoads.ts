@@ -48,7 +48,7 @@ export class PageLoads {
   }
 
   /** Whether the page was reloaded or updated so recently that the shopper can't have noticed. */
-  get wasUpdatedTooRecentlyToNotice(): boolean {
+  get isUpdateStillUnnoticedByShopper(): boolean {
     return performance.now() < this.updateNoticedAt;
   }
 
@@ -87,7 +87,7 @@ export class PageLoads {
   }
 
   /** Call this when a response replaces the page. `isOutdated` tells whether the response may lack recent changes. */
-  recordShownPage(roundTrip: RoundTrip, isOutdated: boolean): void {
+  updateNeededReloadAfterShowingPage(roundTrip: RoundTrip, isOutdated: boolean): void {
     // If a newer reload has failed, the page stays outdated: this older response may lack the changes that made the
     // reload necessary.
     const isLatest = !this.latestLoad || roundTrip.reflects(this.latestLoad.roundTrip);

@@ -76,7 +76,7 @@ export class PageRequests {
     const { loads, refetcher } = this.page;
     const { role, control, edit } = entry.call;
     if (roles[role].loadsPage) loads.latestLoad = entry;
-    refetcher.addSearchAndRepeatUnsuccessfulOnes(entry);
+    refetcher.rememberSearchAndRepeatUnsuccessfulOnes(entry);
     // If the shopper has pressed "Order" on an outdated page, the order is only sent if the reloaded page still shows
     // the same values and the same button.
     if (role === 'order' && this.isPageOutdatedOrJustWas)
@@ -91,9 +91,9 @@ export class PageRequests {
    */
   private get isPageOutdatedOrJustWas(): boolean {
     const { nearestPageWithUrl, scope } = this.page;
-    const { isOutdatedOrReloading, wasUpdatedTooRecentlyToNotice } = nearestPageWithUrl.loads;
+    const { isOutdatedOrReloading, isUpdateStillUnnoticedByShopper } = nearestPageWithUrl.loads;
     if (isOutdatedOrReloading) return true;
-    return wasUpdatedTooRecentlyToNotice && scope.timeline.wasPageOutdatedAt(scope.timeline.currentLogicalTime);
+    return isUpdateStillUnnoticedByShopper && scope.timeline.wasPageOutdatedAt(scope.timeline.currentLogicalTime);
   }
 
   /** Measures how long the page waits for the response, and shows a placeholder if that takes long. */

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { JsonMap } from '../../records/codecs';
-import { hasAnyKnownNodeOrEmptyBody, readPage } from './pageScaffold';
+import { hasAnyKnownNodeOrEmptyBody, readPageOrSingleNode } from './pageScaffold';
 
 test.each([
   [{}, { backgroundColor: 'qx-color-neutral-10', resizeToAvoidBottomInset: true, concurrentImageRequests: 5 }],
@@ -29,7 +29,7 @@ test.each([
 ])('%j', (document, expected) => {
   const before = structuredClone(document);
   const report = vi.fn();
-  expect(readPage(document, report)).toMatchObject(expected);
+  expect(readPageOrSingleNode(document, report)).toMatchObject(expected);
   expect(report).not.toHaveBeenCalled();
   expect(document).toEqual(before);
 });
@@ -45,8 +45,8 @@ test('ignores properties of the wrong type, and reports each by its name', () =>
     pullToRefreshAction: { url: {} },
   };
   const report = vi.fn();
-  const page = readPage({ ...wrong, body, updatePageUrl: '/more' }, report);
-  expect(page).toEqual(readPage({ body, updatePageUrl: '/more' }, () => {}));
+  const page = readPageOrSingleNode({ ...wrong, body, updatePageUrl: '/more' }, report);
+  expect(page).toEqual(readPageOrSingleNode({ body, updatePageUrl: '/more' }, () => {}));
   expect(page).toMatchObject({ body: [{ type: 'text' }, {}, {}], updatePageUrl: '/more', loadMore: false });
   const places = ['appBar', 'bottomBar', 'loadMore', 'context', 'physics', 'pullToRefreshAction.url', 'body.1'];
   expect(report.mock.calls.map(([{ path }]) => path)).toEqual(places);

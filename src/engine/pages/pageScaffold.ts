@@ -132,7 +132,7 @@ export function hasAnyKnownNodeOrEmptyBody(
 }
 
 /** Reads a document that is shown as a page. If its type isn't "page", it is a single node, which fills the screen. */
-export function readPage(document: JsonMap, report: Report): PageScaffold {
+export function readPageOrSingleNode(document: JsonMap, report: Report): PageScaffold {
   if (isSingleNode(document)) {
     return copyWith(PageScaffold.defaults, { body: nodes.read([document], report), physics: 'never', safeTop: false });
   }

@@ -171,9 +171,9 @@ class Shop {
     const [name, row] = this.random.of([...this.rows]);
     const kind = this.random.of(['tap', 'tap', 'update', 'update', 'both', 'again', 'more']);
     if (kind === 'again') {
-      content.showIfDifferentOrOutdated(structuredClone(this.first));
+      content.showUnlessScreenAlreadyMatches(structuredClone(this.first));
     } else if (kind === 'more') {
-      if (this.documents < 4) content.appendPart(this.part(), new RoundTrip(false));
+      if (this.documents < 4) content.appendPartUnlessPageIsNewer(this.part(), new RoundTrip(false));
     } else {
       const reactions = kind === 'update' ? [] : [set(name, 'count', ++row.count), set('page', 'sum', ++this.sum)];
       const partialUpdates =

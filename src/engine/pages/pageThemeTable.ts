@@ -1,12 +1,12 @@
 import type { ThemeDataOverride } from '../../design/themeDocument';
-import { createSharedLoaderThatRetries, type LoadingCode } from '../nodes/createSharedLoader';
+import { createSharedLoaderWithBackgroundRetries, type LoadingCode } from '../nodes/createSharedLoader';
 
 let table: typeof ThemeDataOverride | undefined;
 
 /** Returns the schema for reading the themes of individual pages, or undefined until its code is loaded. */
 export const getPageThemeTableIfLoaded = () => table;
 
-const loadTable = createSharedLoaderThatRetries(async () => {
+const loadTable = createSharedLoaderWithBackgroundRetries(async () => {
   table = (await import('../../design/themeDocument')).ThemeDataOverride;
 });
 

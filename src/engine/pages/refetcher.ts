@@ -40,11 +40,11 @@ export class Refetcher {
    * Call this for each new request. If the request is a search, also sends unsuccessful earlier searches again: a
    * search contains the current values of all search controls, so it may succeed this time.
    */
-  addSearchAndRepeatUnsuccessfulOnes(entry: QueueEntry): void {
+  rememberSearchAndRepeatUnsuccessfulOnes(entry: QueueEntry): void {
     if (!isSearch(entry)) return;
     // Only a new search triggers a repeat of others. If repeated searches did so, too, two refused searches would
     // trigger each other forever.
-    if (!entry.call.isRefetch) void this.repeatSearches(this.searches.filter(isUnsuccessful));
+    if (!entry.call.isRefetch) void this.repeatSearches(this.searches.filter(isReplacedOrFailedWithoutContent));
     this.searches = [...this.searches, entry];
   }
 
@@ -53,9 +53,10 @@ export class Refetcher {
    * If the backend has refused a search text or filter, also repeats the searches that contained it.
    */
   handleAnswer(entry: QueueEntry, answer: ActionResult): void {
-    if (isSearch(entry)) this.finishSearch(entry, answer);
-    else if (entry.call.retry && isUnsuccessful(entry)) this.failedParts = [...this.failedParts, entry];
-    this.repeatOverwrittenSearches(entry);
+    if (isSearch(entry)) this.confirmSearchOrRepeatOthersIfRefused(entry, answer);
+    else if (entry.call.retry && isReplacedOrFailedWithoutContent(entry))
+      this.failedParts = [...this.failedParts, entry];
+    this.repeatOrForgetOverwrittenSearches(entry);
     // If the backend has answered a change while this search was running, the results may lack the change. Example: the
     // shopper filters a list, and immediately marks one of its products as a favourite.
     const { loadsPage = false } = roles[entry.call.role];
@@ -63,10 +64,10 @@ export class Refetcher {
   }
 
   /** Keeps the new value of a search control, or restores the previous value if the backend has refused the search. */
-  private finishSearch(search: QueueEntry, answer: ActionResult): void {
+  private confirmSearchOrRepeatOthersIfRefused(search: QueueEntry, answer: ActionResult): void {
     // Without a readable response, it is unknown whether the backend accepts the search.
     if (isUnansweredOrUnreadable(answer)) return;
-    if (isUnsuccessful(search)) this.repeatOtherSearchesUnlessRefusedValueStays(search);
+    if (isReplacedOrFailedWithoutContent(search)) this.repeatOtherSearchesUnlessRefusedValueStays(search);
     else this.confirmSearchAndForgetReplacedOnes(search);
   }
 
@@ -90,9 +91,13 @@ export class Refetcher {
   }
 
   /** Repeats the searches whose results are no longer on the page after the response to `justAnswered`. */
-  private repeatOverwrittenSearches(latest: QueueEntry): void {
-    const repeated = this.searches.filter((search) => this.chooseNextStepByShownResults(search, latest) === 'repeat');
-    this.searches = this.searches.filter((search) => this.chooseNextStepByShownResults(search, latest) !== 'forget');
+  private repeatOrForgetOverwrittenSearches(justAnswered: QueueEntry): void {
+    const repeated = this.searches.filter(
+      (search) => this.chooseNextStepByShownResults(search, justAnswered) === 'repeat',
+    );
+    this.searches = this.searches.filter(
+      (search) => this.chooseNextStepByShownResults(search, justAnswered) !== 'forget',
+    );
     void this.repeatSearches(repeated);
   }
 
@@ -119,9 +124,11 @@ export class Refetcher {
 
   /** Call this when the network may be back. */
   repeatFailedSearchesAndParts(): void {
-    void this.repeatSearches(this.searches.filter(isUnsuccessful));
+    void this.repeatSearches(this.searches.filter(isReplacedOrFailedWithoutContent));
     // Only parts of the current page are retried. A page that arrived after the failure has requested its own parts.
-    const missingParts = this.failedParts.filter(({ roundTrip }) => this.content.isNewerThanPage(roundTrip));
+    const missingParts = this.failedParts.filter(({ roundTrip }) =>
+      this.content.wasSourceCreatedAfterDocumentShown(roundTrip),
+    );
     this.failedParts = [];
     for (const retry of new Set(missingParts.map(({ call }) => call.retry))) retry?.();
   }
@@ -144,7 +151,7 @@ export class Refetcher {
     // A search that was started with a button is repeated only if it succeeded. If it failed, the shopper has read a
     // message, and can press the button again.
     const isFromButton = !search.call.edit?.isInputValue;
-    return isFromButton && !isUnsuccessful(search);
+    return isFromButton && !isReplacedOrFailedWithoutContent(search);
   }
 
   private forget(searches: readonly QueueEntry[]): void {
@@ -158,9 +165,9 @@ export class Refetcher {
    */
   private findCurrentSourcesOfUpdatedContent(search: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = search;
-    const mayUpdateWholePage = !answer || answer.render || isUnsuccessful(search);
+    const mayUpdateWholePage = !answer || answer.render || isReplacedOrFailedWithoutContent(search);
     if (mayUpdateWholePage) return [this.content.latestAnsweredPageRequest];
-    return answer.partialUpdates.map(({ targetNodeId }) => this.content.findEditOrResponseBehindNode(targetNodeId));
+    return answer.partialUpdates.map(({ targetNodeId }) => this.content.findNodeSourceOrPageSource(targetNodeId));
   }
 
   /** Whether the control still has the value for which the request was sent. */
@@ -173,7 +180,7 @@ export class Refetcher {
  * Whether a request has failed, or a newer search has replaced it. A failed request whose response contains nodes for
  * the page counts as successful, because the page shows these nodes.
  */
-export function isUnsuccessful(entry: QueueEntry): boolean {
+export function isReplacedOrFailedWithoutContent(entry: QueueEntry): boolean {
   const { answer, isReplaced } = entry;
   if (isReplaced) return true;
   if (!answer || answer.outcome === 'done') return false;
@@ -217,7 +224,7 @@ function isFromLaterSearch(source: Source | undefined, { roundTrip: { searchedAt
  */
 function hasOverwritten(source: Source | undefined, search: QueueEntry): boolean {
   const { roundTrip, isUnsent } = search;
-  const hasOrAwaitsResult = !isUnsent && !isUnsuccessful(search);
+  const hasOrAwaitsResult = !isUnsent && !isReplacedOrFailedWithoutContent(search);
   if (!hasOrAwaitsResult || !(source instanceof RoundTrip)) return false;
   return source.reflectsSearchesUntil < (roundTrip.searchedAt ?? 0) && !roundTrip.reflects(source);
 }

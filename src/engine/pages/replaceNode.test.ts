@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { NodeDefinition } from '../nodes/node';
-import { fillTemplateOrThrow, replaceTemplates, StoredTemplate } from '../nodes/templates';
+import { fillTemplateOrThrow, replaceEachTemplateWithFilledCopies, StoredTemplate } from '../nodes/templates';
 import type { PageScaffold } from './pageScaffold';
-import { readPage } from './pageScaffold';
+import { readPageOrSingleNode } from './pageScaffold';
 import { replaceNode as replaceIn } from './replaceNode';
 
 const fail = (error: unknown) => {
@@ -54,7 +54,7 @@ test.each([
   ['address', 'appBar.parameters.title'],
   ['count', 'appBar.parameters.actions.0'],
 ])('replaces the node "%s", and keeps all others the same objects', (targetNodeId, path) => {
-  const page = readPage(document, fail);
+  const page = readPageOrSingleNode(document, fail);
   const changed = replaceNode(page, { targetNodeId, widget });
   expect(at(changed, path)).toMatchObject(widget);
   expect(at(page, path)).not.toMatchObject(widget);
@@ -70,7 +70,7 @@ test.each([
 });
 
 test('replaces a top bar only by another one, and changes nothing for an unknown id', () => {
-  const page = readPage(document, fail);
+  const page = readPageOrSingleNode(document, fail);
   const bar = { type: 'topNavigation', parameters: { title: 'New' } };
   expect(replaceNode(page, { targetNodeId: 'top', widget: bar }).appBar).toMatchObject(bar);
   for (const targetNodeId of ['top', 'outside', 'unknown'])
@@ -86,13 +86,13 @@ test.each(['on the page', 'inside a node with templates'])(
     const copies = (page: PageScaffold) => {
       const [shown] = page.body as [NodeDefinition];
       const all = isInner
-        ? replaceTemplates(templates, shown.parameters).children
+        ? replaceEachTemplateWithFilledCopies(templates, shown.parameters).children
         : fillTemplateOrThrow(templates, shown);
       return all as { parameters: Record<'price' | 'note', { key: string }> }[];
     };
     const keys = (page: PageScaffold) =>
       copies(page).map(({ parameters: { price, note } }) => `${price.key} ${note.key}`);
-    const page = readPage({ body: [isInner ? list : cards] }, fail);
+    const page = readPageOrSingleNode({ body: [isInner ? list : cards] }, fail);
     const priced = replaceNode(page, { targetNodeId: 'price', widget });
     expect([keys(page), keys(priced)]).toEqual([
       ['price a', 'price b'],

@@ -2,7 +2,7 @@ import { isMap, type JsonMap } from '../../records/codecs';
 import { copyWith } from '../../records/record';
 import { actionTypes, type NodeReplacement } from '../actions/records';
 import { NodeDefinition } from '../nodes/node';
-import { changeTemplateCopies, fillTemplate, type StoredTemplate } from '../nodes/templates';
+import { changeFilledTemplateCopies, fillTemplate, type StoredTemplate } from '../nodes/templates';
 import type { PageScaffold } from './pageScaffold';
 
 /**
@@ -104,7 +104,9 @@ function replaceInList(
 function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: readonly StoredTemplate[]): JsonMap {
   const withChangedProperty = replaceInProperties(map, replacement, templates);
   if (withChangedProperty !== map) return withChangedProperty;
-  const withChangedCopies = changeTemplateCopies(templates, map, (copy) => replaceIn(copy, replacement, templates));
+  const withChangedCopies = changeFilledTemplateCopies(templates, map, (copy) =>
+    replaceIn(copy, replacement, templates),
+  );
   if (withChangedCopies !== map) return withChangedCopies;
   return isNodeWithId(map, replacement.targetNodeId) ? replacement.widget : map;
 }

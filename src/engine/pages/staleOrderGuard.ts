@@ -98,13 +98,13 @@ export class StaleOrderGuard {
     if (isBoundToState) return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
     const templateCopies = fillTemplate(this.page.scope.templates, documentPart);
     return {
-      ...this.resolveProperties(documentPart, state),
-      ...this.extractSentStatesAsBeforeTap(documentPart),
+      ...this.extractComparablePropertiesBeforeTap(documentPart, state),
+      ...this.extractSentStatesWithoutTapChanges(documentPart),
       templateCopies: templateCopies.map((copy) => this.extractContentShownBeforeTap(copy, state)),
     };
   }
 
-  private resolveProperties(node: JsonMap, outerState?: ContextState): JsonMap {
+  private extractComparablePropertiesBeforeTap(node: JsonMap, outerState?: ContextState): JsonMap {
     // If a node has a `context`, the node and everything inside it use the state with the context's id.
     const state = isMap(node.context) ? this.findState(node.context.id) : outerState;
     const properties = Object.entries(node).filter(([name]) => !ignoredNames.has(name));
@@ -120,7 +120,7 @@ export class StaleOrderGuard {
    * has changed since the tap, these values are compared as well: "Order" may send a total that is shown above the
    * button and isn't part of it.
    */
-  private extractSentStatesAsBeforeTap({ fromContext }: JsonMap): JsonMap | undefined {
+  private extractSentStatesWithoutTapChanges({ fromContext }: JsonMap): JsonMap | undefined {
     if (fromContext === undefined) return undefined;
     const states = CallParameters.read({ fromContext }).fromContext.map((id) => this.findState(id));
     return { sentStateValues: states.map((state) => state && Object.fromEntries(state.valuesWithout(this.tap))) };

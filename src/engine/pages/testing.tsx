@@ -21,7 +21,7 @@ import { PageController, type PageOptions } from './PageController';
 import { Page } from './PageView';
 import css from './PageView.module.css';
 import { PageForm } from './pageForm';
-import { readPage } from './pageScaffold';
+import { readPageOrSingleNode } from './pageScaffold';
 
 const Box = record('Box', {
   ...header,
@@ -93,7 +93,10 @@ export function createStandaloneScope(parts: Pick<NodeScope, 'components'> & Par
 
 /** Draws a page document without a controller, at the full height of the screen. */
 export function StandalonePage({ document, scope }: { document: JsonMap; scope: NodeScope }): ReactNode {
-  const page = useMemo(() => readPage(document, (error) => scope.report({ type: 'page', error })), [document, scope]);
+  const page = useMemo(
+    () => readPageOrSingleNode(document, (error) => scope.report({ type: 'page', error })),
+    [document, scope],
+  );
   return (
     <NodeScopeContext value={scope}>
       <div className={css.screen}>

@@ -11,7 +11,7 @@ function context(id: string, values: Record<string, unknown> = {}, keepState = f
 
 /** Mounts a node on a page. */
 function mount(page: ContextDataStore, node: NodeContext) {
-  const state = page.prepareStateForNode(node);
+  const state = page.takeOverOrCreateStateForNode(node);
   const unmount = page.keepStateWhileMounted(state);
   state.applyStartValuesOncePerMount(node);
   return { state, unmount };
@@ -70,7 +70,7 @@ describe('a state in the store', () => {
     expect([state.get('count'), state.get('loading')]).toEqual([5, true]);
 
     const other = context('row', { loading: false });
-    expect(page.prepareStateForNode(other)).toBe(state);
+    expect(page.takeOverOrCreateStateForNode(other)).toBe(state);
     unmount();
     page.keepStateWhileMounted(state);
     state.applyStartValuesOncePerMount(other);
@@ -83,7 +83,7 @@ describe('a state in the store', () => {
     const again = mount(page.createPageStoreWithSharedStates(), context('user', { name: 'Eva' }, true));
     expect(again.state.get('name')).toBe('Ana');
     again.unmount();
-    expect(() => page.prepareStateForNode(context('user'))).toThrow(
+    expect(() => page.takeOverOrCreateStateForNode(context('user'))).toThrow(
       'contextData with id user is global in whole lifecycle',
     );
   });
@@ -99,10 +99,10 @@ describe('a state in the store', () => {
 
   test('is removed when its node is never mounted', () => {
     const page = new ContextDataStore();
-    page.prepareStateForNode(context('user', {}, true));
+    page.takeOverOrCreateStateForNode(context('user', {}, true));
     expect(page.listStatesCreatingMissing()).toEqual([]);
     vi.runAllTimers();
-    expect(() => page.prepareStateForNode(context('user'))).not.toThrow();
+    expect(() => page.takeOverOrCreateStateForNode(context('user'))).not.toThrow();
   });
 
   test('keeps its values while its node is hidden', () => {

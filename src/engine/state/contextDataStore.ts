@@ -90,7 +90,7 @@ export class ContextDataStore {
    * Returns the state for a node that is being rendered. All nodes of a page with the same context id share one state.
    * A new state is removed again if its node is never mounted.
    */
-  prepareStateForNode(context: NodeContext): ContextState {
+  takeOverOrCreateStateForNode(context: NodeContext): ContextState {
     // All pages share a global state. Any other state is only used again by nodes of the same page.
     const sharedState = this.findStateUsableOnThisPage(context.id);
     const existingState = sharedState?.isKeptBetweenPages ? sharedState : this.findStateMountedOnThisPage(context.id);

@@ -4,9 +4,9 @@ import type { EntrySetByUser } from '../nodes/userInput';
 import { findDesignTokenFamily } from './findDesignTokenFamily';
 import { type Listener, Listeners } from './listeners';
 import {
-  createOptimisticValue,
+  createValueWithRollBackIfEdit,
   findLatestUnrefusedValue,
-  insertRollBackValue,
+  insertIntoRollBackChain,
   isDeclaredOrEarlierUserValue,
   mapWithRollBackValues,
   type OptimisticValue,
@@ -104,7 +104,9 @@ export class ContextState implements ValueHolder {
   private applyNewerStartValues(context: NodeContext): void {
     const source = this.timeline.sourceOrCurrentlyDrawnSource(context);
     const startValues = readStartValues(context);
-    const newerValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
+    const newerValues = startValues.filter(([path, value]) =>
+      this.mayDeclaredValueReplaceCurrentValue(context, path, value),
+    );
     const olderValues = startValues.filter((startValue) => !newerValues.includes(startValue));
     // This must run before `setAll`, which replaces the edits that the declared values are compared with.
     this.rememberDeclaredValues(context, startValues);
@@ -122,13 +124,13 @@ export class ContextState implements ValueHolder {
       // Don't remember the value of a document that was requested while the shopper's edit was still on its way to the
       // backend. If a later document has the same value, the backend has rejected the edit, and the value must count as
       // new, so that it replaces the edit.
-      const isEditPending = this.timeline.wasRequestedDuringEdit(context, this.sourceOfEntry(path));
+      const isEditPending = this.timeline.wasRequestedWhileEditPending(context, this.sourceOfEntry(path));
       if (!isEditPending) this.declaredValues.set(path, value);
     }
   }
 
   /** Whether a value that a document declares may replace the current value of the entry. */
-  private mayStartValueOverwrite(context: NodeContext, path: string, value: unknown): boolean {
+  private mayDeclaredValueReplaceCurrentValue(context: NodeContext, path: string, value: unknown): boolean {
     // Until this page has values of its own, it uses those of another page. The document of this page may overwrite all
     // of these inherited values, even the shopper's edits.
     const currentSource = this.inheritedFrom ? undefined : this.sourceOfEntry(path);
@@ -142,7 +144,7 @@ export class ContextState implements ValueHolder {
     const { id } = this;
     return [...this.shared.entries].flatMap(([path, { value, source }]) =>
       source instanceof Edit
-        ? [{ id, path, value, seen: this.getDeclaredValueWithRollBacks(path), edit: source.originalEdit }]
+        ? [{ id, path, value, seen: this.getDeclaredValueWithRollBacks(path), edit: source.firstTriggeringEditOrSelf }]
         : [],
     );
   }
@@ -207,7 +209,7 @@ export class ContextState implements ValueHolder {
   /** Returns the entry's value from before the edit. Also ignores changes by observers that reacted to the edit. */
   getWithout(edit: Edit | undefined, path: string): unknown {
     let entry = this.shared.entries.get(path);
-    while (entry?.source instanceof Edit && entry.source.originalEdit === edit) entry = entry.rollBackTo;
+    while (entry?.source instanceof Edit && entry.source.firstTriggeringEditOrSelf === edit) entry = entry.rollBackTo;
     return entry?.value;
   }
 
@@ -250,7 +252,10 @@ export class ContextState implements ValueHolder {
     const { entries } = this.shared;
     if (source instanceof Edit) source.holders.add(this);
     this.setEntries(
-      [...values].map(([path, value]) => [path, createOptimisticValue(entries.get(path), value ?? null, source)]),
+      [...values].map(([path, value]) => [
+        path,
+        createValueWithRollBackIfEdit(entries.get(path), value ?? null, source),
+      ]),
     );
   }
 
@@ -262,7 +267,7 @@ export class ContextState implements ValueHolder {
     const { entries } = this.shared;
     const current = entries.get(path);
     if (!current || !source) return;
-    entries.set(path, insertRollBackValue(current, value, source));
+    entries.set(path, insertIntoRollBackChain(current, value, source));
     this.entriesWithHiddenNewValue.add(path);
     const isCalculated = current.source instanceof Edit && current.source.cascadeDepth > 0;
     // The response may also have changed a price from which observers have calculated this entry, so they have to run
@@ -288,7 +293,7 @@ export class ContextState implements ValueHolder {
    * Whether the page still shows the result of an edit although a response has brought a newer value. An old total may
    * then stand next to a new price, so the page has to be reloaded.
    */
-  get hidesValuesBehindSettledEdits(): boolean {
+  get hidesNewerValuesBehindSettledEdits(): boolean {
     return [...this.entriesWithHiddenNewValue].some((path) => {
       const source = this.sourceOfEntry(path);
       // Ignore an edit until its own request has been answered: the response to that request may still update this

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { NodeContext, StateObserver } from '../nodes/node';
 import { ContextState } from './contextState';
 import { type Listener, Listeners } from './listeners';
-import { type Observation, runObserversOnChange, ScheduledObserverRuns } from './observers';
+import { type Observation, runObserversAfterChangeWhenVisible, ScheduledObserverRuns } from './observers';
 import { type Edit, RoundTrip } from './timeline';
 
 const observers = ['count', 'missing', 'total'].map((pathToListen) => StateObserver.read({ pathToListen }));
@@ -11,7 +11,7 @@ function observe(state: ContextState, run: Observation['run']) {
   const listeners = new Listeners();
   const page = { isCoveredByOtherPage: false, subscribe: (listener: Listener) => listeners.add(listener) };
   const report = vi.fn();
-  const end = runObserversOnChange({
+  const end = runObserversAfterChangeWhenVisible({
     state,
     observers: () => observers,
     page,

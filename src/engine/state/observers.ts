@@ -65,7 +65,7 @@ export class ScheduledObserverRuns {
  * Runs a node's observers after changes of its state, at most once per frame. Every change runs all observers whose
  * path exists in the state, not only those of the changed entry. Returns a function that stops observing.
  */
-export function runObserversOnChange(observation: Observation): () => void {
+export function runObserversAfterChangeWhenVisible(observation: Observation): () => void {
   const { state, page, runs } = observation;
   const trigger = new ObserverTrigger(observation);
   const unsubscribe = combineCleanups([

@@ -1,7 +1,7 @@
 import { isMap, type JsonMap, real } from '../../records/codecs';
 import { parseNumber, roundTo15Digits } from '../../records/values';
 import type { Operator } from '../actions/records';
-import { convertToMapOrThrow, readBooleanOrTrueTextOrThrow, toTextOrThrowIfNull } from '../nodes/convert';
+import { readBooleanOrTrueTextOrThrow, readMapOrJsonOrThrow, toTextOrThrowIfNull } from '../nodes/convert';
 import { findDesignTokenFamily } from './findDesignTokenFamily';
 
 /** Returns the new value of an entry, or undefined to leave it unchanged. */
@@ -127,7 +127,7 @@ function convertToTypeOf(model: unknown, value: unknown): unknown {
     if (typeof model === 'number') return real.read(value);
     if (typeof model === 'boolean') return readBooleanOrTrueTextOrThrow(value);
     if (Array.isArray(model)) return Array.isArray(value) ? value : undefined;
-    return isMap(model) ? convertToMapOrThrow(value) : undefined;
+    return isMap(model) ? readMapOrJsonOrThrow(value) : undefined;
   } catch {
     return undefined;
   }

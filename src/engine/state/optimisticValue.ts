@@ -35,7 +35,7 @@ function wasSetByUser(current: OptimisticValue | undefined, value: unknown): boo
  * Returns the new value with its source. If an edit has set the value, the result also contains the value to restore if
  * the backend refuses the edit.
  */
-export function createOptimisticValue<T>(
+export function createValueWithRollBackIfEdit<T>(
   current: OptimisticValue<T> | undefined,
   value: T,
   source: Source | undefined,
@@ -67,7 +67,11 @@ function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T> | undefin
  * restore comes from a late response. Example: a page is requested, and the shopper chooses Tuesday. Then the response
  * arrives and says Friday. Tuesday stays, but if the backend refuses Tuesday, Friday is shown.
  */
-export function insertRollBackValue<T>(current: OptimisticValue<T>, olderValue: T, source: Source): OptimisticValue<T> {
+export function insertIntoRollBackChain<T>(
+  current: OptimisticValue<T>,
+  olderValue: T,
+  source: Source,
+): OptimisticValue<T> {
   // Only edits can be refused. If the current value doesn't come from an edit, it is never rolled back, so it needs no
   // earlier value.
   if (!(current.source instanceof Edit)) return current;
@@ -75,7 +79,7 @@ export function insertRollBackValue<T>(current: OptimisticValue<T>, olderValue: 
   // Both the current value and the one before it are newer than this response. The response's value is only needed if
   // the backend refuses both of them.
   if (earlier?.source && !source.reflects(earlier.source))
-    return { ...current, rollBackTo: insertRollBackValue(earlier, olderValue, source) };
+    return { ...current, rollBackTo: insertIntoRollBackChain(earlier, olderValue, source) };
   // Keep the shopper's earlier values in the `rollBackTo` chain. If a later document contains one of them, it is then
   // recognised as the shopper's own older value.
   const valuesOfShopper = earlier?.source instanceof Edit ? earlier : earlier?.rollBackTo;

@@ -9,7 +9,7 @@ function page(values: Record<string, unknown>) {
   const store = new ContextDataStore();
   const contextData = Object.entries(values).map(([path, value]) => ({ path, value }));
   const context = NodeContext.read({ id: 'page', contextData });
-  const state = store.prepareStateForNode(context);
+  const state = store.takeOverOrCreateStateForNode(context);
   store.keepStateWhileMounted(state);
   const report = vi.fn();
   return { state, report, engine: new StateEngine(store, report) };

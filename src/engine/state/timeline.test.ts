@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { NodeContext } from '../nodes/node';
 import { ContextState } from './contextState';
-import { createOptimisticValue, findLatestUnrefusedValue, insertRollBackValue } from './optimisticValue';
+import { createValueWithRollBackIfEdit, findLatestUnrefusedValue, insertIntoRollBackChain } from './optimisticValue';
 import { Edit, RoundTrip, type Source, Timeline } from './timeline';
 
 /** Requests before, with and after an edit in which the shopper changes a count from 0 to 3. */
@@ -122,10 +122,10 @@ test('a page that was requested right after a change reflects what observers cal
 
 test('after a refusal, a value that was only sent along with an order is skipped', () => {
   const [before, refused] = [new Edit(), new Edit()];
-  const sentWithOrder = createOptimisticValue({ value: 'Monday' }, 'Tuesday', before);
+  const sentWithOrder = createValueWithRollBackIfEdit({ value: 'Monday' }, 'Tuesday', before);
   before.includingCall = answered('accepted');
   before.isReplaced = true;
-  const latest = createOptimisticValue(sentWithOrder, 'Friday', refused);
+  const latest = createValueWithRollBackIfEdit(sentWithOrder, 'Friday', refused);
   refused.markSentInOwnCall(answered('refused'));
   expect(findLatestUnrefusedValue(latest).value).toBe('Monday');
 });
@@ -136,9 +136,9 @@ test('a response from before two choices is only shown if the backend refuses bo
   const [tuesdayCall, wednesdayCall] = [new RoundTrip(true), new RoundTrip(true)];
   tuesday.markSentInOwnCall(tuesdayCall);
   wednesday.markSentInOwnCall(wednesdayCall);
-  const earlier = createOptimisticValue({ value: 'Monday' }, 'Tuesday', tuesday);
-  const latest = createOptimisticValue(earlier, 'Wednesday', wednesday);
-  const value = insertRollBackValue(latest, 'Friday', response);
+  const earlier = createValueWithRollBackIfEdit({ value: 'Monday' }, 'Tuesday', tuesday);
+  const latest = createValueWithRollBackIfEdit(earlier, 'Wednesday', wednesday);
+  const value = insertIntoRollBackChain(latest, 'Friday', response);
   wednesdayCall.recordResult('refused');
   expect(findLatestUnrefusedValue(value).value).toBe('Tuesday');
   tuesdayCall.recordResult('refused');

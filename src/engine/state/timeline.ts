@@ -67,8 +67,8 @@ export class Edit {
    * edit itself. Example: the shopper changes an amount, and an observer then updates the total. The original edit of
    * the total is the change of the amount.
    */
-  get originalEdit(): Edit {
-    return this.triggeredBy instanceof Edit ? this.triggeredBy.originalEdit : this;
+  get firstTriggeringEditOrSelf(): Edit {
+    return this.triggeredBy instanceof Edit ? this.triggeredBy.firstTriggeringEditOrSelf : this;
   }
 
   /**
@@ -101,7 +101,7 @@ export class Edit {
    * cleared.
    */
   get canBeOverwrittenByUnchangedDocument(): boolean {
-    const { triggeredBy, ownCall, isInputValue, isReplaced, includingCall } = this.originalEdit;
+    const { triggeredBy, ownCall, isInputValue, isReplaced, includingCall } = this.firstTriggeringEditOrSelf;
     // Observers have calculated the value from a response, so the shopper hasn't chosen it.
     if (triggeredBy) return true;
     // The backend has received this edit and still returns the old value, so it has rejected the edit.
@@ -121,7 +121,7 @@ export class Edit {
   }
 
   /** Called when a control stores the value of this edit. */
-  markAsValueOfInput(input: ValueHolder): void {
+  linkToInputHoldingThisValue(input: ValueHolder): void {
     this.holders.add(input);
     this.isInputValue = true;
     this.isReplaced = false;
@@ -367,14 +367,14 @@ export class Timeline {
   }
 
   /**
-   * Called when we find out that the shopper saw an outdated value between `start` and `end`. Orders that were pressed
-   * in this period aren't sent. Without an `end`, the value is being replaced now, and the period lasts for another half
+   * Called when we find out that the shopper saw an outdated value between `start` and `knownEnd`. Orders that were pressed
+   * in this period aren't sent. Without an `knownEnd`, the value is being replaced now, and the period lasts for another half
    * second, until the shopper has had time to notice the new value.
    */
-  addOutdatedPeriod(start: number, end?: number): void {
-    const period: OutdatedPeriod = { start, end };
+  addOutdatedPeriodUntilNoticed(start: number, knownEnd?: number): void {
+    const period: OutdatedPeriod = { start, end: knownEnd };
     this.outdatedPeriods = [...this.outdatedPeriods, period];
-    if (end !== undefined) return;
+    if (knownEnd !== undefined) return;
     void delay(reactionTimeMs).then(() => {
       period.end = ++latestLogicalTime;
     });
@@ -408,10 +408,10 @@ export class Timeline {
    * may then be newer than the edit. Example: an order with size 4 is on its way, and the document says 6, which was
    * chosen on another phone. The response to the order decides which value wins.
    */
-  wasRequestedDuringEdit(document: object, edit: Source | undefined): boolean {
+  wasRequestedWhileEditPending(document: object, edit: Source | undefined): boolean {
     const source = this.sourceOrCurrentlyDrawnSource(document);
     if (!(edit instanceof Edit && source instanceof RoundTrip)) return false;
-    return source.sentAt > edit.originalEdit.createdAt && !source.reflects(edit);
+    return source.sentAt > edit.firstTriggeringEditOrSelf.createdAt && !source.reflects(edit);
   }
 
   /**

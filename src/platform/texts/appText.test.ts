@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { storeLocale } from '../settings';
 import { testDevice } from '../testing';
-import { appText, switchToStoredLanguage } from './appText';
+import { appText, switchToStoredLanguageOrEnglish } from './appText';
 import { translations } from './translations';
 
 test.each([
@@ -12,7 +12,7 @@ test.each([
 ])('the texts for the language "%s" are right', async (language, ...texts) => {
   const device = testDevice();
   storeLocale(device.store, { language, country: undefined });
-  await switchToStoredLanguage(device);
+  await switchToStoredLanguageOrEnglish(device);
   const names = ['trackingUsageTitle', 'allow', 'refusedPage'] as const;
   expect(names.map(appText)).toEqual(texts);
 });
@@ -26,16 +26,16 @@ function offlinePhone(settings: Readonly<Record<string, string>>) {
 
 test('from the second visit on, the app has the texts of the shopper’s language without a network', async () => {
   const first = testDevice({ 'persistent:language': 'es-CO' });
-  await switchToStoredLanguage(first);
+  await switchToStoredLanguageOrEnglish(first);
   const settings = Object.fromEntries(first.store.keys().map((key) => [key, first.store.read(key) ?? '']));
-  await switchToStoredLanguage(testDevice());
+  await switchToStoredLanguageOrEnglish(testDevice());
   expect(appText('offlineRetryButton')).toBe('Try again');
 
-  void switchToStoredLanguage(offlinePhone(settings));
+  void switchToStoredLanguageOrEnglish(offlinePhone(settings));
   expect(appText('offlineRetryButton')).toBe('Reintentar');
   // After a release the file has another name. The stored texts are shown until the new file has loaded.
   const older = settings['persistent:translations']?.replace('es.json', 'before/es.json') ?? '';
-  void switchToStoredLanguage(offlinePhone({ ...settings, 'persistent:translations': older }));
+  void switchToStoredLanguageOrEnglish(offlinePhone({ ...settings, 'persistent:translations': older }));
   expect(appText('offlineRetryButton')).toBe('Reintentar');
 });
 
@@ -46,9 +46,9 @@ test('texts that load late don’t replace those of a language that was chosen s
     await new Promise<void>((resolve) => (arrive = resolve));
     return translations;
   });
-  const spanish = switchToStoredLanguage(device);
+  const spanish = switchToStoredLanguageOrEnglish(device);
   storeLocale(device.store, { language: 'pt', country: undefined });
-  await switchToStoredLanguage(device);
+  await switchToStoredLanguageOrEnglish(device);
   arrive();
   await spanish;
   expect(appText('offlineRetryButton')).toBe('Tentar novamente');

@@ -15,7 +15,7 @@ type StoredTranslations = readonly [file?: string, translations?: Translations];
  * Switches the page and the app's own texts to the stored language. Resolves when the texts have loaded, or after a
  * timeout.
  */
-export async function switchToStoredLanguage(device: Device): Promise<void> {
+export async function switchToStoredLanguageOrEnglish(device: Device): Promise<void> {
   const { language: tag = 'en-US' } = readLocaleIfStored(device.store);
   device.setDocumentLanguage(tag);
   // Converts outdated codes, such as "iw" to "he", and accepts "pt_BR" for "pt-BR".

@@ -106,10 +106,10 @@ test('a loading page doesn’t reload itself, and a redirect loop ends', async (
   expect(app.runOnPage).not.toHaveBeenCalled();
   const call = createActionCallFromItem({ action: 'action:load_page', type: 'get', parameters: {} }, app.engine.states);
   const applyRedirect = async () => {
-    const { path, id = '' } = app.navigation.current ?? {};
+    const { path, id = '' } = app.navigation.currentPage ?? {};
     const result = { ...emptyResult, render: {}, goTo: path === '/a' ? '/b' : '/a' };
     await applyCallResult({ result, call, page: id }, app);
-    return app.navigation.current?.id !== id;
+    return app.navigation.currentPage?.id !== id;
   };
   const redirects = [];
   for (let answers = 0; answers < 30; answers++) redirects.push(await applyRedirect());
@@ -136,11 +136,11 @@ test('reloads the page on top at once, and a covered page when it is next on top
 
 test('keeps the theme until a page without a theme arrives', async () => {
   const app = await applyToPages(['/home'], { themeName: 'night', themeMode: 'dark' });
-  expect(app.navigation.current?.theme).toEqual({ name: 'night', mode: 'dark' });
+  expect(app.navigation.currentPage?.theme).toEqual({ name: 'night', mode: 'dark' });
   const answer = (result: Partial<ActionResult>) => {
     const call = createActionCallFromItem({ action: 'like', type: 'get', parameters: {} }, app.engine.states);
-    applyCallResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.current?.id ?? '' }, app);
-    return app.navigation.current?.theme;
+    applyCallResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.currentPage?.id ?? '' }, app);
+    return app.navigation.currentPage?.theme;
   };
   expect(answer({})).toEqual({ name: 'night', mode: 'dark' });
   expect(answer({ render: {} })).toBeUndefined();
@@ -273,7 +273,7 @@ test('confirms an order when the page after it doesn’t exist', async () => {
       app.engine.states,
     );
     return applyCallResult(
-      { result: { ...emptyResult, ...result }, call, page: app.navigation.current?.id ?? '' },
+      { result: { ...emptyResult, ...result }, call, page: app.navigation.currentPage?.id ?? '' },
       app,
     );
   };
@@ -294,7 +294,7 @@ test('a response doesn’t close the dialog of another page', async () => {
   const result = { ...emptyResult, closeModal: true };
   applyCallResult({ result, call, page: app.navigation.pagesInStack[0]?.id ?? '' }, app);
   expect(app.navigation.stack).toHaveLength(3);
-  applyCallResult({ result, call, page: app.navigation.current?.id ?? '' }, app);
+  applyCallResult({ result, call, page: app.navigation.currentPage?.id ?? '' }, app);
   expect(app.navigation.stack).toHaveLength(2);
 });
 
@@ -313,7 +313,7 @@ test('"closeModal" closes all overlays except for those that the shopper has ope
     roundTrip,
   };
   const result = { ...emptyResult, closeModal: true };
-  await applyCallResult({ result, call, page: navigation.current?.id ?? '' }, { ...app, navigation });
+  await applyCallResult({ result, call, page: navigation.currentPage?.id ?? '' }, { ...app, navigation });
   expect(navigation.stack.slice(1).map(({ id }) => id)).toEqual(['note']);
 });
 
@@ -328,8 +328,11 @@ test.each([
   CauseChain.startAtUserInput();
   navigation.openOverlay({ view: () => null });
   const call = { ...createActionCallFromItem({ action: 'find', type, parameters: {} }, app.engine.states), roundTrip };
-  await applyCallResult({ result: { ...emptyResult, goTo: '/offer' }, call, page: navigation.current?.id ?? '' }, app);
-  expect(navigation.current?.path).toBe(path);
+  await applyCallResult(
+    { result: { ...emptyResult, goTo: '/offer' }, call, page: navigation.currentPage?.id ?? '' },
+    app,
+  );
+  expect(navigation.currentPage?.path).toBe(path);
 });
 
 test.each<[result: Partial<ActionResult>, open: readonly string[]]>([
@@ -343,7 +346,7 @@ test.each<[result: Partial<ActionResult>, open: readonly string[]]>([
   vi.spyOn(device.documents.routes, 'get').mockImplementation(() => delay(50));
   const call = createActionCallFromItem({ action: 'like', type: 'post', parameters: {} }, app.engine.states);
   const overlayMessage = OverlayMessage.read({ type: 'dialog', message: 'Sold out' });
-  const page = navigation.current?.id ?? '';
+  const page = navigation.currentPage?.id ?? '';
   await applyCallResult({ result: { ...emptyResult, ...result, overlayMessage }, call, page }, app);
   const entries = () => navigation.stack.map((entry) => (isPage(entry) ? entry.path : 'dialog'));
   await expect.poll(entries).toEqual(open);

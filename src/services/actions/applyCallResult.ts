@@ -92,7 +92,7 @@ async function markPagesOutdated({ result, page }: CallResult, app: AppServices)
 }
 
 async function closeOverlays({ result, call, page }: CallResult, { navigation }: AppServices): Promise<void> {
-  if (result.closeModal && navigation.current?.id === page) navigation.closeOverlays(call.roundTrip?.chain);
+  if (result.closeModal && navigation.currentPage?.id === page) navigation.closeOverlays(call.roundTrip?.chain);
 }
 
 /**
@@ -119,7 +119,7 @@ function showMessagesOfResponse({ result, call }: CallResult, { messages }: AppS
 
 function explainFailure({ result, call, page }: CallResult, app: AppServices): void {
   const { messages, device, navigation } = app;
-  const isPageVisible = page === '' || navigation.current?.id === page;
+  const isPageVisible = page === '' || navigation.currentPage?.id === page;
   // The result contains an error page. If the shopper sees this page, it already explains the failure.
   if (result.offline && isPageVisible) return;
   const failure = createFailureMessage(result, call, isPageVisible, device.isOnline());
@@ -232,10 +232,10 @@ async function storeFirstPage({ result, call, page }: CallResult, app: AppServic
 async function reloadPage({ result, page }: CallResult, app: AppServices): Promise<void> {
   const { navigation, device } = app;
   if (!result.reload) return;
-  const isOnTop = navigation.current?.id === page;
+  const isOnTop = navigation.currentPage?.id === page;
   navigation.markPagesOutdated({ keepTop: isOnTop });
   if (!isOnTop) return;
-  const route = await findRoute(device.documents.routes, navigation.current?.path ?? '/');
+  const route = await findRoute(device.documents.routes, navigation.currentPage?.path ?? '/');
   reloadCurrentPage(app, route ? { skeleton: route.skeleton ?? 'spinner' } : {});
 }
 
@@ -281,7 +281,7 @@ function loadsPage({ url }: ActionCall): boolean {
 /** Whether the shopper has opened another page, dialog or tray since the call was sent. */
 function hasShopperMovedOn({ roundTrip }: ActionCall, page: string, navigation: Navigation): boolean {
   const isCovered = roundTrip !== undefined && navigation.hasOpenOverlayFromUserSince(roundTrip.chain);
-  return page !== '' && (navigation.current?.id !== page || isCovered);
+  return page !== '' && (navigation.currentPage?.id !== page || isCovered);
 }
 
 function pageAfterOutcome(result: ActionResult, { parameters }: ActionCall): string {
@@ -295,7 +295,7 @@ function closeOldPage({ result, call, page }: CallResult, app: AppServices): voi
   const { navigation } = app;
   const { refreshPreviousPage, closePage, render } = result;
   // A page that only redirects would redirect again when the shopper goes back, so it is closed.
-  const wasRedirect = call.url === 'action:load_page' && !render && navigation.current?.id !== page;
+  const wasRedirect = call.url === 'action:load_page' && !render && navigation.currentPage?.id !== page;
   if (refreshPreviousPage) reloadPreviousPage(call, page, app);
   if (refreshPreviousPage || closePage || wasRedirect) navigation.closeOverlayOrPageUnlessLast(page);
 }
@@ -325,6 +325,6 @@ function closeOldOverlay({ result, call, page }: CallResult, app: AppServices): 
   // open after a control that changes a single setting.
   if (refreshPreviousPage || closePage || (reload && call.role === 'order')) call.layer?.close();
   if (!refreshPreviousPage) return;
-  if (navigation.current?.id === page) reloadCurrentPage(app);
+  if (navigation.currentPage?.id === page) reloadCurrentPage(app);
   else navigation.updatePage(page, { valid: false });
 }

@@ -115,7 +115,7 @@ test('a new page gets the parameters of its query and its action, but not those 
   const app = await testApp();
   await app.run('/home', {}, 'navigation');
   await app.run('/product?id=cola&size=6', { id: 'tea', contextId: 'list', introAnimation: 'top' }, 'navigation');
-  expect(app.navigation.current).toMatchObject({
+  expect(app.navigation.currentPage).toMatchObject({
     path: '/product',
     address: '/product?id=cola&size=6',
     parameters: { id: 'cola', size: '6' },
@@ -295,7 +295,7 @@ test('reloads a page with its parameters and without the cache', async () => {
 test('reloads a covered page, not the page on top', async () => {
   const app = await testApp();
   await app.run('/product?id=cola', {}, 'navigation');
-  const page = app.navigation.current?.id;
+  const page = app.navigation.currentPage?.id;
   await app.run('/cart', {}, 'navigation');
   await app.run('action:reload_page', {}, 'get', { page });
   expect(app.backendRequests().map(({ url }) => url)).toEqual(['backend:/product']);
@@ -316,7 +316,7 @@ test('ignores a filter whose page has been closed', async () => {
   const app = await testApp();
   await app.run('/list?sort=name', {}, 'navigation');
   await app.run('action:update_page_parameters', { sort: 'price' }, 'get', { page: 'closed', role: 'filter' });
-  expect(app.navigation.current?.parameters).toEqual({ sort: 'name' });
+  expect(app.navigation.currentPage?.parameters).toEqual({ sort: 'name' });
   expect([app.backendRequests(), app.runOnPage.mock.calls]).toEqual([[], []]);
 });
 
@@ -337,7 +337,7 @@ test.each(['in a queue', 'in a document'])(
     const sets: Record<string, string>[] = [{ size: '1' }, { size: '6', url: 'sizes', type: 'post', contextId: 'x' }];
     if (where === 'in a queue') await app.runQueued('action:update_page_parameters', sets);
     else await app.run('action:update_page_parameters', { agregated: JSON.stringify(sets) });
-    expect(app.navigation.current?.parameters).toEqual({ size: '6' });
+    expect(app.navigation.currentPage?.parameters).toEqual({ size: '6' });
     expect(app.backendRequests()).toMatchObject([
       { url: 'sizes', method: 'post', parameters: { agregated: '[{"size":"6","contextId":"x"}]' } },
     ]);
@@ -367,9 +367,9 @@ test('sends secrets only in a body, and doesn’t store them with the page', asy
   const app = await testApp();
   const secret = { secretKeys: ['pin'] };
   await app.run('/product', { pin: '1234', id: '7' }, 'navigation', secret);
-  expect(app.navigation.current?.parameters).toEqual({ id: '7' });
+  expect(app.navigation.currentPage?.parameters).toEqual({ id: '7' });
   await app.run('action:update_page_parameters', { pin: '1234', id: '8', url: 'sign-in', type: 'post' }, 'get', secret);
-  expect(app.navigation.current?.parameters).toEqual({ id: '8' });
+  expect(app.navigation.currentPage?.parameters).toEqual({ id: '8' });
   await app.run('seen', { pin: '1234', id: '9' }, 'get', secret);
   await app.run('paid', { pin: '1234' }, 'post', secret);
   expect(app.backendRequests().map(({ url, parameters }) => [url, parameters.pin])).toEqual([
@@ -437,7 +437,7 @@ test('a single queued action works like one without a queue', async () => {
   await app.runQueued('action:save_selected_poc', [{ pocId: '7' }]);
   await app.runQueued('/product', [{ id: 'cola' }], 'navigation');
   const { store } = app.device;
-  expect([store.read('poc_id'), app.navigation.current?.parameters]).toEqual(['7', { id: 'cola' }]);
+  expect([store.read('poc_id'), app.navigation.currentPage?.parameters]).toEqual(['7', { id: 'cola' }]);
 });
 
 test('sends queued calls as one request, with the control parameters of all of them', async () => {
@@ -469,7 +469,7 @@ test('changes the value in all states whose id begins with the prefix', async ()
   const { states } = app.engine;
   for (const id of ['row-1', 'row-2', 'other']) {
     const context = { id, contextData: [{ path: 'open', value: 'no' }], keepState: true };
-    states.keepStateWhileMounted(states.prepareStateForNode(context));
+    states.keepStateWhileMounted(states.takeOverOrCreateStateForNode(context));
   }
   const change = { contextIdPrefix: 'row-', path: 'open', value: 'yes', type: 'x', args: 'no json' };
   await app.run('action:event_change_reaction_values', change);

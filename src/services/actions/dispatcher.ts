@@ -68,7 +68,7 @@ export class ActionDispatcher {
     for (const call of calls) {
       // Many actions reload the page at their end, but only the last one needs to.
       const anotherCallFollows = call !== calls.at(-1);
-      results.push(await this.runHandler(handler, call, { anotherCallFollows }));
+      results.push(await this.runHandlerAndReportErrors(handler, call, { anotherCallFollows }));
     }
     return results;
   }
@@ -78,7 +78,7 @@ export class ActionDispatcher {
    * page happen once.
    */
   private async sendMergedAndAnswerLastCall(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
-    const result = await this.runHandler(callBackend, mergeCalls(calls));
+    const result = await this.runHandlerAndReportErrors(callBackend, mergeCalls(calls));
     const { outcome, offline } = result;
     const resultWithoutEffects = { ...emptyResult, outcome, offline };
     return calls.map((call) => (call === calls.at(-1) ? result : resultWithoutEffects));
@@ -93,7 +93,7 @@ export class ActionDispatcher {
   }
 
   /** Runs one call. If this throws an error, the error is reported, and the result is a failure. */
-  private async runHandler(
+  private async runHandlerAndReportErrors(
     handler: ActionHandler | undefined,
     call: ActionCall,
     { anotherCallFollows = false } = {},

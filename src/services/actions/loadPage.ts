@@ -14,11 +14,11 @@ import type { Texts } from '../../network/dependencies';
 import { methodHasBody } from '../../network/network';
 import { omitSecrets } from '../../network/parameters';
 import { findRoute, licensesPath, type Route } from '../../network/routes';
-import { isHomeOrEntrancePage, readSpecialRoutes } from '../../network/specialRoutes';
+import { isHomeOrEntrancePage, readHomeAndSpecialPagePaths } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
 import type { Navigation, OpenPage } from '../navigation/navigation';
-import { createErrorPage, createNotFoundPage, getOfflinePage } from '../pages/builtInPages';
+import { createErrorPage, createNotFoundPage, readStoredOrCreateOfflinePage } from '../pages/builtInPages';
 import { addTabBar } from '../pages/tabBar';
 import { deleteShopperData, signOutAndRestart } from '../session/signOut';
 import { replaceOnlyPageIfWrong } from '../start/startRoute';
@@ -76,7 +76,7 @@ export async function loadPageOrErrorPage(path: string, parameters: Texts, app: 
 /** Creates the page with the licences of the app's libraries, which needs no backend. */
 async function loadLicencesPage({ navigation }: AppServices): Promise<ActionResult> {
   const { createLicencesPage } = await import('../pages/licencesPage');
-  return createLicencesPage(navigation.current?.theme);
+  return createLicencesPage(navigation.currentPage?.theme);
 }
 
 /**
@@ -86,7 +86,7 @@ async function loadLicencesPage({ navigation }: AppServices): Promise<ActionResu
  */
 export async function reloadPage(pageId: string | undefined, app: AppServices): Promise<ActionResult> {
   const { navigation, device } = app;
-  const page = navigation.findPage(pageId) ?? navigation.current;
+  const page = navigation.findPage(pageId) ?? navigation.currentPage;
   const wasClosed = pageId && page && page.id !== pageId;
   if (wasClosed) {
     reloadCurrentPage(app);
@@ -158,7 +158,7 @@ function findRequestingPage({ page: id, role }: ActionRequest, navigation: Navig
   const page = navigation.findPage(id);
   // A filter may still wait in the queue when the shopper leaves its page. It must not change the next page.
   const isLateFilter = role === 'filter' && id !== undefined && !page;
-  return isLateFilter ? undefined : (page ?? navigation.current);
+  return isLateFilter ? undefined : (page ?? navigation.currentPage);
 }
 
 /**
@@ -246,7 +246,7 @@ function isPageMissing(result: ActionResult): boolean {
  * network.
  */
 async function withNotFoundPage(result: ActionResult, { session, device }: AppServices): Promise<ActionResult> {
-  const { home, entrance } = readSpecialRoutes(device.store);
+  const { home, entrance } = readHomeAndSpecialPagePaths(device.store);
   const render = createNotFoundPage(result, (await session.isSignedIn()) ? home : entrance);
   return { ...result, message: undefined, render };
 }
@@ -267,6 +267,6 @@ export function withErrorOrOfflinePage(app: AppServices, pathForTabBar: string, 
   const { device, navigation } = app;
   const result = device.isOnline()
     ? { ...failed, message: undefined, render: createErrorPage(failed) }
-    : getOfflinePage(device.store);
+    : readStoredOrCreateOfflinePage(device.store);
   return { ...result, offline: true, render: addTabBar(result.render ?? {}, pathForTabBar, navigation) };
 }

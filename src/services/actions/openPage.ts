@@ -4,7 +4,7 @@ import { isAppActionUrl } from '../../engine/actions/roles';
 import type { Texts } from '../../network/dependencies';
 import { omitSecrets } from '../../network/parameters';
 import { findRoute } from '../../network/routes';
-import { isAccountDeletedPage, readSpecialRoutes } from '../../network/specialRoutes';
+import { isAccountDeletedPage, readHomeAndSpecialPagePaths } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { listAppOrigins } from '../links/deepLinkSettings';
 import { type AppAddress, hasOrigin, parseAppAddress, parseLinkAndDropAppParameters } from '../navigation/appAddress';
@@ -41,11 +41,11 @@ async function openLinkedPage(url: string, request: ActionRequest, app: AppServi
   const page = parseLinkAndDropAppParameters(url);
   // The page for deleted accounts ends the session, so only the app itself may open it.
   if (isAccountDeletedPage(page.path, app.device.store)) return failedResult;
-  const { current } = app.navigation;
-  if (current?.path !== page.path) return openPage(page, request, app);
+  const { currentPage } = app.navigation;
+  if (currentPage?.path !== page.path) return openPage(page, request, app);
   const parameters = omitParametersForApp({ ...omitSecrets(request), ...page.query });
-  app.navigation.updatePage(current.id, { address: page.address, parameters });
-  return reloadPage(current.id, app);
+  app.navigation.updatePage(currentPage.id, { address: page.address, parameters });
+  return reloadPage(currentPage.id, app);
 }
 
 /** Opens a page of the app. If the shopper has tapped the tab that they already see, its page is reloaded instead. */
@@ -55,8 +55,8 @@ async function openPage(
   app: AppServices,
 ): Promise<ActionResult> {
   const route = await findRoute(app.device.documents.routes, path);
-  const { current } = app.navigation;
-  if (current?.id === request.page && current?.address === address && opensAsFirstPage(path, app)) {
+  const { currentPage } = app.navigation;
+  if (currentPage?.id === request.page && currentPage?.address === address && opensAsFirstPage(path, app)) {
     // A new page would show a placeholder, but during a reload the old content stays visible.
     reloadCurrentPage(app);
     return emptyResult;
@@ -98,6 +98,6 @@ function addToStack(
  * is no page to go back to.
  */
 function opensAsFirstPage(path: string, { navigation, device }: AppServices): boolean {
-  const { home, entrance, config, offline, onboarding, userDeleted } = readSpecialRoutes(device.store);
+  const { home, entrance, config, offline, onboarding, userDeleted } = readHomeAndSpecialPagePaths(device.store);
   return [home, entrance, config, offline, onboarding, userDeleted, ...navigation.bottomBarRoutes].includes(path);
 }

@@ -7,7 +7,7 @@ import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
 /** Creates an app whose shopper has not been asked for push messages yet. */
 async function appWithPush(pages = ['/home', '/offer']) {
   const app = await testApp();
-  const engagement = { mayIdentify: vi.fn(async () => true) };
+  const engagement = { mayIdentifyBySettingsOrConsent: vi.fn(async () => true) };
   const registerPushToken = vi.fn();
   app.outsideServices.mockResolvedValue({ engagement, registerPushToken } as unknown as OutsideServices);
   const section = { senderId: 'key', senderId_android: 'phone key', initializationRoute: '/offer' };
@@ -38,7 +38,7 @@ test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   [
     'the engagement service may not know the shopper',
     0,
-    ({ engagement }) => engagement.mayIdentify.mockResolvedValue(false),
+    ({ engagement }) => engagement.mayIdentifyBySettingsOrConsent.mockResolvedValue(false),
   ],
   [
     'outside services may not receive any data',
@@ -77,7 +77,7 @@ test('stops push messages after a sign-out, and starts them again after the next
   await resumeOrPausePush(app);
   expect(app.push.subscribeToPush).toHaveBeenCalledTimes(2);
   // Push messages also end when the shopper withdraws the consent.
-  app.engagement.mayIdentify.mockResolvedValue(false);
+  app.engagement.mayIdentifyBySettingsOrConsent.mockResolvedValue(false);
   await resumeOrPausePush(app);
   expect(app.push.unsubscribeFromPush).toHaveBeenCalledTimes(2);
 });

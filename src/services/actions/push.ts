@@ -76,7 +76,7 @@ async function subscribeToPush(app: AppServices): Promise<boolean> {
 }
 
 async function mayIdentifyToEngagement(app: AppServices): Promise<boolean> {
-  return (await (await app.outsideServices())?.engagement.mayIdentify()) ?? false;
+  return (await (await app.outsideServices())?.engagement.mayIdentifyBySettingsOrConsent()) ?? false;
 }
 
 async function readPublicKey({ sections }: AppServices): Promise<string> {

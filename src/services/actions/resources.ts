@@ -1,12 +1,12 @@
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { StoredTemplate, storeTemplates } from '../../engine/nodes/templates';
 import type { BackendCall } from '../../network/network';
-import { findRoute, getRoutesReplacementTime, offlinePath, Route } from '../../network/routes';
-import { readSpecialRoutes } from '../../network/specialRoutes';
+import { findRoute, getReplacementTimeInThisRun, offlinePath, Route } from '../../network/routes';
+import { readHomeAndSpecialPagePaths } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { parseJsonArray, readLocaleIfStored, storeLocale } from '../../platform/settings';
-import { switchToStoredLanguage } from '../../platform/texts/appText';
+import { switchToStoredLanguageOrEnglish } from '../../platform/texts/appText';
 import { delay } from '../../platform/timeLimits';
 import { type JsonMap, listOf } from '../../records/codecs';
 import type { AppServices } from '../appServices';
@@ -49,7 +49,7 @@ async function loadOfflinePageLater(
   // Without this check, a shop that announces new resources in every response would cause more and more requests.
   if (latestLoads.get(app.device) !== loading) return;
   const { store, documents } = app.device;
-  const route = await findRoute(documents.routes, readSpecialRoutes(store).offlineData);
+  const route = await findRoute(documents.routes, readHomeAndSpecialPagePaths(store).offlineData);
   if (route?.url) await app.network.request({ url: route.url, method: 'get', parameters: {}, skipCache });
 }
 
@@ -73,7 +73,7 @@ async function loadRoutesThenTexts(app: Dependencies, cache: CacheOptions): Prom
   // replace the phone's language and country, and the shopper doesn't have to choose.
   chooseOnlyLocale(device.store);
   // The app's own texts can only be loaded now, because their language wasn't known before.
-  await switchToStoredLanguage(device).catch(report);
+  await switchToStoredLanguageOrEnglish(device).catch(report);
   return result ?? failedResult;
 }
 
@@ -89,7 +89,7 @@ export async function refreshRoutes(
   const { device } = app;
   const runningLoad = latestLoads.get(device);
   await runningLoad;
-  const replacedAt = getRoutesReplacementTime(device.documents.routes);
+  const replacedAt = getReplacementTimeInThisRun(device.documents.routes);
   // If `replacedAt` is in the future, the phone's clock was changed. The age of the routes is then unknown, so they are
   // loaded again.
   if (replacedAt >= since && replacedAt <= Date.now()) return { areUpToDate: true };

@@ -1,4 +1,4 @@
-import { isHomeOrEntrancePage, readSpecialRoutes } from '../../network/specialRoutes';
+import { isHomeOrEntrancePage, readHomeAndSpecialPagePaths } from '../../network/specialRoutes';
 import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
 import { endedSessionKey, isTrueIgnoringCase } from '../../platform/settings';
 import type { AppServices } from '../appServices';
@@ -55,7 +55,7 @@ async function askAboutTracking(path: string, app: AppServices): Promise<void> {
 /** On the home page or entrance page, asks for consent to the use of data if the shopper hasn't answered yet. */
 async function askForConsent(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
-  const { home, entrance, offline } = readSpecialRoutes(store);
+  const { home, entrance, offline } = readHomeAndSpecialPagePaths(store);
   const isDue = path === home || (path === entrance && store.read(bannerPausedKey) !== 'true');
   if (!isDue || path === offline || !isBannerDue(app)) return;
   await (await import('../consent/consent')).askForConsent(app);
@@ -64,7 +64,7 @@ async function askForConsent(path: string, app: AppServices): Promise<void> {
 /** Asks shoppers once, after they have signed in, how the shop may contact them. */
 async function askForPreferences(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
-  const { home, offline } = readSpecialRoutes(store);
+  const { home, offline } = readHomeAndSpecialPagePaths(store);
   // Until the configuration is loaded, the offline page stands in for the home page.
   const isHomePage = path === home && path !== offline;
   const isDue = isHomePage && !isTrueIgnoringCase(store.read(preferencesKey)) && (await app.session.isSignedIn());
@@ -89,7 +89,7 @@ async function askForPush(path: string, app: AppServices): Promise<void> {
 }
 
 async function deleteDataOfDeletedUser(path: string, app: AppServices): Promise<void> {
-  if (path !== readSpecialRoutes(app.device.store).userDeleted) return;
+  if (path !== readHomeAndSpecialPagePaths(app.device.store).userDeleted) return;
   await deleteShopperData(app);
   await loadResources(app);
 }

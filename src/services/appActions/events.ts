@@ -1,11 +1,11 @@
 import { parameter } from '../../engine/actions/parameters';
 import { findRoute } from '../../network/routes';
-import { readSpecialRoutes } from '../../network/specialRoutes';
+import { readHomeAndSpecialPagePaths } from '../../network/specialRoutes';
 import { required } from '../../records/codecs';
 import { appAction, otherParameters } from '../actions/appAction';
 import { callBackend } from '../actions/loadPage';
 import { encodeAnalyticsContext } from '../outside/context';
-import { isTargetingAllowed } from '../outside/eventRules';
+import { isTargetingOnWithNeededConsent } from '../outside/eventRules';
 import { emptyAnalyticsContext } from '../outside/identifiers';
 
 /** Actions that report to analytics services, as far as the shopper has agreed to that. */
@@ -41,9 +41,9 @@ export const actions = {
    */
   'action:identify': appAction({}, async (_, app) => {
     const { store, documents } = app.device;
-    const route = await findRoute(documents.routes, readSpecialRoutes(store).analyticsIdentify ?? '');
+    const route = await findRoute(documents.routes, readHomeAndSpecialPagePaths(store).analyticsIdentify ?? '');
     if (!route) return;
-    const isAllowed = await isTargetingAllowed(app);
+    const isAllowed = await isTargetingOnWithNeededConsent(app);
     const context = isAllowed ? await encodeAnalyticsContext(app.device) : emptyAnalyticsContext;
     await callBackend({ url: route.url, type: 'post', parameters: { context } }, app);
   }),

@@ -44,7 +44,7 @@ test.each([
   const app = await testApp({ 'backend:/cart': unansweredResult });
   app.navigation.openPageUnlessJustOpened({ path: '/cart', address: '/cart', parameters: {} });
   await app.run(action, parameters);
-  expect(app.navigation.current?.valid).toBe(false);
+  expect(app.navigation.currentPage?.valid).toBe(false);
 });
 
 test('changing the country and the language signs the shopper out, and keeps the new locale', async () => {

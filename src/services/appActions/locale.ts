@@ -1,6 +1,6 @@
 import { parameter } from '../../engine/actions/parameters';
 import { readLocaleIfStored, type StoredLocale, storeLocale } from '../../platform/settings';
-import { switchToStoredLanguage } from '../../platform/texts/appText';
+import { switchToStoredLanguageOrEnglish } from '../../platform/texts/appText';
 import { withTimeout } from '../../platform/timeLimits';
 import { required } from '../../records/codecs';
 import { appAction, followingRequest } from '../actions/appAction';
@@ -42,7 +42,9 @@ export const actions = {
     },
     async ({ language }, app, request) => {
       await changeLocale({ ...readLocaleIfStored(app.device.store), language }, app);
-      app.outsideServices().then((services) => services?.engagement.sendLanguage(language), app.report);
+      app
+        .outsideServices()
+        .then((services) => services?.engagement.sendLanguageIfIdentifyingAllowed(language), app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
       await app.device.fileCache.deleteAllAndRefuseOlder();
       await withTimeout(loadResources(app), resourcesTimeoutMs);
@@ -74,5 +76,5 @@ async function changeLocale(locale: StoredLocale, app: AppServices): Promise<voi
   }
   storeLocale(device.store, locale);
   // If the app's own texts can't be loaded in the new language, the shop's texts are still shown.
-  await switchToStoredLanguage(device).catch(report);
+  await switchToStoredLanguageOrEnglish(device).catch(report);
 }

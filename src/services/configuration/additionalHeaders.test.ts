@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/codecs';
 import { storeConsentAnswers, storeTrackingAnswer } from '../consent/permissions';
-import { createHeaderGetter } from './additionalHeaders';
+import { createDeviceAndAnalyticsHeaderGetter } from './additionalHeaders';
 import type { SectionName } from './sections';
 
 const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
@@ -21,7 +21,7 @@ function createPhone(initialSections: Partial<Record<SectionName, JsonMap>>) {
   const sections = { ...initialSections };
   const report = vi.fn();
   const device = testDevice({ 'persistent:installation_id': 'phone', 'persistent:country': 'CO' });
-  const headers = createHeaderGetter({
+  const headers = createDeviceAndAnalyticsHeaderGetter({
     sections: {
       readNowAndRefreshIfOutdated: (name) => sections[name] ?? {},
       readAfterDueRefresh: async () => ({}),

@@ -2,7 +2,12 @@ import type { Texts } from '../../network/dependencies';
 import type { Device } from '../../platform/device';
 import { isMap } from '../../records/codecs';
 import { isPurposeAllowedNow } from '../consent/permissions';
-import { createTraceparent, deviceRiskKey, emptyAnalyticsContext, getAnonymousId } from '../outside/identifiers';
+import {
+  createTraceparent,
+  deviceRiskKey,
+  emptyAnalyticsContext,
+  ensureAnonymousIdIfAllowed,
+} from '../outside/identifiers';
 import { DeviceToken } from './deviceToken';
 import type { DeveloperChoice } from './networkSettings';
 import type { SettingsSections } from './sections';
@@ -18,7 +23,7 @@ interface Dependencies {
  * Returns a function that creates the additional headers for a request to the shop's backend, such as a device token.
  * The settings from the backend (`sections`) decide which headers are needed.
  */
-export function createHeaderGetter(dependencies: Dependencies): () => Promise<Texts> {
+export function createDeviceAndAnalyticsHeaderGetter(dependencies: Dependencies): () => Promise<Texts> {
   const { sections, device, developerChoice } = dependencies;
   const getDeviceToken = createDeviceTokenGetter(dependencies);
   const getAnalyticsContext = createContextGetter(dependencies);
@@ -26,7 +31,7 @@ export function createHeaderGetter(dependencies: Dependencies): () => Promise<Te
     const token = await getDeviceToken();
     const context =
       sections.readNowAndRefreshIfOutdated('analytics').sendContext === true && (await getAnalyticsContext());
-    const anonymousId = getAnonymousId(dependencies);
+    const anonymousId = ensureAnonymousIdIfAllowed(dependencies);
     const riskId = device.tabStore.read(deviceRiskKey);
     return {
       ...(context && { 'x-analytics-context': context }),
@@ -49,8 +54,8 @@ function createDeviceTokenGetter({ sections, device, report }: Dependencies) {
   // Signing takes long on a cheap phone, so a token is signed as soon as the settings have arrived. Requests reuse this
   // token.
   const settings = sections.readAfterDueRefresh('security');
-  settings.then((section) => deviceToken.getTokenIfRequired(section)).catch(report);
-  return () => deviceToken.getTokenIfRequired(sections.readNowAndRefreshIfOutdated('security')).catch(report);
+  settings.then((section) => deviceToken.signOrReuseTokenIfRequired(section)).catch(report);
+  return () => deviceToken.signOrReuseTokenIfRequired(sections.readNowAndRefreshIfOutdated('security')).catch(report);
 }
 
 /**

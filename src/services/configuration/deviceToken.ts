@@ -45,7 +45,7 @@ export class DeviceToken {
    * Returns the latest token as long as backends accept it, or else a new one. Returns undefined if the settings (the
    * section "security") require no token from this version of the app, or if no token can be created.
    */
-  async getTokenIfRequired(settings: JsonMap): Promise<string | undefined> {
+  async signOrReuseTokenIfRequired(settings: JsonMap): Promise<string | undefined> {
     if (!isTokenRequired(settings)) return undefined;
     const subjectClaim = readSettingForOsAndApp(settings, 'sub_override');
     if (!this.latest || this.latest.subjectClaim !== subjectClaim || isOutdated(this.latest, settings)) {

@@ -5,13 +5,13 @@ import type { JsonMap } from '../../records/codecs';
 import { type ContactChoice, omitUndecidedPurposes, readSentContactChoices, readUnsentContactChoices } from './choices';
 import { fetchTextsAndPurposes, readConsentServiceConfigAndCountry, readContactChoices } from './consentService';
 import { isBannerDue, isTrackingOnWithNeededConsent, storeConsentAnswers, storeTrackingAnswer } from './permissions';
-import { createUndecidedContactChoices, listPurposesWithChannels } from './purposes';
+import { createUndecidedContactChoices, listPurposesThatHaveChannels } from './purposes';
 import { createConsentReceipt } from './receipt';
 import {
   expandUnsentChoicesForAllPurposes,
+  fetchContactChoicesButKeepNewer,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
-  reconcileContactChoicesWithService,
   sendUnsentReceipts,
 } from './sendReceipts';
 
@@ -127,7 +127,7 @@ const culture = {
 };
 
 test('sorts purposes in the order of the service and channels by name, and leaves out unknown channels', () => {
-  const purposes = listPurposesWithChannels(culture, [
+  const purposes = listPurposesThatHaveChannels(culture, [
     ...createUndecidedContactChoices(culture),
     choice('P', 'C', 'fax', 1),
   ]);
@@ -242,9 +242,9 @@ test('uses the choices on the phone while the service doesn’t know the latest 
   await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
   await sendUnsentReceipts(device, currentShopper, config);
   const chosen = [choice('P', 'C', 'a', 1), choice('Q', 'C', 'a')];
-  expect(await reconcileContactChoicesWithService(device, 'ana', known, config)).toMatchObject(chosen);
+  expect(await fetchContactChoicesButKeepNewer(device, 'ana', known, config)).toMatchObject(chosen);
   // Ben uses the same phone, and has chosen nothing.
-  expect(await reconcileContactChoicesWithService(device, 'ben', known, config)).toMatchObject(known);
+  expect(await fetchContactChoicesButKeepNewer(device, 'ben', known, config)).toMatchObject(known);
   await sendUnsentReceipts(device, currentShopper, config);
   expect(receipts).toEqual(['ana: CONFIRMED', 'ben: OPT_OUT']);
 });
@@ -256,7 +256,7 @@ test('keeps a choice that was sent while the choices were being fetched', async 
     await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
     await sendUnsentReceipts(device, currentShopper, config);
   };
-  const fetchChoices = () => reconcileContactChoicesWithService(device, 'ana', [choice('P', 'C', 'a')], config);
+  const fetchChoices = () => fetchContactChoicesButKeepNewer(device, 'ana', [choice('P', 'C', 'a')], config);
   expect(await fetchChoices()).toMatchObject([choice('P', 'C', 'a', 1)]);
   expect(await fetchChoices()).toMatchObject([choice('P', 'C', 'a', 1)]);
 });

@@ -1,6 +1,6 @@
 import { createElement, type ReactNode } from 'react';
 import type { Layer } from '../../engine/overlays/layer';
-import { readSpecialRoutes } from '../../network/specialRoutes';
+import { readHomeAndSpecialPagePaths } from '../../network/specialRoutes';
 import { isRecent } from '../../platform/isRecent';
 import { isTrueIgnoringCase, readLocaleIfStored } from '../../platform/settings';
 import { withTimeout } from '../../platform/timeLimits';
@@ -20,14 +20,14 @@ import {
   readConsentAnswers,
   storeConsentAnswers,
 } from './permissions';
-import { createUndecidedContactChoices, listPurposesWithChannels, readContactConsentDialogTexts } from './purposes';
+import { createUndecidedContactChoices, listPurposesThatHaveChannels, readContactConsentDialogTexts } from './purposes';
 import { askQuestion } from './questions';
 import {
   expandUnsentChoicesForAllPurposes,
+  fetchContactChoicesButKeepNewer,
   mergeStoredContactChoicesIntoOptions,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
-  reconcileContactChoicesWithService,
   sendUnsentReceipts,
 } from './sendReceipts';
 
@@ -122,7 +122,7 @@ async function createBannerView(
  * has answered.
  */
 export async function askForContactPreferencesOnce(app: AppServices): Promise<void> {
-  const { notificationPreference: pagePath, offline } = readSpecialRoutes(app.device.store);
+  const { notificationPreference: pagePath, offline } = readHomeAndSpecialPagePaths(app.device.store);
   // Some shops have no page for contact preferences: its path is empty or leads to the offline page. For these shops,
   // the app asks in a sheet of its own.
   if (pagePath && pagePath !== offline) await openPreferencesPage(pagePath, app);
@@ -159,7 +159,7 @@ async function createPreferencesView(app: AppServices, identifier: string): Prom
   const textsAndPurposes = await loadTextsAndPurposes(app);
   const texts = readContactConsentDialogTexts(textsAndPurposes);
   const choices = await loadContactChoices(identifier, createUndecidedContactChoices(textsAndPurposes), app);
-  const purposes = listPurposesWithChannels(textsAndPurposes, choices);
+  const purposes = listPurposesThatHaveChannels(textsAndPurposes, choices);
   if (texts.title === '' || purposes.length === 0) return undefined;
   return ({ close }: Layer) => {
     // Saving overwrites all earlier choices for a purpose, so the unchanged choices must be sent, too.
@@ -179,7 +179,7 @@ async function saveChoicesAndClose(
   // The choices are stored before the sheet closes, so that they can't get lost.
   await queueContactChoices(app.device, identifier, omitUndecidedPurposes(choices));
   close();
-  await sendUnsentContactChoicesOrPostpone(app);
+  await sendUnsentContactChoicesIfOnline(app);
 }
 
 /** Allows or forbids all ways of contact. */
@@ -187,14 +187,14 @@ export async function setAllContactChoices(enabled: boolean, app: AppServices): 
   const identifier = await shopperIdentifier(app);
   if (identifier === undefined) return;
   await queueContactChoiceForAllPurposes(app.device, identifier, enabled ? 1 : 0);
-  sendUnsentContactChoicesOrPostpone(app).catch(app.report);
+  sendUnsentContactChoicesIfOnline(app).catch(app.report);
 }
 
 /**
  * Sends the choices that the consent service hasn't received yet. If the latest choices were sent only recently, sends
  * these later. If sending fails, the next attempt is made when the app starts again or the network is back.
  */
-export async function sendUnsentContactChoicesOrPostpone(app: AppServices): Promise<void> {
+export async function sendUnsentContactChoicesIfOnline(app: AppServices): Promise<void> {
   const { device, sections, report } = app;
   if (!device.isOnline()) return;
   await expandUnsentChoicesForAllPurposes(device, async () =>
@@ -202,7 +202,7 @@ export async function sendUnsentContactChoicesOrPostpone(app: AppServices): Prom
   );
   const config = readConsentServiceConfigAndCountry(await sections.readAfterDueRefresh('privacy_config'), device.store);
   const { retryAfterMs } = await sendUnsentReceipts(device, () => shopperIdentifier(app), config);
-  if (retryAfterMs > 0) setTimeout(() => sendUnsentContactChoicesOrPostpone(app).catch(report), retryAfterMs);
+  if (retryAfterMs > 0) setTimeout(() => sendUnsentContactChoicesIfOnline(app).catch(report), retryAfterMs);
 }
 
 /**
@@ -218,7 +218,7 @@ async function loadContactChoices(
   // the stored choice is first copied to every option.
   await expandUnsentChoicesForAllPurposes(device, () => allOptions);
   const config = readConsentServiceConfigAndCountry(await sections.readAfterDueRefresh('privacy_config'), device.store);
-  const fromService = await reconcileContactChoicesWithService(device, identifier, allOptions, config).catch(report);
+  const fromService = await fetchContactChoicesButKeepNewer(device, identifier, allOptions, config).catch(report);
   return fromService ?? (await mergeStoredContactChoicesIntoOptions(device.secrets, identifier, allOptions)).choices;
 }
 

@@ -54,7 +54,7 @@ export function createUndecidedContactChoices(textsAndPurposes: JsonMap): readon
  * Returns the purposes with the shopper's choices, sorted by the order that the consent service defines. Choices for
  * which the service has no texts are left out.
  */
-export function listPurposesWithChannels(
+export function listPurposesThatHaveChannels(
   textsAndPurposes: JsonMap,
   choices: readonly ContactChoice[],
 ): readonly Purpose[] {

@@ -1,4 +1,4 @@
-import { readSpecialRoutes } from '../../network/specialRoutes';
+import { readHomeAndSpecialPagePaths } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { isClosedByBackButton, isPage, type Navigation, waitForChange } from '../navigation/navigation';
 
@@ -47,9 +47,9 @@ async function askOnStartPage({ isDue, show }: Question, app: AppServices): Prom
  */
 async function showOverCurrentPage(show: () => void, app: AppServices): Promise<boolean> {
   const { navigation } = app;
-  const page = navigation.current?.id;
+  const page = navigation.currentPage?.id;
   show();
-  while (isStartPageUncovered(app) && navigation.current?.id === page) await waitForChange(navigation);
+  while (isStartPageUncovered(app) && navigation.currentPage?.id === page) await waitForChange(navigation);
   return !isStartPageUncovered(app);
 }
 
@@ -60,7 +60,7 @@ async function waitForAnswer(isDue: Question['isDue'], { navigation, consentChan
   const stopListening = consentChanges.add(async () => {
     if (question && !(await isDue())) navigation.closeOverlayOrPageUnlessLast(question.id);
   });
-  while (navigation.stack.findLast(isClosedByBackButton) !== navigation.current) await waitForChange(navigation);
+  while (navigation.stack.findLast(isClosedByBackButton) !== navigation.currentPage) await waitForChange(navigation);
   stopListening();
 }
 
@@ -69,13 +69,13 @@ async function waitForStartPage(app: AppServices): Promise<void> {
 }
 
 function isStartPageUncovered({ navigation, device }: AppServices): boolean {
-  const { home, entrance } = readSpecialRoutes(device.store);
+  const { home, entrance } = readHomeAndSpecialPagePaths(device.store);
   const [page, ...above] = navigation.stack.filter(isClosedByBackButton);
   return page !== undefined && isPage(page) && [home, entrance].includes(page.path) && above.length === 0;
 }
 
 /** Resolves when the shopper has opened another page. */
 export async function waitForNextPage(navigation: Navigation): Promise<void> {
-  const page = navigation.current?.id;
-  while (navigation.current?.id === page) await waitForChange(navigation);
+  const page = navigation.currentPage?.id;
+  while (navigation.currentPage?.id === page) await waitForChange(navigation);
 }

@@ -152,7 +152,7 @@ async function addToSentChoices(
  * are queued, so that the service learns later that they are undecided. If choices were sent to the service recently,
  * returns the choices on the phone without asking the service.
  */
-export async function reconcileContactChoicesWithService(
+export async function fetchContactChoicesButKeepNewer(
   device: Stores,
   identifier: string,
   allChoices: readonly ContactChoice[],

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { Route } from '../../network/routes';
 import type { JsonMap } from '../../records/codecs';
 import { testApp } from '../testing';
-import { openLink, openPostponedLinkIfAllowed } from './links';
+import { openOrPostponeLink, openPostponedLinkIfAllowed } from './links';
 
 async function appWithLinks() {
   const app = await testApp();
@@ -39,13 +39,13 @@ test.each<[link: string, page: unknown, outside?: string]>([
   ['javascript:alert(1)', undefined],
 ])('opens the link "%s" in the app, outside of it, or not at all', async (link, page, outside) => {
   const app = await appWithLinks();
-  await openLink(link, app);
+  await openOrPostponeLink(link, app);
   expect([app.runOnPage.mock.lastCall, app.device.openExternally.mock.lastCall]).toEqual([page, outside && [outside]]);
 });
 
 test('a link to a private page opens once, after the shopper has an address', async () => {
   const app = await appWithLinks();
-  await openLink('/orders?id=7', app);
+  await openOrPostponeLink('/orders?id=7', app);
   await openPostponedLinkIfAllowed(app);
   expect(app.runOnPage).not.toHaveBeenCalled();
   app.device.store.write('x-address-id', '12');
@@ -56,9 +56,9 @@ test('a link to a private page opens once, after the shopper has an address', as
 
 test('a postponed link doesn’t open again if the shopper has followed it once more', async () => {
   const app = await appWithLinks();
-  await openLink('/orders', app);
+  await openOrPostponeLink('/orders', app);
   app.device.store.write('x-address-id', '12');
-  await openLink('/orders', app);
+  await openOrPostponeLink('/orders', app);
   await openPostponedLinkIfAllowed(app);
   expect(app.runOnPage.mock.calls).toEqual([opened('/orders')]);
 });
@@ -66,7 +66,7 @@ test('a postponed link doesn’t open again if the shopper has followed it once 
 test('a link to a private page opens on the home page for signed-in shoppers without an address', async () => {
   const app = await appWithLinks();
   const isSignedIn = vi.spyOn(app.session, 'isSignedIn').mockResolvedValue(true);
-  await openLink('/orders', app);
+  await openOrPostponeLink('/orders', app);
   await openPostponedLinkIfAllowed(app);
   expect(app.runOnPage).not.toHaveBeenCalled();
   app.navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
@@ -81,7 +81,7 @@ test('a link to a private page opens on the home page for signed-in shoppers wit
 test('a link with an unknown path opens after the first page, even if nobody is signed in', async () => {
   const app = await appWithLinks();
   app.device.store.write('private_route', '/orders');
-  await openLink('/new', app);
+  await openOrPostponeLink('/new', app);
   await app.run('action:load_page', { path: '/home' });
   await expect.poll(() => app.runOnPage.mock.calls).toEqual([opened('/new')]);
 });
@@ -89,7 +89,7 @@ test('a link with an unknown path opens after the first page, even if nobody is 
 test('a link with an unknown path opens at once if the first page is already shown', async () => {
   const app = await appWithLinks();
   app.lifecycle.markFirstPageShown();
-  await openLink('/new', app);
+  await openOrPostponeLink('/new', app);
   expect(app.runOnPage.mock.calls).toEqual([opened('/new')]);
 });
 
@@ -99,7 +99,7 @@ test('keeps a postponed link until the app has a configuration', async () => {
   const home = await documents.routes.get('/home');
   await documents.routes.replace(new Map());
   for (const key of ['public_route', 'private_route']) store.remove(key);
-  await openLink('/new', app);
+  await openOrPostponeLink('/new', app);
   await app.run('action:load_page', { path: '/local_offline' });
   await app.run('action:reload_page');
   expect(app.runOnPage).not.toHaveBeenCalled();

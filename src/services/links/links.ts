@@ -1,5 +1,5 @@
 import { findRoute } from '../../network/routes';
-import { isAccountDeletedPage, readSpecialRoutes } from '../../network/specialRoutes';
+import { isAccountDeletedPage, readHomeAndSpecialPagePaths } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { type AppAddress, hasOrigin, parseLinkAndDropAppParameters } from '../navigation/appAddress';
 import { fetchAddressOnceIfSignedIn, hasAddressOrSkippedOnboarding } from '../start/onboarding';
@@ -17,7 +17,7 @@ const postponedLinkKey = 'waiting_link';
  * Opens a link. A page of the app opens now, or after the shopper has signed in. Any other website opens outside the
  * app.
  */
-export async function openLink(link: string, app: AppServices): Promise<void> {
+export async function openOrPostponeLink(link: string, app: AppServices): Promise<void> {
   await app.sections.readAfterDueRefresh('deep_link');
   const page = await getOpenablePageOrPostponeLink(link, app);
   if (page) return openAddress(page, app);
@@ -103,7 +103,7 @@ async function canShopperOpenNow({ path }: AppAddress, app: AppServices): Promis
   if (!isPrivate) return true;
   await fetchAddressOnceIfSignedIn(app);
   if (hasAddressOrSkippedOnboarding(app)) return true;
-  const { home } = readSpecialRoutes(device.store);
+  const { home } = readHomeAndSpecialPagePaths(device.store);
   return navigation.pagesInStack.some((page) => page.path === home) && session.isSignedIn();
 }
 

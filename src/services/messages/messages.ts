@@ -74,10 +74,10 @@ export class Messages {
 
   constructor(private readonly dependencies: MessageDependencies) {
     const { navigation } = dependencies;
-    let page = navigation.current?.id;
+    let page = navigation.currentPage?.id;
     navigation.subscribe(() => {
-      if (navigation.current?.id !== page) this.hideCurrentIfRead();
-      page = navigation.current?.id;
+      if (navigation.currentPage?.id !== page) this.hideCurrentIfRead();
+      page = navigation.currentPage?.id;
     });
   }
 
@@ -96,7 +96,7 @@ export class Messages {
     } else if (content.type === 'dialog') {
       // Without a network, the code for dialogs may be missing. The message is then shown in a banner.
       const showBanner = () => this.showOrPostpone({ ...content, type: 'banner' }, options);
-      this.openDialogAfterOthersUnlessRepeated(content, options.run ?? this.dependencies.run).catch(showBanner);
+      this.queueDialogUnlessDuplicate(content, options.run ?? this.dependencies.run).catch(showBanner);
     } else {
       this.addNotice(this.createNotice(content, options));
     }
@@ -217,10 +217,7 @@ export class Messages {
    * Opens a dialog. If another dialog is open, this one waits until it closes. If both have the same content, only one
    * is shown.
    */
-  private async openDialogAfterOthersUnlessRepeated(
-    question: MessageContent,
-    run: MessageDependencies['run'],
-  ): Promise<void> {
+  private async queueDialogUnlessDuplicate(question: MessageContent, run: MessageDependencies['run']): Promise<void> {
     const { navigation } = this.dependencies;
     const { MessageDialog } = await import('./MessageDialog');
     while (navigation.stack.at(-1)?.id === this.dialog.id) {

@@ -3,7 +3,7 @@ import type { PushEvent } from '../../platform/pushMessages';
 import type { AppServices } from '../appServices';
 import { addMediaSource } from '../links/campaign';
 import { startsWithListedCampaignLink } from '../links/deepLinkSettings';
-import { leadsToAppPage, openLink } from '../links/links';
+import { leadsToAppPage, openOrPostponeLink } from '../links/links';
 import type { MessageContent } from './messages';
 
 const mediaSource = 'pushNotification';
@@ -23,7 +23,7 @@ export async function handlePushMessage({ message, isTapped }: PushEvent, app: A
   const { link = '' } = message;
   const isAppPage = leadsToAppPage(link, app);
   const linkWithSource = isAppPage ? addMediaSource(link, mediaSource) : link;
-  const open = () => openLink(linkWithSource, app);
+  const open = () => openOrPostponeLink(linkWithSource, app);
   if (isTapped && isAppPage) return open();
   // By default, a message's button runs any action. A link from outside must not run actions, so `run` only opens it.
   app.messages.showOrPostpone(createBanner(message, app), { run: () => void open().catch(app.report) });

@@ -7,7 +7,7 @@ afterEach(() => void vi.useRealTimers());
 test('the only page can’t be closed', () => {
   const { navigation, paths } = opened('/home');
   navigation.closeTop();
-  navigation.closeOverlayOrPageUnlessLast(navigation.current?.id ?? '');
+  navigation.closeOverlayOrPageUnlessLast(navigation.currentPage?.id ?? '');
   expect(paths()).toEqual(['/home']);
 });
 
@@ -42,26 +42,26 @@ test('closes a dialog together with its page', () => {
   const { navigation, paths } = opened('/home', '/cart');
   const onClose = vi.fn();
   const { close } = navigation.openOverlay({ view: () => null, onClose });
-  expect(navigation.current?.path).toBe('/cart');
+  expect(navigation.currentPage?.path).toBe('/cart');
   navigation.closeTop();
   close();
   expect([paths(), onClose.mock.calls.length]).toEqual([['/home', '/cart'], 1]);
 
   navigation.openOverlay({ view: () => null, onClose });
-  navigation.closeOverlayOrPageUnlessLast(navigation.current?.id ?? '');
+  navigation.closeOverlayOrPageUnlessLast(navigation.currentPage?.id ?? '');
   expect([navigation.stack.length, onClose.mock.calls.length]).toEqual([1, 2]);
 });
 
 test('keeps the pages of other tabs in the background, and none below the current tab', () => {
   const { navigation, paths } = opened('/home');
   navigation.bottomBarRoutes = ['/home', '/cart'];
-  const home = navigation.current?.id;
+  const home = navigation.currentPage?.id;
   navigation.openPageUnlessJustOpened(page('/product'));
   navigation.switchToFirstPageOfTab(page('/cart'));
   expect([paths(), navigation.backgroundTabs.map(({ path }) => path)]).toEqual([['/cart'], ['/home']]);
   navigation.markPagesOutdated({ keepTop: true });
   navigation.switchToFirstPageOfTab(page('/home'));
-  expect([paths(), navigation.current]).toMatchObject([['/home'], { id: home, valid: false }]);
+  expect([paths(), navigation.currentPage]).toMatchObject([['/home'], { id: home, valid: false }]);
   navigation.openAsOnlyPage(page('/login'));
   expect(navigation.backgroundTabs).toEqual([]);
 });

@@ -97,7 +97,7 @@ export class Navigation {
   }
 
   /** The page on top. */
-  get current(): OpenPage | undefined {
+  get currentPage(): OpenPage | undefined {
     return this.stack.findLast(isPage);
   }
 
@@ -128,7 +128,7 @@ export class Navigation {
   /** Opens a page above all others. If a double tap opens the same page twice, only the first call has an effect. */
   openPageUnlessJustOpened(request: PageRequest): void {
     const { page, time } = this.lastOpening;
-    const hasJustOpened = page && this.current?.id === page.id && isRecent(time, sameTapMs);
+    const hasJustOpened = page && this.currentPage?.id === page.id && isRecent(time, sameTapMs);
     if (hasJustOpened && request.path === page.path && deepEqual(request.parameters, page.parameters)) return;
     this.openNewPageAbove(this.stack, request);
   }
@@ -187,7 +187,7 @@ export class Navigation {
   }
 
   /** Opens a dialog or tray over a page, even if that page is covered. If the page is already closed, nothing opens. */
-  openOverlay({ id = randomId(), view, onOpen, ...options }: Overlay, page = this.current?.id): Layer {
+  openOverlay({ id = randomId(), view, onOpen, ...options }: Overlay, page = this.currentPage?.id): Layer {
     const handle = this.createLayerHandle(id);
     const pageIndex = this.stack.findIndex((entry) => entry.id === page);
     const isOpen = this.stack.some((entry) => entry.id === id);
@@ -233,8 +233,8 @@ export class Navigation {
    * Closes the page with this id. If a dialog or tray is open on top of the page, closes only that. If other pages
    * cover the page by now, they stay open.
    */
-  goBackOrCloseLowerPage(page = this.current?.id): void {
-    if (page === this.current?.id) this.closeTop();
+  goBackOrCloseLowerPage(page = this.currentPage?.id): void {
+    if (page === this.currentPage?.id) this.closeTop();
     else if (page) this.closeOverlayOrPageUnlessLast(page);
   }
 
@@ -280,7 +280,7 @@ export class Navigation {
    * is not marked.
    */
   markPagesOutdated({ keepTop }: { readonly keepTop: boolean }): void {
-    const keptPage = keepTop ? this.current : undefined;
+    const keptPage = keepTop ? this.currentPage : undefined;
     this.replaceEachPage((page) => (page === keptPage ? page : { ...page, valid: false }));
   }
 
@@ -290,7 +290,7 @@ export class Navigation {
    * other tabs are closed.
    */
   resetCoveredPages(): void {
-    const top = this.current;
+    const top = this.currentPage;
     this.backgroundTabs = [];
     this.replaceStackAndNotifyClosedOverlays(
       this.pagesInStack.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })),
@@ -343,14 +343,14 @@ export class Navigation {
   /** Creates a page and shows it above the entries in `below`. */
   private openNewPageAbove(below: readonly PageOrOverlay[], request: PageRequest): void {
     // Until the response names a theme, the new page has the theme of the previous one.
-    const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
+    const opened = { ...request, id: randomId(), valid: true, theme: this.currentPage?.theme };
     this.lastOpening = { page: opened, time: Date.now() };
     this.showPageAndCloseTransientOverlays(below, opened);
   }
 
   /** Shows a page above the entries in `below`, and closes all others. Tooltips and menus in `below` close, too. */
   private showPageAndCloseTransientOverlays(below: readonly PageOrOverlay[], page: OpenPage): void {
-    this.latestReferrerPath = this.current?.path ?? this.latestReferrerPath;
+    this.latestReferrerPath = this.currentPage?.path ?? this.latestReferrerPath;
     const closesNow = (entry: PageOrOverlay) =>
       !isPage(entry) && (entry.isIgnoredByBackButton || entry.closesOnNavigation === true);
     this.replaceStackAndNotifyClosedOverlays([...below.filter((entry) => !closesNow(entry)), page]);
@@ -359,7 +359,7 @@ export class Navigation {
   /** Replaces the open pages and overlays, and calls `onClose` of the overlays that are no longer open. */
   private replaceStackAndNotifyClosedOverlays(entries: readonly PageOrOverlay[]): void {
     const closed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
-    const hasNewPage = entries.findLast(isPage)?.id !== this.current?.id;
+    const hasNewPage = entries.findLast(isPage)?.id !== this.currentPage?.id;
     // Remember which pages have opened each other without a tap. If there are too many, they redirect to each other
     // endlessly.
     if (hasNewPage) this.latestNavigation = new CauseChain(this.latestNavigation, seenAfterMs);

@@ -1,9 +1,9 @@
-import { readSpecialRoutes } from '../../network/specialRoutes';
+import { readHomeAndSpecialPagePaths } from '../../network/specialRoutes';
 import type { JsonMap } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
-import { eventRules, isAllowedWithoutConsent, isTargetingAllowed, omitNullish } from './eventRules';
-import { getAnonymousId } from './identifiers';
+import { eventRules, isAllowedWithoutConsent, isTargetingOnWithNeededConsent, omitNullish } from './eventRules';
+import { ensureAnonymousIdIfAllowed } from './identifiers';
 import { OutsideService } from './outsideService';
 import type { UserTraits } from './traits';
 
@@ -31,17 +31,17 @@ export class Analytics extends OutsideService {
   ): Promise<void> {
     const details = {
       eventName,
-      anonymousId: getAnonymousId(this.dependencies),
+      anonymousId: ensureAnonymousIdIfAllowed(this.dependencies),
       properties: omitNullish(properties),
     };
-    await this.queueCall('track', details, () => this.mayTrack(eventName, evenIfTurnedOff));
+    await this.queueCall('track', details, () => this.isEventAllowedOrExempt(eventName, evenIfTurnedOff));
   }
 
-  private async mayTrack(eventName: string, evenIfTurnedOff: boolean): Promise<boolean> {
+  private async isEventAllowedOrExempt(eventName: string, evenIfTurnedOff: boolean): Promise<boolean> {
     const settings = await this.loadSettings();
     const isExempt = evenIfTurnedOff && isAllowedWithoutConsent(eventName, settings);
     const isTurnedOn = evenIfTurnedOff || settings.track;
-    return isExempt || (isTurnedOn && isTargetingAllowed(this.dependencies));
+    return isExempt || (isTurnedOn && isTargetingOnWithNeededConsent(this.dependencies));
   }
 
   /**
@@ -52,8 +52,8 @@ export class Analytics extends OutsideService {
     if (!(await this.isConfigured())) return;
     await this.sendTraits(traits);
     const { device, runOnPage } = this.dependencies;
-    const { analyticsIdentify: identifyPath } = readSpecialRoutes(device.store);
-    if (identifyPath && (await isTargetingAllowed(this.dependencies)))
+    const { analyticsIdentify: identifyPath } = readHomeAndSpecialPagePaths(device.store);
+    if (identifyPath && (await isTargetingOnWithNeededConsent(this.dependencies)))
       runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
   }
 
@@ -61,7 +61,7 @@ export class Analytics extends OutsideService {
   async sendTraits(traits: UserTraits): Promise<void> {
     await this.queueCallWithTraits('identify', traits, (sentTraits) => ({
       userId: traits.userId,
-      traits: createAnalyticsTraits(sentTraits, getAnonymousId(this.dependencies)),
+      traits: createAnalyticsTraits(sentTraits, ensureAnonymousIdIfAllowed(this.dependencies)),
     }));
   }
 

@@ -5,7 +5,7 @@ import { createCampaignPageLink } from '../links/campaign';
 import { startsWithListedCampaignLink } from '../links/deepLinkSettings';
 import type { OutsideDependencies } from './dependencies';
 import { attributesEvent } from './engagement';
-import { eventRules, isEventAllowedByRulesOrConsent, isTargetingAllowed } from './eventRules';
+import { eventRules, isEventAllowedByRulesOrConsent, isTargetingOnWithNeededConsent } from './eventRules';
 import { OutsideService } from './outsideService';
 import { addConvertedValuesToTargetProperty, RemappingRule } from './remapping';
 import type { UserTraits } from './traits';
@@ -27,16 +27,16 @@ export class Attribution extends OutsideService {
   /** Starts the service. Its response can name the campaign that has led to the installation, and a page to open. */
   async startIfAllowedAndOpenCampaignPage(): Promise<void> {
     const { dependencies } = this;
-    if (this.hasBegun || !(await isTargetingAllowed(dependencies))) return;
+    if (this.hasBegun || !(await isTargetingOnWithNeededConsent(dependencies))) return;
     this.hasBegun = true;
-    const response = await this.request('initSdk');
+    const response = await this.requestOrEmptyMap('initSdk');
     const { media_source: mediaSource } = mapAt(mapAt(response, 'onInstallConversionData'), 'payload');
     if (typeof mediaSource === 'string') dependencies.navigation.mediaSource = mediaSource;
-    this.openCampaignPage(mapAt(response, 'onDeepLinking'));
+    this.openCampaignPageIfListed(mapAt(response, 'onDeepLinking'));
   }
 
   /** Opens the page of the campaign that has led to the installation, if the service has found one. */
-  private openCampaignPage(result: JsonMap): void {
+  private openCampaignPageIfListed(result: JsonMap): void {
     const { dependencies } = this;
     const deepLink = mapAt(result, 'deepLink');
     if (result.status !== 'FOUND' || !startsWithListedCampaignLink(String(deepLink.link), dependencies)) return;
@@ -45,7 +45,7 @@ export class Attribution extends OutsideService {
   }
 
   /** Reports an event. The shop's settings can give the event's properties other names for the attribution service. */
-  async track(eventName: string, properties: JsonMap): Promise<void> {
+  async queueEventIfRulesOrConsentAllow(eventName: string, properties: JsonMap): Promise<void> {
     const maySend = async () => isEventAllowedByRulesOrConsent(eventName, await this.loadSettings(), this.dependencies);
     // Without permission, there is nothing to prepare. The permission is checked again when the event is sent.
     if (!(await maySend())) return;
@@ -64,9 +64,9 @@ export class Attribution extends OutsideService {
     return listOf(RemappingRule).read(rules ?? []);
   }
 
-  async identify(traits: UserTraits): Promise<void> {
+  async queueAllowedUserIdAndTraits(traits: UserTraits): Promise<void> {
     const { userId } = traits;
-    await this.queueCall('setCustomerUserId', { userId }, () => this.mayIdentify());
+    await this.queueCall('setCustomerUserId', { userId }, () => this.mayIdentifyBySettingsOrConsent());
     await this.queueTraitsAsConsentAndSettingsAllow(traits);
   }
 
@@ -74,8 +74,8 @@ export class Attribution extends OutsideService {
    * Sends the phone's push token. When push messages no longer reach the phone, the service knows that the app was
    * removed.
    */
-  async registerPushToken(token: string): Promise<void> {
-    await this.queueCall('updateServerUninstallToken', { token }, () => this.mayIdentify());
+  async queuePushTokenIfIdentifyingAllowed(token: string): Promise<void> {
+    await this.queueCall('updateServerUninstallToken', { token }, () => this.mayIdentifyBySettingsOrConsent());
   }
 
   /** Sends the shopper's data. Without consent, the shop's settings decide whether it is masked or not sent at all. */

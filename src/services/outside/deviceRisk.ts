@@ -2,7 +2,7 @@ import { readLocaleIfStored } from '../../platform/settings';
 import { boolean } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
-import { isTargetingAllowed } from './eventRules';
+import { isTargetingOnWithNeededConsent } from './eventRules';
 import { deviceRiskKey } from './identifiers';
 import { OutsideService } from './outsideService';
 import type { UserTraits } from './traits';
@@ -29,7 +29,7 @@ export class DeviceRisk extends OutsideService {
     const { tabStore } = this.dependencies.device;
     if (!(await this.isAllowedBySettingsOrConsent())) return tabStore.remove(deviceRiskKey);
     if (tabStore.read(deviceRiskKey)) return;
-    const { installationId } = await this.request('init', await this.loadSettings());
+    const { installationId } = await this.requestOrEmptyMap('init', await this.loadSettings());
     if (typeof installationId === 'string') tabStore.write(deviceRiskKey, installationId);
   }
 
@@ -51,7 +51,7 @@ export class DeviceRisk extends OutsideService {
   }
 
   private async isAllowedBySettingsOrConsent(): Promise<boolean> {
-    return !(await this.loadSettings()).privacyConsentRequired || isTargetingAllowed(this.dependencies);
+    return !(await this.loadSettings()).privacyConsentRequired || isTargetingOnWithNeededConsent(this.dependencies);
   }
 
   private async loadSettings(): Promise<RecordOf<typeof FraudDetectionSettings>> {

@@ -47,7 +47,7 @@ export class Engagement extends OutsideService {
     return sendPurchaseAsCustom ? [purchaseEvent, customEvent] : [purchaseEvent];
   }
 
-  async identify(traits: UserTraits): Promise<void> {
+  async identifyUserIfAllowed(traits: UserTraits): Promise<void> {
     const { userId, uniqueUserId } = traits;
     await this.queueEventIfRulesOrConsentAllow('User Identified', { userId: uniqueUserId });
     await this.queueCallIfIdentifyingAllowed('changeUser', { userId });
@@ -86,13 +86,13 @@ export class Engagement extends OutsideService {
     void this.sendAllowedAndDropOthersNow();
   }
 
-  async sendLanguage(language: string): Promise<void> {
+  async sendLanguageIfIdentifyingAllowed(language: string): Promise<void> {
     if (language === '') return;
     await this.queueCallIfIdentifyingAllowed('setLanguage', { language });
     await this.sendAllowedAndDropOthersNow();
   }
 
-  async registerPushToken(pushToken: string): Promise<void> {
+  async sendTokenAndSubscribeIfAllowed(pushToken: string): Promise<void> {
     await this.queueCallIfIdentifyingAllowed('registerPushToken', { pushToken });
     if (!(await this.loadSettings()).blockSubscription) {
       await this.queueCallIfIdentifyingAllowed('setPushNotificationSubscriptionType', {
@@ -103,7 +103,7 @@ export class Engagement extends OutsideService {
   }
 
   private queueCallIfIdentifyingAllowed(operation: string, details: JsonMap): Promise<void> {
-    return this.queueCall(operation, details, () => this.mayIdentify());
+    return this.queueCall(operation, details, () => this.mayIdentifyBySettingsOrConsent());
   }
 
   private async loadSettings(): Promise<RecordOf<typeof CustomerEngagementSettings>> {

@@ -18,7 +18,7 @@ type EventRules = RecordOf<ReturnType<typeof record<typeof eventRules>>>;
  * Whether the shopper allows the use of their data for targeting. Analytics and marketing services receive no data
  * without this permission, unless the shop's settings make an exception.
  */
-export function isTargetingAllowed(dependencies: ConsentDependencies): Promise<boolean> {
+export function isTargetingOnWithNeededConsent(dependencies: ConsentDependencies): Promise<boolean> {
   return isTrackingOnWithNeededConsent('targeting', dependencies);
 }
 
@@ -28,7 +28,7 @@ export async function isEventAllowedByRulesOrConsent(
   rules: EventRules,
   dependencies: ConsentDependencies,
 ): Promise<boolean> {
-  return isAllowedWithoutConsent(event, rules) || (rules.track && isTargetingAllowed(dependencies));
+  return isAllowedWithoutConsent(event, rules) || (rules.track && isTargetingOnWithNeededConsent(dependencies));
 }
 
 export function isAllowedWithoutConsent(event: string, rules: EventRules): boolean {

@@ -15,7 +15,7 @@ const anonymousKey = 'analytics_anonymous_id';
  * Returns the id by which product analytics recognise a shopper who isn't signed in. Undefined if the id may not be
  * sent.
  */
-export function getAnonymousId(dependencies: ConsentDependencies): string | undefined {
+export function ensureAnonymousIdIfAllowed(dependencies: ConsentDependencies): string | undefined {
   const { store } = dependencies.device;
   const mayBeSent =
     isPurposeAllowedNow('targeting', dependencies) ||

@@ -10,7 +10,7 @@ import type { OutsideDependencies } from './dependencies';
 import { omitNullish } from './eventRules';
 import type { Incident, Incidents } from './incidents';
 import { Outbox } from './outbox';
-import { postJson } from './outsideService';
+import { postJsonAndReadText } from './outsideService';
 import type { UserTraits } from './traits';
 
 type ErrorIncident = Extract<Incident, { kind: 'error' }>;
@@ -130,7 +130,7 @@ export class Monitoring {
     const { endpoint } = await this.dependencies.sections.readAfterDueRefresh('monitoring');
     const { monitoringToken: secret } = readBuildSettings();
     if (typeof endpoint !== 'string' || !endpoint || !secret) return;
-    await postJson({
+    await postJsonAndReadText({
       address: `${endpoint}/v1/${path}`,
       secret,
       content,

@@ -6,7 +6,7 @@ import { type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
 import { readSettingForOsAndApp, type SectionName } from '../configuration/sections';
 import type { OutsideDependencies } from './dependencies';
-import { isTargetingAllowed } from './eventRules';
+import { isTargetingOnWithNeededConsent } from './eventRules';
 import { Outbox } from './outbox';
 import { maskPersonalTraits, type UserTraits } from './traits';
 
@@ -48,9 +48,9 @@ export class OutsideService {
    * Whether the service may know who the shopper is: the shopper allows it, or the shop's settings say that no consent
    * is needed.
    */
-  async mayIdentify(): Promise<boolean> {
+  async mayIdentifyBySettingsOrConsent(): Promise<boolean> {
     const { identifyAsTransactional } = await this.loadIdentifySettings();
-    return identifyAsTransactional || isTargetingAllowed(this.dependencies);
+    return identifyAsTransactional || isTargetingOnWithNeededConsent(this.dependencies);
   }
 
   /**
@@ -63,11 +63,13 @@ export class OutsideService {
     createDetails: (sentTraits: UserTraits) => Details,
   ): Promise<void> {
     const { obfuscateIdentifyWhenDeny: masksWithoutConsent } = await this.loadIdentifySettings();
-    const hasConsent = await isTargetingAllowed(this.dependencies);
+    const hasConsent = await isTargetingOnWithNeededConsent(this.dependencies);
     const sentTraits = masksWithoutConsent && !hasConsent ? maskPersonalTraits(traits) : traits;
     // The call may wait until the phone is online. With consent, its data isn't masked, so the call must not be sent if
     // the shopper withdraws the consent in the meantime.
-    const maySend = hasConsent ? () => isTargetingAllowed(this.dependencies) : () => this.mayIdentify();
+    const maySend = hasConsent
+      ? () => isTargetingOnWithNeededConsent(this.dependencies)
+      : () => this.mayIdentifyBySettingsOrConsent();
     await this.queueCall(operation, createDetails(sentTraits), maySend);
   }
 
@@ -89,7 +91,7 @@ export class OutsideService {
    * Sends a call immediately and returns the response. Returns an empty map if the service isn't configured, or if it
    * refuses the call.
    */
-  protected async request(operation: string, details: Details = {}): Promise<JsonMap> {
+  protected async requestOrEmptyMap(operation: string, details: Details = {}): Promise<JsonMap> {
     const response = await this.post([createMessage(operation, details)], timeLimits.question);
     const content = response ? parseJsonOrThrow(response) : undefined;
     return isMap(content) ? content : {};
@@ -103,7 +105,7 @@ export class OutsideService {
     const { device, report } = this.dependencies;
     const endpoint = await this.loadEndpoint();
     const content = { device: getInstallationId(device.store), calls };
-    return endpoint && postJson({ ...endpoint, content, timeoutMs, report });
+    return endpoint && postJsonAndReadText({ ...endpoint, content, timeoutMs, report });
   }
 
   private async loadEndpoint(): Promise<Endpoint | undefined> {
@@ -146,7 +148,7 @@ interface PostRequest extends Endpoint {
  * returns undefined. Throws if the URL doesn't begin with https. Also throws if the service is unavailable, so that the
  * caller can try again later.
  */
-export async function postJson({
+export async function postJsonAndReadText({
   address,
   secret,
   content,

@@ -83,7 +83,7 @@ test.each([
 ])('sends an event %s only to the services that may receive it', async (_, all, isAllowed, isForced, expected) => {
   const { services } = await createShopper({ all }, isAllowed);
   await services.track('Sale', { total: 2 }, { evenIfTurnedOff: isForced });
-  await services.flush();
+  await services.sendAllowedMessagesAndDropOthers();
   expect(receiversOf(...events)).toEqual(expected);
 });
 
@@ -91,7 +91,7 @@ test('doesn’t send a waiting event after the consent was withdrawn', async () 
   const { services, allow } = await createShopper({ all: { track: true } }, true);
   await services.track('Sale', { total: 2 });
   allow(false);
-  await services.flush();
+  await services.sendAllowedMessagesAndDropOthers();
   expect(respond).not.toHaveBeenCalled();
 });
 
@@ -101,13 +101,13 @@ test('sends an event again to a service that has failed, without delaying the ot
     async (address) => new Response('{}', { status: address.includes('/analytics') ? 503 : 200 }),
   );
   await services.track('Sale', { total: 2 });
-  await services.flush();
-  await services.flush();
+  await services.sendAllowedMessagesAndDropOthers();
+  await services.sendAllowedMessagesAndDropOthers();
   expect(receiversOf(...events)).toEqual(allServices.slice(1));
   expect(app.report).toHaveBeenCalledOnce();
   respond.mockImplementation(async () => Response.json({}));
-  await services.flush();
-  await services.flush();
+  await services.sendAllowedMessagesAndDropOthers();
+  await services.sendAllowedMessagesAndDropOthers();
   expect(receiversOf(...events)).toEqual(allServices);
 });
 
@@ -115,7 +115,7 @@ test('sends the latest events to all services when the app closes, even if some 
   const { services } = await createShopper({ all: { track: true } }, true);
   respond.mockImplementation(() => new Promise(() => {}));
   void services.track('Sale', { total: 2 });
-  void services.flush();
+  void services.sendAllowedMessagesAndDropOthers();
   const requestedServices = () =>
     respond.mock.calls.map(([address]) => address.replace('https://others.example/', '')).sort();
   await expect.poll(requestedServices).toEqual(allServices);
@@ -124,7 +124,7 @@ test('sends the latest events to all services when the app closes, even if some 
 test('sends many events with few requests', async () => {
   const { services } = await createShopper({ analytics: { track: true } }, true);
   for (let count = 0; count < 50; count++) void services.track('Sale', { count });
-  await services.flush();
+  await services.sendAllowedMessagesAndDropOthers();
   expect(sent.map(({ properties }) => properties)).toEqual(Array.from({ length: 50 }, (_, count) => ({ count })));
   expect(respond.mock.calls.length).toBeLessThan(5);
 });
@@ -140,9 +140,9 @@ test.each([
   await services.startOrStopServicesByConsent();
   await services.identifyOrForgetUser();
   await services.track('Sale', { total: 2 });
-  for (let times = 0; times < 3; times++) await services.flush();
+  for (let times = 0; times < 3; times++) await services.sendAllowedMessagesAndDropOthers();
   respond.mockClear();
-  await services.flush();
+  await services.sendAllowedMessagesAndDropOthers();
   expect(respond).not.toHaveBeenCalled();
 });
 
@@ -152,7 +152,7 @@ test('requires consent if the list of countries is invalid', async () => {
     false,
   );
   await services.track('Sale', { total: 2 });
-  await services.flush();
+  await services.sendAllowedMessagesAndDropOthers();
   expect(respond).not.toHaveBeenCalled();
 });
 
@@ -161,7 +161,7 @@ test('sends events even if the rules for one of them are invalid', async () => {
   const { services } = await createShopper({ all: { track: true, ...invalidRules } }, true);
   await services.track('Sale', { total: 2 });
   await services.track('View', { page: 'cola' });
-  await services.flush();
+  await services.sendAllowedMessagesAndDropOthers();
   expect(receiversOf(...events, 'logPurchase')).toEqual(['analytics', ...allServices, 'notification']);
 });
 
@@ -173,7 +173,7 @@ test.each([
   const { services, app } = await createShopper({ all: settings }, isAllowed);
   await signIn(app);
   await services.identifyOrForgetUser();
-  await services.flush();
+  await services.sendAllowedMessagesAndDropOthers();
   const identified = sent.find(({ operation }) => operation === 'identify');
   expect(identified).toMatchObject({ userId: 'u1', traits });
   expect(identified?.traits).not.toHaveProperty('phone');
@@ -209,7 +209,7 @@ test('tells the attribution service each change of the shopper, and the push add
     await services.identifyOrForgetUser();
   }
   await services.registerPushToken('address');
-  await services.flush();
+  await services.sendAllowedMessagesAndDropOthers();
   const calls = sent.filter(({ operation }) => operation === 'setCustomerUserId');
   expect(calls.map(({ userId }) => userId)).toEqual(['ana', 'ben', 'ana']);
   expect(new Set(sent.map(({ id }) => id)).size).toBe(sent.length);
@@ -222,7 +222,7 @@ test('tells the fraud detection service that the shopper has signed out', async 
   await signIn(app);
   await services.identifyOrForgetUser();
   await services.clearRiskAccount();
-  await services.flush();
+  await services.sendAllowedMessagesAndDropOthers();
   const calls = sent.flatMap(({ operation, accountId }) =>
     /AccountId/.test(operation) ? [[operation, accountId]] : [],
   );
@@ -237,7 +237,7 @@ test('tells no service who has signed in without consent', async () => {
   await signIn(app);
   await services.startOrStopServicesByConsent();
   await services.identifyOrForgetUser();
-  await services.flush();
+  await services.sendAllowedMessagesAndDropOthers();
   expect(respond).not.toHaveBeenCalled();
 });
 
@@ -253,7 +253,7 @@ test('sends purchases and attributes to the engagement service', async () => {
     likes: ['a', 'b'],
     no: null,
   });
-  await services.flush();
+  await services.sendAllowedMessagesAndDropOthers();
   expect(
     sent.map(({ operation, productId, price, quantity, key, value }) => [
       operation,
@@ -300,7 +300,7 @@ test('sends errors and waiting times without secrets, and none from before the c
   await services.identifyOrForgetUser();
   incidents.recordError(new Error('token=hush&page=1'));
   incidents.startTimer('US_/orders?id=hush')();
-  await services.flush();
+  await services.sendAllowedMessagesAndDropOthers();
   const [logs = '', spans = ''] = sent.flatMap(({ operation, body }) =>
     operation === 'telemetry' ? String(body) : [],
   );

@@ -54,7 +54,7 @@ export class OutsideServices {
     const delivery = this.waitAndReportErrors([
       this.analytics.queueEventIfAllowed(event, properties, options),
       this.engagement.queueEventIfRulesOrConsentAllow(event, properties),
-      this.attribution.track(event, properties),
+      this.attribution.queueEventIfRulesOrConsentAllow(event, properties),
     ]);
     this.eventsDelivered = this.eventsDelivered.then(() => delivery);
     return delivery;
@@ -68,8 +68,8 @@ export class OutsideServices {
     const traits = await readTraits(tokens.token, this.dependencies);
     await this.waitAndReportErrors([
       this.analytics.sendTraitsAndRunIdentifyAction(traits),
-      this.engagement.identify(traits),
-      this.attribution.identify(traits),
+      this.engagement.identifyUserIfAllowed(traits),
+      this.attribution.queueAllowedUserIdAndTraits(traits),
       this.deviceRisk.sendAccountIfAllowed(traits),
       this.monitoring.addUserToLaterReportsIfAllowed(traits),
     ]);
@@ -78,8 +78,8 @@ export class OutsideServices {
   /** Gives the phone's push token to the services that are allowed to receive it. */
   registerPushToken(token: string): Promise<void> {
     return this.waitAndReportErrors([
-      this.engagement.registerPushToken(token),
-      this.attribution.registerPushToken(token),
+      this.engagement.sendTokenAndSubscribeIfAllowed(token),
+      this.attribution.queuePushTokenIfIdentifyingAllowed(token),
     ]);
   }
 
@@ -105,7 +105,7 @@ export class OutsideServices {
   /**
    * Sends all waiting messages that are still allowed, and drops the others. Called when the app may be about to close.
    */
-  async flush(): Promise<void> {
+  async sendAllowedMessagesAndDropOthers(): Promise<void> {
     await this.eventsDelivered;
     const services = [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];
     await this.waitAndReportErrors(services.map((service) => service.sendAllowedAndDropOthersNow()));

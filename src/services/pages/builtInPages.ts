@@ -55,7 +55,7 @@ export function createNotFoundPage({ message }: ActionResult, home: string): Jso
  * Returns the page to show without a network: the offline page that the backend has sent earlier, or else the app's
  * own.
  */
-export function getOfflinePage(store: KeyValueStore): ActionResult {
+export function readStoredOrCreateOfflinePage(store: KeyValueStore): ActionResult {
   const storedPage = map.read(parseJsonOrThrow(store.read('no_network_page') ?? '{}'));
   // Treat all components as known. If this version of the app lacks one of them, that is reported when the page is
   // drawn.

@@ -107,7 +107,7 @@ test.each<[who: string, happens: (phone: Phone) => Promise<unknown>, size: numbe
   const phone = await createShopper('sign_in_US');
   const { device, currentPageScope } = phone;
   const scope = createStandaloneScope({ components: new ComponentRegistry() });
-  const state = scope.states.prepareStateForNode({
+  const state = scope.states.takeOverOrCreateStateForNode({
     id: 'pizza',
     keepState: false,
     contextData: [{ path: 'size', value: 'small' }],

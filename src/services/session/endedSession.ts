@@ -89,7 +89,7 @@ async function keepPageAndFormDuring<T>(
   app: AppServices,
 ): Promise<T> {
   const { tabStore } = app.device;
-  const { address = '' } = app.navigation.current ?? {};
+  const { address = '' } = app.navigation.currentPage ?? {};
   const page = app.currentPageScope();
   const filledIn = page && serializeInputToRestoreAfterSignIn(page);
   const result = await deleteOthers();

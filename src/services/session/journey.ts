@@ -64,7 +64,7 @@ async function completeJourney(
   name: string,
   parameters: Journey['parameters'],
   app: AppServices,
-  page = app.navigation.current?.id,
+  page = app.navigation.currentPage?.id,
 ): Promise<ActionResult> {
   const { device, navigation, lifecycle } = app;
   const journey = createJourney(name, parameters, app);
@@ -74,7 +74,7 @@ async function completeJourney(
   // The dialog that has opened the journey may have just closed, and must be removed from the browser's history first.
   await navigation.historyUpdate;
   // The shopper has gone back in the meantime, and no longer wants to sign in.
-  if (navigation.current?.id !== page) return emptyResult;
+  if (navigation.currentPage?.id !== page) return emptyResult;
 
   storeJourney(journey, device);
   const hasLoaded = await device.visitSite(url);
@@ -89,7 +89,7 @@ async function completeJourney(
 function createJourney(name: string, parameters: Journey['parameters'], { device, navigation }: AppServices): Journey {
   const { country = '' } = readLocaleIfStored(device.store);
   const fullName = name.endsWith('_') ? name + country : name;
-  return Journey.read({ ...navigation.current, name: fullName, parameters, state: randomState() });
+  return Journey.read({ ...navigation.currentPage, name: fullName, parameters, state: randomState() });
 }
 
 /**

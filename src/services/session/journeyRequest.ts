@@ -4,7 +4,7 @@ import { readLocaleIfStored } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { readTrackingAnswer } from '../consent/permissions';
 import { encodeSignInContext } from '../outside/context';
-import { getAnonymousId } from '../outside/identifiers';
+import { ensureAnonymousIdIfAllowed } from '../outside/identifiers';
 import { readClaims } from './claims';
 import { returnPath } from './dependencies';
 import type { Journey } from './storedJourney';
@@ -73,7 +73,7 @@ function isTrackingAllowed(store: KeyValueStore): boolean {
 async function createAnalyticsParameters(token: string | undefined, app: AppServices): Promise<Texts> {
   const { store } = app.device;
   const mayTrack = isTrackingAllowed(store);
-  const anonymousId = getAnonymousId(app);
+  const anonymousId = ensureAnonymousIdIfAllowed(app);
   const context = anonymousId && (await encodeSignInContext(anonymousId, app.device));
   // The sign-in pages expect the anonymous id under another name if nobody is signed in.
   const anonymousIdName = token ? 'ajs_aid' : 'ajs_iam_aid';

@@ -36,7 +36,7 @@ export async function finishJourney(
   const { goTo, ...others } = await result;
   if (others.outcome !== 'done') return { ...others, goTo };
   // If the shopper has opened another page in the meantime, that page stays.
-  const isStillOnPage = app.navigation.current?.address === journey.address;
+  const isStillOnPage = app.navigation.currentPage?.address === journey.address;
   const nextPage = isStillOnPage && goTo !== journey.address ? goTo : undefined;
   if (!arePagesNew) await reloadPages(nextPage, app);
   else if (nextPage) await openPageOrSite({ url: nextPage }, app);
@@ -53,7 +53,7 @@ async function reloadPages(nextPage: string | undefined, app: AppServices): Prom
     // The page that was on top is now covered by the new one, and must be reloaded like the other covered pages.
     navigation.resetCoveredPages();
   } else {
-    const { path = '', parameters } = navigation.current ?? {};
+    const { path = '', parameters } = navigation.currentPage ?? {};
     runOnPage({ action: 'action:load_page', type: 'get', parameters: { ...parameters, path, skeleton: 'spinner' } });
   }
 }

@@ -14,7 +14,7 @@ export class Session {
   /** The access token after the latest attempt to renew it, and the time of this attempt. */
   private latestRenewal: { readonly token: string; readonly at: number } | undefined;
   /**
-   * Returns the latest tokens from memory, if they can still be used. `cacheTokens` replaces this function when tokens
+   * Returns the latest tokens from memory, if they can still be used. `cacheTokensForSyncReads` replaces this function when tokens
    * have been read. Until then, it returns undefined.
    */
   private readCachedTokens = (): TokenRecord | undefined => undefined;
@@ -56,7 +56,7 @@ export class Session {
   private async requestNewTokens(refusedToken: string | undefined): Promise<boolean> {
     const { renewTokensUnlessReplaced } = await import('./renewal');
     const tokens = await renewTokensUnlessReplaced(this.dependencies, refusedToken);
-    await this.cacheTokens(tokens);
+    await this.cacheTokensForSyncReads(tokens);
     return tokens !== undefined;
   }
 
@@ -128,14 +128,14 @@ export class Session {
   private async loadAndCacheTokens(): Promise<TokenRecord | undefined> {
     const { readTokens } = await import('./tokens');
     const tokens = await readTokens(this.dependencies.device);
-    await this.cacheTokens(tokens);
+    await this.cacheTokensForSyncReads(tokens);
     return tokens;
   }
 
   /**
    * Caches the latest tokens for requests that can't wait for the storage. Cached tokens are checked before each use.
    */
-  private async cacheTokens(tokens: TokenRecord | undefined): Promise<void> {
+  private async cacheTokensForSyncReads(tokens: TokenRecord | undefined): Promise<void> {
     const { device } = this.dependencies;
     // These functions are loaded in advance, because `readCachedTokens` must be synchronous.
     const { belongToCurrentShopper, needsRenewalBeforeUse } = await import('./tokens');

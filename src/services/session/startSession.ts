@@ -1,5 +1,5 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
-import { readSpecialRoutes } from '../../network/specialRoutes';
+import { readHomeAndSpecialPagePaths } from '../../network/specialRoutes';
 import { isTrueIgnoringCase, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import {
@@ -30,7 +30,7 @@ export async function startSession(
   if (canShopNow && wasOnboarded) return { ...emptyResult, reload: true };
   // Forget the tabs, because the first page after the onboarding defines new ones.
   navigation.bottomBarRoutes = [];
-  return canShopNow ? { ...emptyResult, goTo: readSpecialRoutes(device.store).home } : emptyResult;
+  return canShopNow ? { ...emptyResult, goTo: readHomeAndSpecialPagePaths(device.store).home } : emptyResult;
 }
 
 /**

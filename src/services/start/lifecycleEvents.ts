@@ -50,7 +50,7 @@ export function reportAppOpenedOnNewVisit(app: AppServices): void {
 }
 
 /** Reports that the shopper has left the app, unless they only left it to sign in. */
-export function trackAppLeft(app: AppServices): void {
+export function reportAppLeftUnlessSigningIn(app: AppServices): void {
   const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn) return;
   trackVisit('App Backgrounded', app);
@@ -78,7 +78,7 @@ export async function startSendingQueuedEvents(
 ): Promise<void> {
   const flushing = outsideServices().then(async (services) => {
     if (isSignOut) await services?.clearRiskAccount();
-    await services?.flush();
+    await services?.sendAllowedMessagesAndDropOthers();
   });
   await Promise.race([flushing.catch(report), delay(0)]);
 }

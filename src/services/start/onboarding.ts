@@ -1,5 +1,5 @@
 import { findRoute } from '../../network/routes';
-import { readSpecialRoutes } from '../../network/specialRoutes';
+import { readHomeAndSpecialPagePaths } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import { isTrueIgnoringCase } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
@@ -62,7 +62,7 @@ function shareAddressCheck(check: Promise<unknown>, { device }: AppServices): vo
  */
 async function requestAddress(app: AppServices): Promise<string | undefined> {
   const { store, documents } = app.device;
-  const route = await findRoute(documents.routes, readSpecialRoutes(store).onboardingValidation ?? '');
+  const route = await findRoute(documents.routes, readHomeAndSpecialPagePaths(store).onboardingValidation ?? '');
   if (!route) return undefined;
   const { offline, outcome, goTo } = await app.network.request({
     url: route.url,

@@ -4,7 +4,7 @@ import type { BackendCall } from '../../network/network';
 import { clearSettings } from '../session/signOut';
 import { testApp } from '../testing';
 import { AppLifecycle } from './appLifecycle';
-import { reportAppOpenedOnNewVisit, trackAppLeft, trackStart } from './lifecycleEvents';
+import { reportAppLeftUnlessSigningIn, reportAppOpenedOnNewVisit, trackStart } from './lifecycleEvents';
 import { loadFirstPath } from './loadFirstPath';
 import { fetchDeliveryAddress, skipDeliveryAddressChecksBriefly } from './onboarding';
 import { chooseFirstPagePathForShopper, replaceOnlyPageIfWrong } from './startRoute';
@@ -107,9 +107,9 @@ test('reports each lifecycle event once, and none for a permission dialog', asyn
   await trackStart({ ...app, lifecycle: new AppLifecycle() });
   app.sections.readAfterDueRefresh.mockResolvedValue({ shouldTrackAllEvents: true });
   for (let times = 0; times < 2; times++) await trackStart(app);
-  trackAppLeft(app);
+  reportAppLeftUnlessSigningIn(app);
   await later();
-  trackAppLeft(app);
+  reportAppLeftUnlessSigningIn(app);
   await later();
   await lifecycle.markAskingPermissionDuring(() => Promise.reject(new Error('No'))).catch(() => {});
   reportAppOpenedOnNewVisit(app);
@@ -117,7 +117,7 @@ test('reports each lifecycle event once, and none for a permission dialog', asyn
   reportAppOpenedOnNewVisit(app);
   await later();
   device.isOnline.mockReturnValue(false);
-  trackAppLeft(app);
+  reportAppLeftUnlessSigningIn(app);
   expect(track.mock.calls.map(([event]) => event)).toEqual([
     'App Installed',
     'App Opened',

@@ -1,4 +1,4 @@
-import { hasStoredAllStartRoutes, readSpecialRoutes } from '../../network/specialRoutes';
+import { hasStoredAllStartRoutes, readHomeAndSpecialPagePaths } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { isTrueIgnoringCase, parseJsonArray, readLocaleIfStored } from '../../platform/settings';
 import type { AppServices } from '../appServices';
@@ -10,7 +10,7 @@ import { fetchAddressOnceIfSignedIn, hasAddressOrSkippedOnboarding } from './onb
  */
 export async function chooseFirstPagePathForShopper(app: AppServices): Promise<string> {
   const { store } = app.device;
-  const paths = readSpecialRoutes(store);
+  const paths = readHomeAndSpecialPagePaths(store);
   if (!isLocaleSupported(store)) return paths.config;
   if (isTrueIgnoringCase(store.read('bypass_onboarding'))) return paths.home;
   if (isTrueIgnoringCase(store.read('bypass_login'))) return paths.onboarding;
@@ -40,7 +40,7 @@ export async function replaceOnlyPageIfWrong(app: AppServices, formerFirstPath?:
   const [page, ...pagesAbove] = navigation.pagesInStack;
   if (!page || pagesAbove.length > 0) return false;
   const newPath = await findNewFirstPath(page.path, formerFirstPath, app);
-  const hasOpenedOtherPage = navigation.current !== page;
+  const hasOpenedOtherPage = navigation.currentPage !== page;
   if (newPath === undefined || hasOpenedOtherPage) return false;
   replaceFirstPageOnce(page.id, newPath, app);
   return true;
@@ -68,7 +68,7 @@ async function findNewFirstPath(
   const { store } = app.device;
   // After a sign-out, the phone has no routes until the configuration is loaded again.
   if (!hasStoredAllStartRoutes(store)) return undefined;
-  const { home, entrance, onboarding, offline } = readSpecialRoutes(store);
+  const { home, entrance, onboarding, offline } = readHomeAndSpecialPagePaths(store);
   const rightPath = await chooseFirstPagePathForShopper(app);
   // Only replace pages that the app has opened by itself. The shopper has opened any other page on purpose.
   const wasOpenedByApp = [entrance, onboarding, offline, formerFirstPath].includes(path);

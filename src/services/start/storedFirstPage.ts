@@ -25,12 +25,12 @@ type LastFirstPage = RecordOf<typeof LastFirstPage>;
  * Returns the first page as the shopper last saw it. When the app starts again, it shows this page until the backend
  * has responded.
  */
-export function readStoredStartPage(address: string, store: KeyValueStore): JsonMap | undefined {
-  return readStoredStartAddress(store) === address ? readLastFirstPage(store)?.document : undefined;
+export function readStartPageForCurrentOwner(expectedAddress: string, store: KeyValueStore): JsonMap | undefined {
+  return readStartAddressForCurrentOwner(store) === expectedAddress ? readLastFirstPage(store)?.document : undefined;
 }
 
 /** Returns the path and query of the page on which the app last started, if the shopper is still the same. */
-export function readStoredStartAddress(store: KeyValueStore): string | undefined {
+export function readStartAddressForCurrentOwner(store: KeyValueStore): string | undefined {
   const { address, owner } = readLastFirstPage(store) ?? {};
   return owner === getPageOwner(store) ? address : undefined;
 }
