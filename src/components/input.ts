@@ -119,27 +119,33 @@ export class Input<T> implements PageInput {
     else if (isNewValue) this.replaceValueAndBlockMistakenOrders(givenValue);
   }
 
+  /**
+   * Called when the page's state has a new value for this input. Shows the new value, and blocks the orders that the
+   * shopper places before they have noticed it.
+   */
   private replaceValueAndBlockMistakenOrders(stateValue: T): void {
     this.declaredValue = stateValue;
-    // If the shopper's own tap has changed the value, they expect the new value, so no order is blocked. Example:
-    // "Send" clears the text field of a chat.
-    if (!this.options.isStateChangedByUser?.()) this.blockOutdatedOrders(stateValue);
+    // If the shopper's own tap has changed the value, they know the new value, so no order is mistaken. Example: "Send"
+    // clears the text field of a chat.
+    const isExpected = this.options.isStateChangedByUser?.() ?? false;
+    if (!isExpected) this.blockMistakenOrders(stateValue);
     this.replaceValueAndMarkEditReplaced(stateValue);
     // If the page's state replaces a value that the shopper has entered, the new value counts as entered by the
     // shopper, too. Example: the button "Clear" empties a field.
     if (this.edit) this.page.inputValues.rememberUserInput(this.sent());
   }
 
-  /** Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. */
+  /**
+   * Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. In both cases,
+   * orders are blocked if the shopper placed them because of an outdated value.
+   */
   private applyDocument(document: JsonMap, value: T): void {
-    const { edit, page } = this;
     // A value that the shopper has set before doesn't count as new. Example: the shopper sends an order with the
     // comment "Ring" and then changes the comment to "Ring twice". The response to the order still contains "Ring".
     const isNewValue = !isDeclaredOrEarlierUserValue(this.declaredValueWithRollBackValues, value);
-    this.wasEverInDocument ||= this.options.hasValueInDocument?.() ?? true;
-    if (edit?.hasStartedSearch && !deepEqual(value, this.declaredValue)) this.hasSearchValueInDocuments = true;
+    this.updateFlagsAboutDocuments(value);
     if (this.mayDocumentReplaceValue(document, isNewValue)) {
-      this.blockOutdatedOrders(value);
+      this.blockMistakenOrders(value);
       this.replaceValueAndMarkEditReplaced(value);
     } else if (isNewValue) {
       this.blockEarlierOrders(value);
@@ -147,14 +153,24 @@ export class Input<T> implements PageInput {
     // A document that was requested while the edit was still being sent may be outdated, so its value doesn't replace
     // the edit. But the value may also be a newer one from another phone. So `declaredValue` doesn't change here: if
     // the next document has the same value, that value counts as new and replaces the edit.
-    if (!page.timeline.wasRequestedWhileEditPending(document, edit)) this.declaredValue = value;
+    const mayBeOutdated = this.page.timeline.wasRequestedWhileEditPending(document, this.edit);
+    if (!mayBeOutdated) this.declaredValue = value;
     this.sendInsteadOfHiddenCopy(document, isNewValue);
   }
 
+  /** Called for each new document, with its value. Updates the flags that tell what the backend puts into documents. */
+  private updateFlagsAboutDocuments(newValue: T): void {
+    this.wasEverInDocument ||= this.options.hasValueInDocument?.() ?? true;
+    // Some backends always send the initial value. If the value has changed after a search, this backend doesn't.
+    const hasChanged = !deepEqual(newValue, this.declaredValue);
+    if (this.edit?.hasStartedSearch && hasChanged) this.hasSearchValueInDocuments = true;
+  }
+
   /**
-   * Blocks the orders that the shopper placed before the edit, if the control showed an outdated value at that time.
-   * Example: the control shows Monday, the shopper places an order, and then chooses Tuesday. Now a document arrives
-   * that says Friday. The order was placed for an outdated day, so it is blocked.
+   * Called when a document has a new value, but the shopper's edit stays. Blocks the orders that the shopper placed
+   * before the edit, because the control showed an outdated value at that time. Example: the control shows Monday, the
+   * shopper places an order, and then chooses Tuesday. Now a document arrives that says Friday. The order was placed
+   * for Monday, so it is blocked.
    */
   private blockEarlierOrders(newValue: T): void {
     const { edit, page } = this;
@@ -192,38 +208,46 @@ export class Input<T> implements PageInput {
     const { isNameless, isText } = this.options;
     const isTyping = isText && isTextFieldFocused();
     if (isTyping) return false;
-    // Every search request contains the values of all search controls. So the response to any search after this edit
-    // shows whether the backend has kept the edited value.
-    const isResponseToLaterSearch = response.reflectsSearchesUntil > edit.createdAt;
-    if (edit.hasStartedSearch) return this.hasSearchValueInDocuments || isResponseToLaterSearch;
+    if (edit.hasStartedSearch) return this.shouldRepeatedValueUndoSearch(edit, response);
     // An input without a name can't be recognised in the next document. So once its value has been sent, the input
     // shows the value from the next document. Example: after an order with a comment, the comment field is empty again.
     if (isNameless) return edit.sentIn !== undefined;
     // Refused text stays in the field, so that the shopper can correct it.
-    const isRefusedText = isText && edit.hasFailed;
+    if (isText && edit.hasFailed) return false;
     // If a request was made only to set the day, a response with the old day means that the backend has refused the new
     // one. An order is different: it contains the values of all inputs, so the backend may simply have ignored the day.
-    const hadOwnRequest = edit.ownCall !== undefined;
-    return hadOwnRequest && !isRefusedText;
+    return edit.ownCall !== undefined;
   }
 
   /**
-   * Called before the page replaces the value. Blocks orders that the shopper places before they have noticed the new
-   * value.
+   * Whether a response with the old value may undo the shopper's change of a search text or filter. Some backends send
+   * the initial value in every document, so the old value alone doesn't prove that the backend has refused the change.
    */
-  private blockOutdatedOrders(newValue: T): void {
+  private shouldRepeatedValueUndoSearch(edit: Edit, response: RoundTrip): boolean {
+    // Every search request contains the values of all search controls. So the response to any search after this edit
+    // shows whether the backend has kept the edited value.
+    const isResponseToLaterSearch = response.reflectsSearchesUntil > edit.createdAt;
+    return this.hasSearchValueInDocuments || isResponseToLaterSearch;
+  }
+
+  /**
+   * Called before the page replaces the value. Blocks mistaken orders: those that the shopper places because of the old
+   * value, before they have noticed the new one. To do this, the method adds an "outdated period" to the timeline.
+   * Orders from this period aren't sent, even if they already wait in the queue.
+   */
+  private blockMistakenOrders(newValue: T): void {
     const isChanged = !deepEqual(newValue, this.optimisticValue.value);
     if (!isChanged || !this.mayShopperOrderUnawareOf(newValue)) return;
     const { timeline } = this.page;
     if (this.hasOwnParameterName) {
-      // Every order contains the value of this control. So new orders are blocked, too, until the shopper has had time
-      // to notice the change.
+      // Every order contains the value of this control. So the period goes on until the shopper has had time to notice
+      // the new value.
       timeline.addOutdatedPeriodUntilNoticed(this.shownAt);
     } else {
-      // Orders don't contain this value, so new orders are allowed. But the shopper may have placed the latest order
-      // because of the old value, so the outdated period includes that order.
-      const afterLatestOrder = timeline.currentLogicalTime + 1;
-      timeline.addOutdatedPeriodUntilNoticed(this.shownAt, afterLatestOrder);
+      // Orders don't contain this value, so the period ends now, and new orders are allowed. The end itself isn't part of
+      // the period. So 1 is added, to include an order that the shopper has placed just before the change.
+      const periodEnd = timeline.currentLogicalTime + 1;
+      timeline.addOutdatedPeriodUntilNoticed(this.shownAt, periodEnd);
     }
   }
 
@@ -254,15 +278,7 @@ export class Input<T> implements PageInput {
    * Called when the backend has refused the edit. Refused text stays in the field, so that the shopper can correct it.
    */
   rollBackRefusedEditUnlessText(): void {
-    if (!this.options.isText) {
-      // `rollBackToLatestUnrefusedValue` discards the refused edit. Remember whether that edit had started a search, because the
-      // value of a search never blocks orders.
-      this.hasRefusedSearch ||= this.edit?.hasStartedSearch ?? false;
-      this.rollBackToLatestUnrefusedValue();
-      // While the refused edit was shown, it may have hidden a new value of the latest document. So the next call of
-      // `current` applies that document again.
-      this.appliedDocument = undefined;
-    }
+    if (!this.options.isText) this.rollBackToLatestUnrefusedValue();
     this.listeners.notify();
   }
 
@@ -272,6 +288,9 @@ export class Input<T> implements PageInput {
    * is shown. If both are refused, Monday is shown.
    */
   private rollBackToLatestUnrefusedValue(): void {
+    // The refused edit is discarded below, but the control must still be known as a search control: its value never
+    // blocks orders.
+    if (this.edit?.hasStartedSearch) this.hasRefusedSearch = true;
     const earlier = findLatestUnrefusedValue(this.optimisticValue);
     if (earlier.source instanceof Edit) {
       this.edit = earlier.source;
@@ -281,6 +300,9 @@ export class Input<T> implements PageInput {
       // The page's value may have changed since the refused edit, so it is read again.
       this.optimisticValue = { value: this.options.readGivenValue() };
     }
+    // The latest document may have a new value that didn't replace the refused edit. So the next call of `current`
+    // applies this document again.
+    this.appliedDocument = undefined;
   }
 
   /**
@@ -316,23 +338,26 @@ export class Input<T> implements PageInput {
 
   /** Shows a value that the shopper has set, and sends it with all further requests of the page. */
   set(value: T, edit = new Edit()): void {
-    // Apply the page's latest value before the edit: if the backend refuses the edit, the control returns to that
-    // value.
+    // If the backend refuses the edit, the control returns to the current value, so this value must be up to date.
     this.updateFromNewDocumentOrState();
-    this.replaceEdit(edit);
-    this.optimisticValue = createValueWithRollBackIfEdit(this.optimisticValue, value, edit);
-    this.page.inputValues.linkInput(this);
-    this.page.inputValues.rememberUserInput(this.sent());
+    this.replaceEditAndValue(edit, value);
+    const { inputValues } = this.page;
+    // From now on, requests take the value from this control, and not from a copy of the control in a tray.
+    inputValues.linkInput(this);
+    // If the shopper has changed a value since the last tap on "Order", another tap is a new order, and not an
+    // accidental double tap. So the page remembers all values that the shopper has set.
+    inputValues.rememberUserInput(this.sent());
     this.listeners.notify();
   }
 
-  /**
-   * Links the input to the shopper's latest edit, so that the input is rolled back if the backend refuses that edit.
-   */
-  private replaceEdit(edit: Edit): void {
+  /** Stores the shopper's new value, together with the earlier value to restore if the backend refuses the edit. */
+  private replaceEditAndValue(edit: Edit, value: T): void {
+    // Mark the previous edit before the new value is created: if the previous edit was never sent, its value isn't
+    // restored. Example: a slider passes $5 on its way to $8.
     if (this.edit) this.edit.isReplaced = true;
     this.edit = edit;
     edit.linkToInputHoldingThisValue(this.holder);
+    this.optimisticValue = createValueWithRollBackIfEdit(this.optimisticValue, value, edit);
   }
 
   /** Runs an action of the control with the value that was just set. */
