@@ -131,8 +131,20 @@ export class PageContent extends ContentStore {
     const newPage = this.readContent(document);
     // A page that reloads stays where the shopper has scrolled it.
     const scrollTarget = isSameDocument ? undefined : { scrollTarget: newPage.page.initialScrollPosition };
-    if (source)
-      this.replacements = this.replacements.filter((replacement) => !this.isObsolete(replacement, document, source));
+    const apply = (content: Content) => ({ ...content, ...newPage, ...scrollTarget });
+    // A substitute for the page, such as an error page, has no `source`. Replaced nodes aren't shown in the substitute,
+    // but `replacements` keeps them for the next real page.
+    const isSubstitute = source === undefined;
+    if (!isSubstitute) this.replacements = this.findReplacementsNewerThan(document, source);
+    this.recordShownDocument(document, source);
+    this.applyNowAndDrawWhenLoaded(
+      { apply, source: this.latestDocument.firstSource, document, isNewPage: true },
+      isSubstitute ? [] : this.replacements,
+    );
+  }
+
+  /** Records that the page now shows `document`. A substitute without a `source` keeps the sources of the last page. */
+  private recordShownDocument(document: JsonMap, source: RoundTrip | undefined): void {
     const { firstSource, latestSource } = this.latestDocument;
     this.latestDocument = {
       document,
@@ -141,11 +153,14 @@ export class PageContent extends ContentStore {
       shownAt: this.scope.timeline.currentLogicalTime,
       hasAppendedParts: false,
     };
-    const apply = (content: Content) => ({ ...content, ...newPage, ...scrollTarget });
-    const change = { apply, source: this.latestDocument.firstSource, document, isNewPage: true };
-    // A substitute for the page, such as an error page, has no `source`. The replacements aren't applied to the
-    // substitute, but are kept for the next real page.
-    this.applyNowAndDrawWhenLoaded(change, source && this.replacements);
+  }
+
+  /**
+   * Returns the replacements of nodes that are newer than a new document of the page. Call this before
+   * `recordShownDocument`, because it compares the new document with the previous one.
+   */
+  private findReplacementsNewerThan(document: JsonMap, source: RoundTrip): readonly AppliedReplacement[] {
+    return this.replacements.filter((replacement) => !this.isObsolete(replacement, document, source));
   }
 
   /**
@@ -190,10 +205,11 @@ export class PageContent extends ContentStore {
       const part = this.readPageAndReportErrors(document);
       this.setSourceOfAllParts(document, source);
       const { version } = this.latestContent;
-      // While the components of the latest page are loading, the screen shows the previous page. The part must not be
-      // added there, so the versions are compared.
+      // `apply` changes the latest content, and later the content on the screen. While the components of the latest page
+      // are still loading, the screen shows the previous page. That page has another version, and doesn't get the part.
       const apply = (content: Content) => (content.version === version ? appendBody(content, part) : content);
       this.applyNowAndDrawWhenLoaded({ apply, source, document });
+      // From now on, the page reloads less often, because a reload throws the shopper back to the top of the list.
       this.latestDocument = { ...this.latestDocument, hasAppendedParts: true };
     });
   }
@@ -248,17 +264,16 @@ export class PageContent extends ContentStore {
    * these nodes are applied again.
    */
   private replaceNodeAndReapplyNewerReplacements(replacement: NodeReplacement, source: Source): void {
-    const { targetNodeId, widget } = replacement;
     const { templates } = this.scope;
     // Set the source before the page changes, because components read the source of their node while they are drawn.
-    this.setSourceOfAllParts(widget, source);
-    const apply = (content: Content) => changePage(content, (page) => replaceNode(page, replacement, templates));
-    const applied: AppliedReplacement = { apply, source, document: widget, replacement };
-    const others = this.replacements.filter((other) => other.replacement.targetNodeId !== targetNodeId);
-    const reapplied = findReplacementsToReapply(source, others, templates);
-    const unaffected = others.filter((other) => !reapplied.includes(other));
-    this.applyNowAndDrawWhenLoaded(applied, reapplied);
-    this.replacements = [...unaffected, applied, ...reapplied];
+    this.setSourceOfAllParts(replacement.widget, source);
+    const applied = createReplacementChange(replacement, source, templates);
+    // `replacements` contains only the latest replacement of each node, so an earlier one of the same node is removed.
+    const others = this.replacements.filter((other) => other.replacement.targetNodeId !== replacement.targetNodeId);
+    const newer = findReplacementsToReapply(source, others, templates);
+    const older = others.filter((other) => !newer.includes(other));
+    this.applyNowAndDrawWhenLoaded(applied, newer);
+    this.replacements = [...older, applied, ...newer];
   }
 
   /**
@@ -327,6 +342,16 @@ function isInputWithoutOwnCall(source: Source): boolean {
   return (
     source instanceof Edit && source.firstTriggeringEditOrSelf.isInputValue && !source.firstTriggeringEditOrSelf.ownCall
   );
+}
+
+/** Creates the change that replaces a node of the page. */
+function createReplacementChange(
+  replacement: NodeReplacement,
+  source: Source,
+  templates: readonly StoredTemplate[],
+): AppliedReplacement {
+  const apply = (content: Content) => changePage(content, (page) => replaceNode(page, replacement, templates));
+  return { apply, source, document: replacement.widget, replacement };
 }
 
 /** Appends the body of the next part of a long list to the body of the page. */

@@ -76,26 +76,20 @@ export class PageController implements Caller {
   private unconfirmedInput: UserInput | undefined;
 
   constructor(private readonly options: PageOptions) {
-    const { queue } = options;
-    const { timeline } = this;
-    const restoredInput = options.restoredInput
-      ? deserializeUserInput(options.restoredInput)
-      : this.takeUnconfirmedInputFromEarlierVisit();
-    const states = options.states.createPageStoreWithSharedStates(timeline, restoredInput.entries);
+    const restoredInput = this.takeInputToRestore();
+    const states = options.states.createPageStoreWithSharedStates(this.timeline, restoredInput.entries);
     const form = new PageForm();
-    this.content = new PageContent({ ...options, timeline }, (isSameDocument, wasCachedCopy) => {
-      this.removeActionValuesOfPreviousPage(isSameDocument);
-      if (wasCachedCopy) states.letNextPageResetStates();
-    });
+    this.content = this.createContent(states);
     this.engine = new StateEngine(states, this.reportError);
     this.runner = this.createActionRunner(form);
-    this.outbox = new PageOutbox(queue);
-    this.loads = new PageLoads(queue);
+    this.outbox = new PageOutbox(options.queue);
+    this.loads = new PageLoads(options.queue);
     this.refetcher = new Refetcher(this.content, this.runner.inputValues, (call) => {
       if (!this.isClosed) void this.runCallInQueue(call);
     });
     this.placeholder = new Placeholder(this.content, () => this.pendingCalls, options);
     this.postponedActions = new PostponedActions((action) => this.runAndRetryIfReadOnly(action));
+    // These two objects use the page only when it makes requests, so the page needn't be complete yet.
     this.requests = new PageRequests(this, options);
     this.answers = new PageAnswers(this, options);
     this.scope = this.createScope(states, form, restoredInput);
@@ -104,6 +98,13 @@ export class PageController implements Caller {
   }
 
   private readonly reportError = (error: unknown): void => this.options.report({ type: 'page', error });
+
+  private createContent(states: NodeScope['states']): PageContent {
+    return new PageContent({ ...this.options, timeline: this.timeline }, (isSameDocument, wasCachedCopy) => {
+      this.removeActionValuesOfPreviousPage(isSameDocument);
+      if (wasCachedCopy) states.letNextPageResetStates();
+    });
+  }
 
   private createActionRunner(form: PageForm): ActionRunner {
     const { queue, log } = this.options;
@@ -181,16 +182,21 @@ export class PageController implements Caller {
 
   /** Call this when the shopper returns to this page. */
   resumeAndReloadIfNeeded(): void {
-    const { answers, content } = this;
-    if (!content.isCoveredByOtherPage || this.isClosed) return;
-    // Mark the page as uncovered first. Otherwise the steps below would neither remove its placeholder nor reload it.
-    content.setCoveredByOtherPage(false);
+    if (!this.content.isCoveredByOtherPage || this.isClosed) return;
+    // Mark the page as uncovered first, because a covered page neither removes its placeholder nor reloads.
+    this.content.setCoveredByOtherPage(false);
     this.outbox.markPageReturnedAndNotifyListeners();
     this.placeholder.removeAfterMinTimeUnlessNeeded();
-    if (answers.cacheKey) this.options.onCachedPageShownAgain?.(answers.cacheKey);
+    const { cacheKey } = this.answers;
+    if (cacheKey) this.options.onCachedPageShownAgain?.(cacheKey);
+    if (this.content.latestPage) this.runReturnActionsAndReloadIfNeeded();
+    else this.startLoadingUnlessPending();
+  }
+
+  /** Loads a page that has no content yet, for example because the first request for the page got lost. */
+  private startLoadingUnlessPending(): void {
     const isStillLoading = this.pendingCalls.length > 0;
-    if (content.latestPage) this.runReturnActionsAndReloadIfNeeded();
-    else if (!isStillLoading) this.startLoading();
+    if (!isStillLoading) this.startLoading();
   }
 
   /** Runs the `onPageResumed` actions. If the page is outdated and these actions don't reload it, reloads the page. */
@@ -242,6 +248,12 @@ export class PageController implements Caller {
     const retry = updatesPage ? this.reloadQuietly : undefined;
     for (const item of this.postponedActions.actionsFor(event))
       void this.runCallInQueue({ ...createActionCallFromItem(item, this.scope.states, 'page'), retry });
+  }
+
+  /** Returns what the shopper had set on this page before they signed in again, or else during an earlier visit. */
+  private takeInputToRestore(): UserInput {
+    const { restoredInput } = this.options;
+    return restoredInput ? deserializeUserInput(restoredInput) : this.takeUnconfirmedInputFromEarlierVisit();
   }
 
   /**
@@ -370,20 +382,19 @@ export class PageController implements Caller {
     const isAmount = event.callbacks !== undefined;
     if (isAmount) return run();
     this.outbox.sendPendingChanges(event.control);
-    // Observers normally run in the next frame. But the action may send values that observers calculate: an "Order"
-    // tapped right after "+" must contain the new total.
-    const stateUpdate = this.observerRuns.runAllIfAnyIsScheduled() ?? this.waitMicrotaskIfChangesJustSent();
+    const stateUpdate = this.updateStateIfOutdated();
     return stateUpdate ? stateUpdate.then(run) : run();
   }
 
-  /**
-   * Waits until the components have rendered the changed state, which takes one microtask. Returns undefined if no
-   * change was just sent.
-   *
-   * Example: a tap on "+" changes an amount from 0 to 1, and right after that the button "None" sets it back to 0. If
-   * nothing is rendered in between, the control doesn't notice that the state has changed, and keeps showing 1.
-   */
-  private waitMicrotaskIfChangesJustSent(): Promise<void> | undefined {
+  /** Resolves when the page's state reflects all changes. Returns undefined if it already does. */
+  private updateStateIfOutdated(): Promise<void> | undefined {
+    // Observers normally run in the next frame. But the next action may send values that observers calculate: an
+    // "Order" tapped right after "+" must contain the new total.
+    const observerRuns = this.observerRuns.runAllIfAnyIsScheduled();
+    if (observerRuns) return observerRuns;
+    // Components need one microtask to render a change. Example: a tap on "+" changes an amount from 0 to 1, and right
+    // after that the button "None" sets it back to 0. If nothing is rendered in between, the control doesn't notice that
+    // the state has changed, and keeps showing 1.
     return this.options.queue.hasJustSentOtherChanges ? Promise.resolve() : undefined;
   }
 
@@ -442,23 +453,24 @@ export class PageController implements Caller {
   }
 
   /**
-   * Opens a page whose document is a part of this page's document. This page is paused until the other one closes. If
-   * the other page is already open, as after a double tap, nothing happens.
+   * Opens a page whose document is a part of this page's document. This page is paused until the inner page closes. If
+   * an overlay with this `id` is already open, as after a double tap, none of the functions below is called.
    */
   private pauseAndOpenInnerPage(document: JsonMap, { id, view, onClose }: OpenedPage): void {
-    let page: PageController | undefined;
+    let innerPage: PageController | undefined;
     this.options.showOverlay({
       id,
       modal: true,
       fillsScreen: true,
       onOpen: () => this.pauseAndSendChanges(),
+      // `view` isn't called for each render, but only once, when the overlay opens. So it creates only one page.
       view: (layer) => {
-        page = this.createPageFromPart(document);
-        const { content, refresh, loadNextPart, scope } = page;
+        innerPage = this.createPageFromPart(document);
+        const { content, refresh, loadNextPart, scope } = innerPage;
         return view({ content, refresh, loadNextPart, scope: createScopeForLayer(scope, layer, scope.memory) });
       },
       onClose: () => {
-        page?.sendChangesAndClose();
+        innerPage?.sendChangesAndClose();
         this.resumeAndReloadIfNeeded();
         onClose?.();
       },

@@ -30,10 +30,11 @@ type AmountPickers = {
 
 type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
 
-/**
- * Decides whether a value of an edit is returned. `input` is undefined if the value is in a state, and not in an input.
- */
-type IsWanted = (edit: Edit, input?: Input) => boolean;
+/** Decides for each value that the shopper has set whether it is collected. `edit` is the edit that has set the value. */
+interface InputFilter {
+  isInputWanted(edit: Edit, input: Input): boolean;
+  isStateEntryWanted(edit: Edit): boolean;
+}
 
 /**
  * Returns the shopper's input on a page, so that it can be restored after they sign in again. Leaves out values whose
@@ -45,13 +46,16 @@ export function serializeInputToRestoreAfterSignIn(page: Page): SerializedUserIn
   // If the page never loaded, its only input is the one that was restored when the page was opened.
   if (memory.restoredInput && memory.isEmpty && states.statesRemovedWithThisPage.length === 0)
     return serializeUserInput(memory.restoredInput);
-  const isWanted = (edit: Edit, input?: Input) => {
-    // If the edit has also set an input, the value in the state is kept or left out together with the input's value.
-    if (!input) return true;
-    const isSaved = !edit.mayStillFail && !edit.hasFailed;
-    return isSaved || input.hasOwnParameterName;
+  const filter: InputFilter = {
+    isInputWanted(edit, { hasOwnParameterName }) {
+      const isSaved = !edit.mayStillFail && !edit.hasFailed;
+      // Every request contains the inputs with their own parameter names, so the restored page still sends the value.
+      return isSaved || hasOwnParameterName;
+    },
+    // If an edit has set an input and a state, `collectUserInput` leaves out the state's value with that of the input.
+    isStateEntryWanted: () => true,
   };
-  return serializeUserInput(collectUserInput(page, isWanted));
+  return serializeUserInput(collectUserInput(page, filter));
 }
 
 /**
@@ -59,7 +63,11 @@ export function serializeInputToRestoreAfterSignIn(page: Page): SerializedUserIn
  * the same URL shows these values.
  */
 export function findUnconfirmedInput(page: Page): UserInput {
-  const { inputs, entries } = collectUserInput(page, ({ mayStillFail }) => mayStillFail);
+  const isUnconfirmed = ({ mayStillFail }: Edit) => mayStillFail;
+  const { inputs, entries } = collectUserInput(page, {
+    isInputWanted: isUnconfirmed,
+    isStateEntryWanted: isUnconfirmed,
+  });
   const latest = inputs.filter((input) => !inputs.some((other) => isNewerNamesake(other, input)));
   // A control in a tray and a control on the page can belong to the same setting, such as the delivery day. Both then
   // show the newer value.
@@ -74,22 +82,19 @@ function isNewerNamesake(other: InputSetByUser, { name, tray, edit }: InputSetBy
 }
 
 /**
- * Collects the values of inputs, amounts and states that match `isWanted`, except secrets.
+ * Collects the values of inputs and states that match the filter, except secrets, and all unconfirmed amounts.
  *
  * Values that belong together are restored together or not at all: those that were set by the same edit, and the
  * entries of a state. Otherwise the page might show a total without the choice that it was calculated from.
  */
-function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
-  const inputs = collectInputs(page, isWanted);
+function collectUserInput(page: Page, filter: InputFilter): UserInput {
+  const inputs = collectInputs(page, filter);
   const amounts = findAmounts(page.memory);
-  const entries = collectStateEntries(page, isWanted, inputs);
-  // Quantity pickers also set entries of the state, such as a total. Restoring the amounts sets these entries again, so
-  // they aren't stored. Nothing records which entries a picker has set, so on a page with amounts, only entries that
-  // were set by an input are stored.
-  const hasAmounts = amounts.length > 0;
-  const omittedEntries = entries.filter(
-    ({ edit, value }) => isSecret(page, value) || (hasAmounts && !isSetByInput(edit, inputs)),
-  );
+  const entries = collectStateEntries(page, filter, inputs);
+  const secretEntries = entries.filter(({ value }) => isSecret(page, value));
+  const entriesSetWithAmounts = amounts.length > 0 ? findEntriesNotSetByInputs(entries, inputs) : [];
+  const omittedEntries = [...secretEntries, ...entriesSetWithAmounts];
+  // The holder of a value is the input or the state that stores the value.
   const restorableHolders = findRestorableHolders(page, [...inputs, ...entries], omittedEntries);
   const isRestorable = ({ holder }: HeldValue) => restorableHolders.has(holder);
   return {
@@ -99,11 +104,20 @@ function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
   };
 }
 
-/** Returns the values of all inputs that the shopper has set, except secrets such as passwords. */
-function collectInputs(page: Page, isWanted: IsWanted): readonly (InputSetByUser & HeldValue)[] {
+/**
+ * Returns the entries of states that may have been set by a quantity picker, such as a total. They aren't stored,
+ * because restoring the amounts sets them again. Nothing records which entries a picker has set, so these are all
+ * entries that weren't set by an input.
+ */
+function findEntriesNotSetByInputs(entries: readonly HeldValue[], inputs: readonly HeldValue[]): readonly HeldValue[] {
+  return entries.filter(({ edit }) => !isSetByInput(edit, inputs));
+}
+
+/** Returns the values of the wanted inputs that the shopper has set, except secrets such as passwords. */
+function collectInputs(page: Page, { isInputWanted }: InputFilter): readonly (InputSetByUser & HeldValue)[] {
   return findTouchedValuesWithTrays<Input>('inputs', page.memory).flatMap(({ value: input, ...place }) => {
     const { holder, restorableValue: set } = input;
-    return set && isWanted(set.edit, input) && !isSecret(page, set.value) ? [{ holder, ...place, ...set }] : [];
+    return set && isInputWanted(set.edit, input) && !isSecret(page, set.value) ? [{ holder, ...place, ...set }] : [];
   });
 }
 
@@ -112,13 +126,13 @@ function collectInputs(page: Page, isWanted: IsWanted): readonly (InputSetByUser
  * also sent a request. Such an entry may say that the button is waiting for the response, and the restored page would
  * never get this response.
  */
-function collectStateEntries(page: Page, isWanted: IsWanted, inputs: readonly HeldValue[]) {
+function collectStateEntries(page: Page, { isStateEntryWanted }: InputFilter, inputs: readonly HeldValue[]) {
   const entries = page.states.statesRemovedWithThisPage.flatMap((state) =>
     state.entriesSetByUser.map((entry) => ({ holder: state, ...entry })),
   );
   return entries.filter(({ edit }) => {
     const hasSentRequest = edit.ownCall !== undefined || edit.hasStartedSearch;
-    return isWanted(edit) && (isSetByInput(edit, inputs) || !hasSentRequest);
+    return isStateEntryWanted(edit) && (isSetByInput(edit, inputs) || !hasSentRequest);
   });
 }
 

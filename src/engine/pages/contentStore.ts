@@ -21,6 +21,12 @@ export interface ContentChange {
   readonly isNewPage?: boolean;
 }
 
+/** Content, and the changes that are still applied to it when their components are loaded. */
+interface ContentToDraw {
+  readonly baseContent: Content;
+  readonly changes: readonly ContentChange[];
+}
+
 /**
  * Holds the latest content of a page, and the content on the screen. The screen lacks those changes whose components
  * are still loading, but shows later changes that are ready.
@@ -73,15 +79,24 @@ export class ContentStore {
     // Nothing has changed, for example because the page doesn't contain the node to replace.
     if (changed === this.latestContent) return;
     this.latestContent = applyAll(changed, newerChanges);
-    // The screen is drawn from `changes`, so that a change whose components are still loading can be left out.
+    // `changes` may now contain a newer change twice. That is harmless, because replacing a node by the same new node
+    // again gives the same content.
     this.changes = [...this.changes, change, ...newerChanges];
-    const draw = () => {
+    this.drawWhenLoaded(change);
+  }
+
+  /** Draws a change at once, or when its components are loaded. */
+  private drawWhenLoaded(change: ContentChange): void {
+    const loadingCode = loadVisibleThenUnseenComponents(this.scope, change.document);
+    if (!loadingCode) {
+      this.draw(change.source);
+      return;
+    }
+    const drawing = loadingCode.then(() => {
       this.loading.delete(change);
       this.draw(change.source);
-    };
-    const loadingCode = loadVisibleThenUnseenComponents(this.scope, change.document);
-    if (loadingCode) this.loading.set(change, loadingCode.then(draw));
-    else draw();
+    });
+    this.loading.set(change, drawing);
   }
 
   /**
@@ -93,34 +108,41 @@ export class ContentStore {
   }
 
   /**
-   * Draws `baseContent` with those `changes` whose components are loaded. `source` is the edit or response behind the
-   * change that has just been loaded.
+   * Draws the content with all changes whose components are loaded. `source` is the edit or response behind the change
+   * that has just been loaded.
    */
   private draw(source: Source | undefined): void {
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
-    if (newPage) this.notifyAndMakePageTheBase(newPage);
-    if (this.changes.every(this.isLoaded)) {
-      // `latestContent` already contains all changes. Applying them again would create new objects for the replaced
-      // nodes, and React would draw these nodes again.
-      this.baseContent = this.latestContent;
-      this.changes = [];
-    }
-    this.drawnContent = applyAll(this.baseContent, this.changes.filter(this.isLoaded));
+    if (newPage) this.recordNewPageAndNotify(newPage);
+    const { baseContent, changes } = this.mergeFinishedChanges(newPage);
+    this.baseContent = baseContent;
+    this.changes = changes;
+    this.drawnContent = applyAll(baseContent, changes.filter(this.isLoaded));
     const pageSource = this.drawnPage?.source;
-    this.scope.timeline.drawWithSource(source ?? pageSource, pageSource, () => this.listeners.notify());
+    const changeSource = source ?? pageSource;
+    this.scope.timeline.drawWithSource(changeSource, pageSource, () => this.listeners.notify());
   }
 
-  /**
-   * Puts a new page in place of the drawn one. Earlier changes whose components are still loading are dropped, because
-   * the new page replaces what they would have changed.
-   */
-  private notifyAndMakePageTheBase(newPage: ContentChange): void {
+  private recordNewPageAndNotify(newPage: ContentChange): void {
     const isSameDocument = deepEqual(newPage.document, this.drawnPage?.document);
     this.drawnPage = newPage;
     this.onNewPage(isSameDocument, this.drawnContent.cachedCopy !== undefined);
-    const end = this.changes.indexOf(newPage) + 1;
-    this.baseContent = applyAll(this.baseContent, this.changes.slice(0, end).filter(this.isLoaded));
-    this.changes = this.changes.slice(end);
+  }
+
+  /**
+   * Returns the new values of `baseContent` and `changes`: changes that no longer have to wait for others become a part
+   * of `baseContent`. `newPage` is the latest page whose components are loaded, if it isn't on the screen yet.
+   */
+  private mergeFinishedChanges(newPage: ContentChange | undefined): ContentToDraw {
+    const pageEnd = newPage ? this.changes.indexOf(newPage) + 1 : 0;
+    const laterChanges = this.changes.slice(pageEnd);
+    // `latestContent` already contains all changes. Applying them again would create new objects for the replaced
+    // nodes, and React would draw these nodes again.
+    if (laterChanges.every(this.isLoaded)) return { baseContent: this.latestContent, changes: [] };
+    // Changes before the new page whose components are still loading are dropped, because the new page replaces what
+    // they would have changed.
+    const finishedChanges = this.changes.slice(0, pageEnd).filter(this.isLoaded);
+    return { baseContent: applyAll(this.baseContent, finishedChanges), changes: laterChanges };
   }
 
   private readonly isLoaded = (change: ContentChange): boolean => !this.loading.has(change);

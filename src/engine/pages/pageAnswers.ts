@@ -103,10 +103,7 @@ export class PageAnswers {
     page.loads.updateFreshnessAfterLatestLoad(entry);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     // If the shopper has searched for something else since, the results of this search aren't shown.
-    if (!entry.isReplaced) {
-      const resultWithPage = this.omitAndReportEmptyPage(answer, entry);
-      await this.applyResultToPageAndApp(omitUnexpectedEffects(resultWithPage, entry), entry);
-    }
+    if (!entry.isReplaced) await this.applyResultToPageAndApp(answer, entry);
     // Remove the placeholder only now. If the response has opened another page, the old page would otherwise be visible
     // for a moment.
     page.placeholder.removeAfterMinTimeUnlessNeeded();
@@ -114,11 +111,14 @@ export class PageAnswers {
   }
 
   /**
-   * Draws a response, and does everything else that the response asks for. If the response opens another page, resolves
-   * when that page is visible.
+   * Draws a response, and does everything else that the response asks for, except what would surprise the shopper: an
+   * empty page, messages of repeated searches, and endless reloads. If the response opens another page, resolves when
+   * that page is visible.
    */
-  private applyResultToPageAndApp(result: ActionResult, entry: QueueEntry): Promise<void> {
+  private applyResultToPageAndApp(answer: ActionResult, entry: QueueEntry): Promise<void> {
     const { postponedActions, refetcher } = this.page;
+    const answerWithoutEmptyPage = this.omitAndReportEmptyPage(answer, entry);
+    const result = omitUnexpectedEffects(answerWithoutEmptyPage, entry);
     this.draw(result, entry);
     refetcher.handleAnswer(entry, result);
     postponedActions.addActionsForEvents(result);

@@ -13,8 +13,8 @@ export interface FormField {
   /** Adds the field's value to the page's requests. */
   addValueToRequest(): void;
   /**
-   * Called when the shopper tries to send the form. Actions that run in `findErrorAndReportValidity` or `save` set `isFromForm`, so that
-   * the form isn't validated a second time.
+   * Called when the shopper tries to send the form. Actions that run in `findErrorAndReportValidity` or `save` set
+   * `isFromForm`, so that the form isn't validated a second time.
    */
   findErrorAndReportValidity?(): void;
   /** Called after `findErrorAndReportValidity`, unless an invalid field prevents the form from being sent. */
@@ -92,17 +92,23 @@ export class PageForm {
    * stay hidden.
    */
   submit(isBeingFilledIn: boolean): { readonly hasShownErrors: boolean } {
-    const invalid = this.findInvalidFields();
+    const invalidFields = this.findInvalidFields();
     this.addValuesUnlessBlocked();
-    const canBeSent = canBeSentDespite(invalid);
+    this.runFieldActions(canBeSentDespite(invalidFields));
+    const mustShowErrors = invalidFields.length > 0 && !isBeingFilledIn && this.isPressOutsideFields();
+    if (mustShowErrors) showErrorsAndFocusFirst(invalidFields);
+    return { hasShownErrors: mustShowErrors };
+  }
+
+  /**
+   * Runs the actions that the document defines for its fields when the form is sent: `onValidated`, which learns whether
+   * the field is valid, and then `onSaved`, unless an invalid field prevents the form from being sent.
+   */
+  private runFieldActions(canBeSent: boolean): void {
     for (const field of this.fields) {
       field.findErrorAndReportValidity?.();
       if (canBeSent) field.save?.();
     }
-    if (invalid.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return { hasShownErrors: false };
-    for (const field of invalid) field.showOrHideError();
-    focusFirst(invalid.flatMap(({ element }) => element ?? []));
-    return { hasShownErrors: true };
   }
 
   /**
@@ -118,6 +124,11 @@ export class PageForm {
 /** Whether the form can be sent although these fields are invalid. */
 function canBeSentDespite(invalidFields: readonly FormField[]): boolean {
   return invalidFields.every(({ isSentAnyway }) => isSentAnyway);
+}
+
+function showErrorsAndFocusFirst(invalidFields: readonly FormField[]): void {
+  for (const field of invalidFields) field.showOrHideError();
+  focusFirst(invalidFields.flatMap(({ element }) => element ?? []));
 }
 
 /** Focuses the element that comes first on the page, and scrolls to it. */

@@ -74,15 +74,24 @@ export class PageRequests {
   /** Prepares the page for the response, and sends the request when it no longer has to wait for others. */
   private send(entry: QueueEntry): void {
     const { loads, refetcher } = this.page;
-    const { role, control, edit } = entry.call;
+    const { role } = entry.call;
     if (roles[role].loadsPage) loads.latestLoad = entry;
+    // Each search contains the current values of all search controls. So after a new search, earlier searches that have
+    // failed are sent again, because they may succeed with the new values.
     refetcher.rememberSearchAndRepeatUnsuccessfulOnes(entry);
-    // If the shopper has pressed "Order" on an outdated page, the order is only sent if the reloaded page still shows
-    // the same values and the same button.
-    if (role === 'order' && this.isPageOutdatedOrJustWas)
-      this.staleOrderGuards.set(entry, new StaleOrderGuard(this.page, control?.document, edit));
+    if (role === 'order') this.guardOrderIfPageOutdated(entry);
     this.startMeasurementAndPlaceholderTimer(entry);
     this.options.queue.sendWhenReady(entry);
+  }
+
+  /**
+   * If the shopper has pressed "Order" on an outdated page, creates a guard that first waits for the reloaded page. The
+   * order is only sent if that page still shows the same values and the same button.
+   */
+  private guardOrderIfPageOutdated(order: QueueEntry): void {
+    if (!this.isPageOutdatedOrJustWas) return;
+    const { control, edit } = order.call;
+    this.staleOrderGuards.set(order, new StaleOrderGuard(this.page, control?.document, edit));
   }
 
   /**

@@ -27,7 +27,10 @@ export class Refetcher {
    * The searches whose results are on the page, and earlier ones to fall back to if the backend refuses a later one.
    */
   private searches: readonly QueueEntry[] = [];
-  /** The requests for parts of the page that have failed. */
+  /**
+   * Failed requests that the page has made by itself, for example to load a part of the page separately. They are sent
+   * again when the network may be back.
+   */
   private failedParts: readonly QueueEntry[] = [];
 
   constructor(
@@ -54,13 +57,18 @@ export class Refetcher {
    */
   handleAnswer(entry: QueueEntry, answer: ActionResult): void {
     if (isSearch(entry)) this.confirmSearchOrRepeatOthersIfRefused(entry, answer);
-    else if (entry.call.retry && isReplacedOrFailedWithoutContent(entry))
-      this.failedParts = [...this.failedParts, entry];
+    else this.rememberFailedPart(entry);
     this.repeatOrForgetOverwrittenSearches(entry);
     // If the backend has answered a change while this search was running, the results may lack the change. Example: the
     // shopper filters a list, and immediately marks one of its products as a favourite.
-    const { loadsPage = false } = roles[entry.call.role];
-    if (entry.roundTrip.mayMissRecentChange && !loadsPage) void this.repeatSearches([entry]);
+    const mayResultsLackChange = entry.roundTrip.mayMissRecentChange && !roles[entry.call.role].loadsPage;
+    if (mayResultsLackChange) void this.repeatSearches([entry]);
+  }
+
+  /** Keeps a request that has failed, if it can be sent again when the network is back. */
+  private rememberFailedPart(entry: QueueEntry): void {
+    const canBeRetried = entry.call.retry !== undefined;
+    if (canBeRetried && isReplacedOrFailedWithoutContent(entry)) this.failedParts = [...this.failedParts, entry];
   }
 
   /** Keeps the new value of a search control, or restores the previous value if the backend has refused the search. */
@@ -110,7 +118,10 @@ export class Refetcher {
     return isOverwritten ? this.chooseStepForDisappearedResults(search, justAnswered) : 'keep';
   }
 
-  /** Decides what to do with a search whose results aren't on the page after the response to `justAnswered`. */
+  /**
+   * Decides what to do with a search whose results aren't on the page after the response to `justAnswered`. "keep" means
+   * that the search isn't repeated now, but maybe after a later response.
+   */
   private chooseStepForDisappearedResults(search: QueueEntry, justAnswered: QueueEntry): NextStep {
     // The results have just arrived, but the page already shows newer content, so they were never shown.
     if (search === justAnswered) return 'repeat';
@@ -119,7 +130,9 @@ export class Refetcher {
     // If the control has a newer value, the backend may still refuse that value. The control then returns to the value
     // of this search, and the page needs the results of this search again.
     const hasControlNewerValue = this.searches.some((other) => isReplacedBy(search, other));
-    return hasControlNewerValue ? 'keep' : chooseForButtonSearch(search, justAnswered);
+    if (hasControlNewerValue) return 'keep';
+    // No control has a value for this search. That is so if the shopper has started the search with a button.
+    return chooseForButtonSearch(search, justAnswered);
   }
 
   /** Call this when the network may be back. */
@@ -133,22 +146,24 @@ export class Refetcher {
     for (const retry of new Set(missingParts.map(({ call }) => call.retry))) retry?.();
   }
 
-  /** Repeats those of the searches whose results the shopper still wants. */
-  async repeatSearches(searches: readonly QueueEntry[]): Promise<void> {
-    // React mounts the controls of a new page in the next microtask. If a control is missing on the new page, its
-    // search isn't needed any more.
+  /** Repeats those of the candidates whose results the shopper still wants. */
+  async repeatSearches(candidates: readonly QueueEntry[]): Promise<void> {
+    // React mounts the controls of a new page in the next microtask. Only then it is known whether the control of a
+    // search still exists. If not, the search isn't needed any more.
     await undefined;
-    const needed = this.searches.filter(
-      (search) => searches.includes(search) && this.isInputUnchangedOrButtonSearchSuccessful(search),
+    const wantedSearches = this.searches.filter(
+      (search) => candidates.includes(search) && this.isInputUnchangedOrButtonSearchSuccessful(search),
     );
-    // `run` adds each repeated search to `searches` again.
-    this.forget(needed);
-    for (const { call } of needed) this.run({ ...call.repeat(), skeleton: '', isRefetch: true });
+    // `run` sends each search as a new request, which takes the place of the old one in `this.searches`.
+    this.forget(wantedSearches);
+    for (const { call } of wantedSearches) this.run({ ...call.repeat(), skeleton: '', isRefetch: true });
   }
 
+  /** Whether the shopper still wants the results of a search. */
   private isInputUnchangedOrButtonSearchSuccessful(search: QueueEntry): boolean {
     if (this.isValueStillInControl(search)) return true;
-    // A search that was started with a button is repeated only if it succeeded. If it failed, the shopper has read a
+    // A button has no value that could show whether the shopper still wants the results. If the search has succeeded,
+    // the shopper has seen its results, so they must not disappear. If the search has failed, the shopper has read a
     // message, and can press the button again.
     const isFromButton = !search.call.edit?.isInputValue;
     return isFromButton && !isReplacedOrFailedWithoutContent(search);

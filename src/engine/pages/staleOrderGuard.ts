@@ -86,8 +86,11 @@ export class StaleOrderGuard {
   }
 
   /**
-   * Returns a part of the page's document, with the values of the page's state in place of the bindings. Changes that
-   * the tap itself has made are left out, such as a label that goes from "Order for $10" to "One moment".
+   * Returns a part of the page's document as the shopper sees it, with values in place of the bindings to the page's
+   * state. The guard compares the pressed button with the buttons of the reloaded page in this form: "Pay $10" may have
+   * become "Pay $12".
+   *
+   * Changes that the tap itself has made are left out, such as a label that goes from "Pay $10" to "One moment".
    */
   private extractContentShownBeforeTap(documentPart: unknown, state?: ContextState): unknown {
     if (Array.isArray(documentPart)) return documentPart.map((item) => this.extractContentShownBeforeTap(item, state));
@@ -96,6 +99,7 @@ export class StaleOrderGuard {
     const isBoundToState = typeof reactivePath === 'string';
     // Until the state has a value, the page shows the `value` or `values` of the document.
     if (isBoundToState) return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
+    // A node with a template shows copies of this template, which aren't a part of the document.
     const templateCopies = fillTemplate(this.page.scope.templates, documentPart);
     return {
       ...this.extractComparablePropertiesBeforeTap(documentPart, state),
@@ -104,15 +108,20 @@ export class StaleOrderGuard {
     };
   }
 
+  /**
+   * Returns the properties of a node that are the same in every version of the page, unless something has changed for
+   * the shopper. Keys and ids are left out, because the backend may create new ones for each version.
+   */
   private extractComparablePropertiesBeforeTap(node: JsonMap, outerState?: ContextState): JsonMap {
     // If a node has a `context`, the node and everything inside it use the state with the context's id.
     const state = isMap(node.context) ? this.findState(node.context.id) : outerState;
     const properties = Object.entries(node).filter(([name]) => !ignoredNames.has(name));
-    const shown = properties.map(([name, inner]) => [
+    const comparable = properties.map(([name, inner]) => [
       name,
+      // The URL of an action may contain the key of its node.
       typeof inner === 'string' ? removeKeyFromUrl(inner, node.key) : this.extractContentShownBeforeTap(inner, state),
     ]);
-    return Object.fromEntries(shown);
+    return Object.fromEntries(comparable);
   }
 
   /**
