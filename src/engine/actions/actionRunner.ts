@@ -47,10 +47,12 @@ export class ActionRunner {
    * work on the phone is done, without waiting for the backend. Errors are reported, never thrown.
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
+    // A button that sends only a list of products doesn't send the form, so a missing form field doesn't matter.
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
     const order = this.page.form.hasFieldsWithUnloadedCode ? findOrderingAction(action, event) : undefined;
     if (order) {
       this.page.form.revealUnloadedFieldAndRetryLoading(event.layer);
+      // The console tells developers why no order was sent.
       this.page.explain?.(order.url ?? '', { rule: 'missingField' });
       return;
     }
@@ -99,7 +101,7 @@ class ActionRun {
    * Calls that seem to repeat an earlier call by accident, each with the earlier call. They are only sent if the action
    * turns out to change the page.
    */
-  private readonly heldBackCalls: { readonly call: ActionCall; readonly earlier: ActionCall }[] = [];
+  private readonly possibleRepeats: { readonly call: ActionCall; readonly earlier: ActionCall }[] = [];
   /** The app actions that have been started. */
   private readonly appActions: Promise<void>[] = [];
 
@@ -111,17 +113,28 @@ class ActionRun {
     private readonly edit: Edit,
   ) {}
 
-  /** Runs an action and its follow-up actions. App actions are awaited, requests to the backend aren't. */
+  /**
+   * Runs an action and its follow-up actions. Waits for those that the app runs itself, such as sharing a text, but not
+   * for requests to the backend.
+   */
   async run(action: ActionDefinition): Promise<void> {
     await this.runWithFollowUps(action, new Map());
-    // A second tap on "+" changes the amount on the page, so it is no accident, and its call is sent. A second tap on
-    // "Order" changes nothing, so no second order is sent while the first is being processed.
-    if (this.hasChangedPage) {
-      for (const { call } of this.heldBackCalls) this.send(call);
-    } else {
-      this.explainHeldBackOrdersToDevelopers();
-    }
+    // Only now it is known whether one of the actions has changed the page.
+    this.sendOrDropPossibleRepeats();
     await Promise.all(this.appActions);
+  }
+
+  /**
+   * Sends the calls that may repeat an earlier one, or drops them if they do so by accident. A second tap on "+"
+   * changes the amount on the page, so it is no accident. A second tap on "Order" changes nothing, so no second order
+   * is sent while the first is being processed.
+   */
+  private sendOrDropPossibleRepeats(): void {
+    for (const { call, earlier } of this.possibleRepeats) {
+      if (this.hasChangedPage) this.send(call);
+      // The console tells developers why the second tap sends no order.
+      else if (call.role === 'order') this.page.explain?.(call.url, { rule: 'repeatedTap', other: earlier });
+    }
   }
 
   async runActionsChosenByConditions(conditions: StateObserver['logicReactions']): Promise<void> {
@@ -233,13 +246,9 @@ class ActionRun {
     if (action.type === 'internal') return;
     const ownParameters = this.mergeParametersWithEventValues(action);
     if (action.type === 'search' && !this.isSearchTextLongEnough(ownParameters)) return;
-    const { hasShownErrors } = this.addFormValues();
-    // The call is sent even if the form has errors: the app can't tell whether the pressed button belongs to the form.
-    const newCall = this.createCall(action, ownParameters);
-    // A placeholder would cover the field that the shopper has to correct, and close the keyboard.
-    const call = hasShownErrors ? { ...newCall, skeleton: '' } : newCall;
+    const call = this.createCallWithFormValues(action, ownParameters);
     const earlier = this.hasChangedPage ? undefined : this.findAccidentallyRepeatedCall(call);
-    if (earlier) this.heldBackCalls.push({ call, earlier });
+    if (earlier) this.possibleRepeats.push({ call, earlier });
     else this.send(call);
   }
 
@@ -251,6 +260,15 @@ class ActionRun {
 
   private withPageValues(ownParameters: ParameterValues): ParameterValues {
     return { ...this.inputValues.toRecord(), ...ownParameters };
+  }
+
+  private createCallWithFormValues(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
+    // The form adds its values to `inputValues`, from which the call is created.
+    const { hasShownErrors } = this.addFormValues();
+    const call = this.createCall(action, ownParameters);
+    // The call is sent even if the form has errors: the app can't tell whether the pressed button belongs to the form.
+    // But a placeholder would cover the field that the shopper has to correct, and close the keyboard.
+    return hasShownErrors ? { ...call, skeleton: '' } : call;
   }
 
   /** Adds the values of the page's form to the request. If the shopper has caused the request, also shows errors. */
@@ -273,19 +291,12 @@ class ActionRun {
       determineOrigin(event),
       inputValues,
     );
-    // `index` has two meanings. In the document, it only tells the app to load a part of the page, so
-    // `createCallAndExtendLaterRequests` leaves it out. In the event, it is the menu entry that the shopper has chosen, which the
-    // backend needs.
-    const chosenIndex = event.values?.index;
-    const parameters = chosenIndex ? { ...call.parameters, index: chosenIndex } : call.parameters;
+    // The call doesn't contain the `index` of the document, because that only tells the app to load a part of the page.
+    // But if the shopper has chosen an entry of a menu, the backend needs the `index` of that entry.
+    const chosenMenuEntry = event.values?.index;
+    const parameters = chosenMenuEntry ? { ...call.parameters, index: chosenMenuEntry } : call.parameters;
     const { control, callbacks, retry, layer } = event;
     return { ...call, parameters, control, callbacks, retry, layer, edit };
-  }
-
-  /** Tells developers why the second of two quick taps on "Order" sends no order. */
-  private explainHeldBackOrdersToDevelopers(): void {
-    for (const { call, earlier } of this.heldBackCalls)
-      if (call.role === 'order') this.page.explain?.(call.url, { rule: 'repeatedTap', other: earlier });
   }
 
   /** Sends a call. `run` then waits for it if it is an app action. */

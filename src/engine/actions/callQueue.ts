@@ -124,33 +124,41 @@ export class CallQueue {
 
   /**
    * Sends changes that are still waiting: changes that got lost, and debounced changes. Called before each action, so
-   * that the backend gets earlier changes first. The control `exceptLostChangesOf` is about to send a newer value, so
-   * its lost change is skipped.
+   * that the backend gets earlier changes first. Drops a change if its control has a newer value, or if the shopper has
+   * changed the account or the shop. The control `exceptLostChangesOf` is about to send a newer value, so its lost
+   * change is skipped.
    */
   sendOrDropPendingChanges(exceptLostChangesOf?: Control): void {
     const lostChanges = this.changesToRetry.filter(({ call }) => !call.control || call.control !== exceptLostChangesOf);
     const debouncedChanges = [...this.debouncedChanges];
-    if (lostChanges.length + debouncedChanges.length > 0) {
-      this.hasJustSentOtherChanges = true;
-      // The next action reads this flag, and waits until the components have rendered these changes. That takes one
-      // microtask.
-      queueMicrotask(() => {
-        this.hasJustSentOtherChanges = false;
-      });
-    }
+    if (lostChanges.length + debouncedChanges.length > 0) this.letActionsOfThisEventWait();
     this.retryOrRollBackObsolete(lostChanges);
     for (const change of debouncedChanges) change.sendOrDropPending();
   }
 
   /**
-   * Adds a call at the end of the queue. Call `sendWhenReady` to send it. Earlier calls that the new call replaces are
-   * cancelled.
+   * Lets all actions of the current event wait until the components have rendered the changes that are sent before.
+   * That takes one microtask.
+   */
+  private letActionsOfThisEventWait(): void {
+    this.hasJustSentOtherChanges = true;
+    queueMicrotask(() => {
+      this.hasJustSentOtherChanges = false;
+    });
+  }
+
+  /**
+   * Adds a call at the end of the queue. Call `sendWhenReady` to send it. The new call may affect earlier calls:
+   * - After a new search, the responses to earlier searches are ignored, or used only in part.
+   * - A new value of a control replaces older values that the backend hasn't received.
+   * - Before an order, changes that got lost are sent again.
+   * - When the shopper changes the account or the shop, changes made by the same tap are still sent.
    */
   addAndCancelOrRetryEarlierCalls(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
     const { isSearch, isIdempotent: setsValue } = roles[call.role];
     if (isSearch) this.ignoreOrLimitOlderAnswers(entry);
-    else if (setsValue) this.cancelOlderValuesAndForgetFailures(entry);
+    else if (setsValue) this.replaceOlderValues(entry);
     else if (call.role === 'sessionChange') this.keepChangesOfSameTap(call);
     else if (call.role === 'order') this.prepareOrder(entry);
     this.entries = [...this.entries, entry];
@@ -244,17 +252,22 @@ export class CallQueue {
     }
   }
 
-  /** Called when a control sends a new value. Cancels calls with older values that are unsent or got lost. */
-  private cancelOlderValuesAndForgetFailures(newer: QueueEntry): void {
-    // If the backend has refused the previous value of this control, that no longer blocks orders.
+  /**
+   * Called when a control sends a new value. Older values aren't sent any more, and no longer block orders if refused.
+   */
+  private replaceOlderValues(newer: QueueEntry): void {
     this.unnoticedFailures = this.unnoticedFailures.filter(({ call }) => !areSettingsOfSameControl(call, newer.call));
-    for (const older of this.findCallsReplacedBy(newer)) {
-      // The page still waits for an unsent call, and may show a placeholder. It no longer waits for a lost call.
-      const isPageWaiting = older.isUnsent;
-      older.cancelAsRefusedInFavorOf(newer);
-      if (isPageWaiting) void this.applyAnswerAndContinueQueue(older);
-      else this.remove(older);
-    }
+    for (const older of this.findCallsReplacedBy(newer)) this.cancelInFavorOf(older, newer);
+  }
+
+  /** Cancels an unsent or lost call, and removes it from the queue. */
+  private cancelInFavorOf(older: QueueEntry, newer: QueueEntry): void {
+    const wasLost = older.needsRetry;
+    older.cancelAsRefusedInFavorOf(newer);
+    // The page still waits for an unsent call, and may show a placeholder. There is no answer to apply, so the page
+    // only removes the placeholder. It no longer waits for a lost call.
+    if (wasLost) this.remove(older);
+    else void this.applyAnswerAndContinueQueue(older);
   }
 
   private findCallsReplacedBy(newer: QueueEntry): readonly QueueEntry[] {
@@ -377,7 +390,9 @@ export class CallQueue {
   private async sendBatch(batch: readonly QueueEntry[]): Promise<void> {
     const requestId = Symbol();
     for (const entry of batch) entry.markSent(requestId);
+    // Earlier changes may still be on their way to the backend. The responses to these calls may then lack the changes.
     this.rememberEarlierChangesAnswersMayLack(batch);
+    // If an error occurs, there are no results, and all calls count as failed.
     let results: readonly ActionResult[] = [];
     try {
       results = await this.execute(batch.map(({ call }) => call));
@@ -387,7 +402,7 @@ export class CallQueue {
     this.handleAnswers(batch, results);
   }
 
-  /** Records which earlier changes may be missing from the responses to the calls in `exceptSentTogether`. */
+  /** Records which earlier changes may be missing from the responses to the calls in `batch`. */
   private rememberEarlierChangesAnswersMayLack(batch: readonly QueueEntry[]): void {
     for (const entry of batch) {
       entry.unansweredBefore = this.findEarlierChangesAnswerMayLack(entry, batch);
@@ -397,7 +412,7 @@ export class CallQueue {
 
   /**
    * Returns the earlier changes that may be missing in the response to `entry`, because the backend may handle `entry`
-   * before them. Calls in the same `exceptSentTogether` are left out, because the backend handles those in order.
+   * before them. Calls in `exceptSentTogether` are part of the same request, so the backend handles them in order.
    */
   private findEarlierChangesAnswerMayLack(
     entry: QueueEntry,
@@ -422,10 +437,11 @@ export class CallQueue {
       if (entry.needsRetry) this.handleLostChange(entry);
       else if (entry.answer?.outcome !== 'done') this.blockOrdersAfterFailure(entry);
     }
-    // A failed call restores what the page showed before that call, so the latest call has to be undone first. The next
-    // calls needn't wait until the page is drawn.
+    // A failed call restores what the page showed before that call, so the latest call has to be undone first.
     for (const entry of entries.toReversed()) void this.applyAnswerAndContinueQueue(entry);
+    // Most waiting calls only wait for the responses, not until the page is drawn, so they are sent now.
     this.sendReadyEntries();
+    // Pages and searches that were answered before these changes may lack them, and are requested again.
     this.refetchResponsesIfMissingChangesSettled();
   }
 
@@ -465,8 +481,8 @@ export class CallQueue {
   }
 
   /**
-   * Sends a lost change again: at once if a later call needs the change, or else with the shopper's next action. If the
-   * second attempt has got lost, too, drops the orders that need the change.
+   * Called when a change got lost on the way to the backend. Sends the change again at once if a later call needs it.
+   * Otherwise, the change stays in the queue, and `sendOrDropPendingChanges` sends it before the shopper's next action.
    */
   private handleLostChange(lost: QueueEntry): void {
     const isNeeded = this.mustArriveBeforeLaterCall(lost);
@@ -474,6 +490,7 @@ export class CallQueue {
       lost.caller.retry(lost);
       return;
     }
+    // The second attempt got lost, too, so the orders that need the change aren't sent.
     if (isNeeded) this.blockOrdersDependingOn(lost);
     // If the control has sent a newer value, the lost value must not be sent again: it would replace the newer one.
     const newerValue = this.findNextValueOfSameControl(lost);
@@ -570,7 +587,9 @@ function mustBlockNewOrdersAfter(answer: ActionResult | undefined): boolean {
   return answer !== undefined && (isRefused(answer) || isUnreached(answer));
 }
 
-/** Whether `newerSearch` replaces an earlier search on the same page, so that the response to the earlier one is ignored. */
+/**
+ * Whether a newer search on the same page replaces an earlier one, so that the response to the earlier one is ignored.
+ */
 function isSearchReplacedBy(earlier: QueueEntry, newer: QueueEntry): boolean {
   const [call, newerCall] = [earlier.call, newer.call];
   if (earlier.isAttemptOver || earlier.caller !== newer.caller) return false;

@@ -26,7 +26,7 @@ export interface PageInput {
 interface Parameter {
   /** The control that provides the value. */
   input?: PageInput | undefined;
-  /** A control on the screen that provides the value while `visibleInput` is not on the screen. */
+  /** A control on the screen that provides the value while `input` is not on the screen. */
   substitute?: PageInput | undefined;
   /** The value that an action has set. It replaces the value of the control. */
   actionValue?: OptimisticValue<string | null | undefined> | undefined;
@@ -81,14 +81,14 @@ export class RequestValues {
     }
   }
 
-  /** From now on, requests take the values of the parameters `names` from `visibleInput`. */
+  /** From now on, requests take the values of the parameters `names` from `input`. */
   linkInput(input: PageInput, names: readonly string[] = Object.keys(input.sent())): void {
     for (const name of names)
       Object.assign(this.getOrCreate(name), { input, substitute: undefined, actionValue: undefined });
   }
 
   /**
-   * Makes `visibleInput` the control whose value is sent with requests, unless the shopper has changed another control with
+   * Makes `input` the control whose value is sent with requests, unless the shopper has changed another control with
    * the same name more recently. Pass `mayReplace` to use a different rule.
    */
   linkInputIfNewer(
@@ -122,7 +122,7 @@ export class RequestValues {
   }
 
   /**
-   * While the control that usually provides a value isn't on the screen, requests take the value from `visibleInput`. Example:
+   * While the control that usually provides a value isn't on the screen, requests take the value from `input`. Example:
    * the other control is in a closed tray.
    */
   private linkAsSubstituteForHiddenInputs(input: PageInput): void {

@@ -91,16 +91,14 @@ export class ContextDataStore {
    * A new state is removed again if its node is never mounted.
    */
   takeOverOrCreateStateForNode(context: NodeContext): ContextState {
-    // All pages share a global state. Any other state is only used again by nodes of the same page.
-    const sharedState = this.findStateUsableOnThisPage(context.id);
-    const existingState = sharedState?.isKeptBetweenPages ? sharedState : this.findStateMountedOnThisPage(context.id);
-    if (existingState?.isKeptBetweenPages && !context.keepState) throw new Error(globalStateMessage(context.id));
+    const existingState = this.findGlobalOrMountedStateFor(context);
     if (existingState) {
       // Remember that this node takes over the state. The node that has used the state so far may be unmounted before
       // this one is mounted.
       this.reservedStates.add(existingState);
       return existingState;
     }
+    // Until its first node is mounted, a new state is kept in `preparedStates`, where the other nodes find it.
     const state = this.preparedStates.get(context.id) ?? this.createState(context);
     // The node needs its start values for its first render.
     state.applyStartValuesOncePerMount(context);
@@ -155,6 +153,15 @@ export class ContextDataStore {
   forgetAllStates(): void {
     this.usages.clear();
     this.preparedStates.clear();
+  }
+
+  /** Returns the global state for a node. If there is none, returns the state of the mounted nodes on this page. */
+  private findGlobalOrMountedStateFor({ id, keepState }: NodeContext): ContextState | undefined {
+    const state = this.findStateUsableOnThisPage(id);
+    if (!state?.isKeptBetweenPages) return this.findStateMountedOnThisPage(id);
+    // An id can't stand for a global state and for the state of a single page at the same time.
+    if (!keepState) throw new Error(globalStateMessage(id));
+    return state;
   }
 
   /** Returns the state with this id from this page, or else from the latest page that has such a state. */

@@ -102,14 +102,16 @@ export class ContextState implements ValueHolder {
    * but kept in case the edit is rolled back.
    */
   private applyNewerStartValues(context: NodeContext): void {
-    const source = this.timeline.sourceOrCurrentlyDrawnSource(context);
+    // First compare all start values with the current state, and only then change the state.
     const startValues = readStartValues(context);
     const newerValues = startValues.filter(([path, value]) =>
       this.mayDeclaredValueReplaceCurrentValue(context, path, value),
     );
     const olderValues = startValues.filter((startValue) => !newerValues.includes(startValue));
-    // This must run before `setAll`, which replaces the edits that the declared values are compared with.
-    this.rememberDeclaredValues(context, startValues);
+    const valuesToRemember = startValues.filter(([path]) => this.mustRememberDeclaredValue(context, path));
+
+    const source = this.timeline.sourceOrCurrentlyDrawnSource(context);
+    for (const [path, value] of valuesToRemember) this.declaredValues.set(path, value);
     for (const [path, value] of olderValues) this.storeForRollBack(path, value, source);
     if (newerValues.length === 0) return;
     // Two product pages may use the same state id. Copy the inherited entries first, so that changes on this page don't
@@ -118,15 +120,15 @@ export class ContextState implements ValueHolder {
     this.setAll(newerValues, source);
   }
 
-  /** Remembers the values of a document. A later document that only repeats them must not undo the shopper's edits. */
-  private rememberDeclaredValues(context: NodeContext, startValues: readonly StartValue[]): void {
-    for (const [path, value] of startValues) {
-      // Don't remember the value of a document that was requested while the shopper's edit was still on its way to the
-      // backend. If a later document has the same value, the backend has rejected the edit, and the value must count as
-      // new, so that it replaces the edit.
-      const isEditPending = this.timeline.wasRequestedWhileEditPending(context, this.sourceOfEntry(path));
-      if (!isEditPending) this.declaredValues.set(path, value);
-    }
+  /**
+   * Whether to remember the value that a document declares for an entry. If a later document only repeats a remembered
+   * value, it doesn't undo the shopper's edits.
+   */
+  private mustRememberDeclaredValue(context: NodeContext, path: string): boolean {
+    // This document may have been requested while the shopper's edit was still on its way to the backend. If a later
+    // document has the same value, the backend has rejected the edit. The value must then count as new, so that it
+    // replaces the edit.
+    return !this.timeline.wasRequestedWhileEditPending(context, this.sourceOfEntry(path));
   }
 
   /** Whether a value that a document declares may replace the current value of the entry. */
@@ -269,11 +271,15 @@ export class ContextState implements ValueHolder {
     if (!current || !source) return;
     entries.set(path, insertIntoRollBackChain(current, value, source));
     this.entriesWithHiddenNewValue.add(path);
-    const isCalculated = current.source instanceof Edit && current.source.cascadeDepth > 0;
-    // The response may also have changed a price from which observers have calculated this entry, so they have to run
-    // again. Observers only run if an entry differs from its previous value, so the value in the response is passed as
-    // the previous one.
-    if (isCalculated) this.notify(new Map([[path, value]]));
+    // The entry may be a total that observers have calculated from a price. The response may have changed the price,
+    // too.
+    if (current.source instanceof Edit && current.source.isMadeByObserver) this.recalculateUnlessEqual(path, value);
+  }
+
+  /** Lets observers calculate an entry again, unless it already equals the value that the backend has calculated. */
+  private recalculateUnlessEqual(path: string, valueOfBackend: unknown): void {
+    // Observers run if an entry differs from its previous value, so they get the backend's value as the previous one.
+    this.notify(new Map([[path, valueOfBackend]]));
   }
 
   /**
@@ -318,14 +324,18 @@ export class ContextState implements ValueHolder {
     for (const [path, entry] of newEntries) {
       const previous = this.shared.entries.get(path);
       this.shared.entries.set(path, entry);
-      // Only an edit can hide a newer value from a response. A value that doesn't come from an edit hides nothing.
-      if (!(entry.source instanceof Edit)) this.entriesWithHiddenNewValue.delete(path);
-      const isChanged = !previous || !Object.is(previous.value, entry.value);
-      if (!isChanged) continue;
+      if (previous && Object.is(previous.value, entry.value)) continue;
       previousValues.set(path, previous?.value);
       this.shared.sourceOfLatestChange = entry.source;
     }
+    this.forgetHiddenValuesUnlessEdited(newEntries.map(([path]) => path));
     if (previousValues.size > 0) this.notifyAllPages(previousValues);
+  }
+
+  /** An edit may hide a newer value of the backend. Entries that no longer show an edit show the newest value again. */
+  private forgetHiddenValuesUnlessEdited(paths: readonly string[]): void {
+    for (const path of paths)
+      if (!(this.sourceOfEntry(path) instanceof Edit)) this.entriesWithHiddenNewValue.delete(path);
   }
 
   private notifyAllPages(previousValues: ChangedEntries): void {

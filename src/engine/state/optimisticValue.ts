@@ -44,10 +44,7 @@ export function createValueWithRollBackIfEdit<T>(
   return { value, source, rollBackTo: findValueToRestore(source, current) };
 }
 
-/**
- * Returns the value to restore if the backend refuses a new edit. Its `rollBackTo` chain only contains values that may
- * still be needed.
- */
+/** Returns the value to restore if the backend refuses a new edit: the current value, or an earlier one. */
 function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T> | undefined): OptimisticValue<T> | undefined {
   if (!(current?.source instanceof Edit)) return current;
   const { value, source, rollBackTo } = current;
@@ -58,8 +55,10 @@ function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T> | undefin
   // document that still says $5 is then recognised as outdated.
   const wasNeverSent = source.isReplacedWithoutOwnCall && !source.includingCall;
   if (wasNeverSent) return rollBackTo;
-  const needsOlderValues = isSkippedByRollBack(source) || source.mayStillFail;
-  return needsOlderValues ? current : { value, source };
+  // The backend may refuse the current value, too. A rollback then restores an even older value, so keep the older
+  // values. If the current value can no longer be refused, drop them.
+  const mayNeedOlderValues = isSkippedByRollBack(source) || source.mayStillFail;
+  return mayNeedOlderValues ? current : { value, source };
 }
 
 /**

@@ -60,24 +60,27 @@ export class StateEngine {
   }
 
   /**
-   * Evaluates a condition and stores the result as a variable, so that later steps of the action can use it. Returns
-   * undefined if the state or its entry doesn't exist. Neither branch of the condition runs then.
+   * Evaluates a condition. The result of a comparison is also stored as a variable, so that later steps of the action
+   * can use it. Returns undefined if the entry to compare doesn't exist. Neither branch of the condition runs then.
    */
   evaluateConditionIntoVariables(condition: Condition, variables: Variables): boolean | undefined {
-    if (condition.operation === 'and' || condition.operation === 'or') {
-      // "and" and "or" don't read an entry of the state. They only combine the results of their inner conditions.
-      const results = condition.additionalOperations.map((inner) =>
-        this.evaluateConditionIntoVariables(inner, variables),
-      );
-      return compareAndStore(condition, undefined, results, variables);
-    }
+    const { operation, path = '', value } = condition;
+    if (operation === 'and' || operation === 'or') return this.combineInnerConditions(condition, variables);
     const state = this.findTargetStateWithEntry(condition);
     if (!state) return undefined;
-    const current = state.get(condition.path ?? '');
+    const current = state.get(path);
     // Without an operation, the result is the boolean entry itself. It isn't stored as a variable, because documents
     // can already use it as "[path:name]".
-    if (!condition.operation && typeof current === 'boolean') return current;
-    return compareAndStore(condition, current, resolveOperand(condition.value, variables, state), variables);
+    if (!operation && typeof current === 'boolean') return current;
+    return compareAndStore(condition, current, resolveOperand(value, variables, state), variables);
+  }
+
+  /** Evaluates the conditions inside an "and" or "or", and combines their results. */
+  private combineInnerConditions(condition: Condition, variables: Variables): boolean {
+    const results = condition.additionalOperations.map((inner) =>
+      this.evaluateConditionIntoVariables(inner, variables),
+    );
+    return compareAndStore(condition, undefined, results, variables);
   }
 
   /**
@@ -102,7 +105,7 @@ function storeValue(state: ContextState, path: string, newValue: unknown, source
   const isChanged = !deepEqual(newValue, currentValue);
   // An edit by the shopper is stored even if the value stays the same, so that no older response can overwrite the
   // value. An edit by observers isn't, because observers often run without changing anything.
-  const isByShopper = source instanceof Edit && source.cascadeDepth === 0;
+  const isByShopper = source instanceof Edit && !source.isMadeByObserver;
   if (isChanged) state.set(path, newValue, source);
   else if (isByShopper) state.set(path, currentValue, source);
   return isChanged;

@@ -84,6 +84,11 @@ export class Edit {
     return this.ownCall ?? this.includingCall;
   }
 
+  /** Whether an observer has made this edit, for example to update a total. */
+  get isMadeByObserver(): boolean {
+    return this.cascadeDepth > 0;
+  }
+
   /** Whether the backend has refused the edit, or the request for it got lost. */
   get hasFailed(): boolean {
     return this.search === 'refused' || (!this.isPostponed && this.ownCall?.wasRefusedOrLost === true);
@@ -96,20 +101,22 @@ export class Edit {
   }
 
   /**
-   * Whether a document that repeats the old value may undo this edit. Example: the shopper selects two seats and books
-   * them. The next page shows no selected seats, just like before the edit. That is correct, so the selection must be
-   * cleared.
+   * Whether a document that repeats the old value may undo this edit. The document must be newer than the edit, which
+   * `RoundTrip.reflects` tells. Example: the shopper selects two seats and books them. The next page shows no selected
+   * seats, just like before the edit. That is correct, so the selection must be cleared.
    */
   get canBeOverwrittenByUnchangedDocument(): boolean {
-    const { triggeredBy, ownCall, isInputValue, isReplaced, includingCall } = this.firstTriggeringEditOrSelf;
-    // Observers have calculated the value from a response, so the shopper hasn't chosen it.
-    if (triggeredBy) return true;
-    // The backend has received this edit and still returns the old value, so it has rejected the edit.
-    if (ownCall) return true;
-    // A control still shows the value. An accepted order doesn't prove that the backend has stored the value of every
-    // control, so the value stays.
-    if (isInputValue && !isReplaced) return false;
-    return includingCall?.result === 'accepted';
+    const firstEdit = this.firstTriggeringEditOrSelf;
+    // An observer has calculated the value from a response, so the shopper hasn't chosen it.
+    const wasTriggeredByResponse = firstEdit.triggeredBy !== undefined;
+    if (wasTriggeredByResponse) return true;
+    // A request was made just to save this edit. If a document still has the old value after that, the backend has
+    // rejected the edit.
+    if (firstEdit.ownCall) return true;
+    // The edit was only sent together with an order. An accepted order doesn't prove that the backend has stored the
+    // value of every control, so a value that a control still shows stays.
+    const isShownByControl = firstEdit.isInputValue && !firstEdit.isReplaced;
+    return !isShownByControl && firstEdit.includingCall?.result === 'accepted';
   }
 
   /**
@@ -233,7 +240,7 @@ export class RoundTrip {
    * that change.
    */
   get mayMissRecentChange(): boolean {
-    return latestAnsweredChanges.some((other) => other !== this && !other.isAnsweredBeforeSending(this));
+    return latestAnsweredChanges.some((change) => change !== this && this.mayLackChange(change));
   }
 
   /**
@@ -263,26 +270,29 @@ export class RoundTrip {
     return this.createdAt > edit.createdAt;
   }
 
-  /** Whether the values in this response count as newer than those in the other one, which may have arrived later. */
+  /**
+   * Whether the values in this response count as newer than those in the other one. Usually, the response to the
+   * request that was sent later is newer, even if it arrives first. But a response that may lack a change, such as a
+   * new product in the cart, is older than the response to that change.
+   */
   private supersedesResponseOf(other: RoundTrip): boolean {
-    // Of two searches, the one that the shopper started later counts as newer, even if the earlier one was repeated
-    // since.
+    // A repeated search is sent later, but it is only as new as the text that the shopper has searched for.
     if (this.searchedAt && other.searchedAt && this.searchedAt !== other.searchedAt)
       return this.searchedAt > other.searchedAt;
     // The backend handles calls of the same HTTP request in the order in which they were created.
     if (this.batch && this.batch === other.batch) return this.createdAt > other.createdAt;
-    // If the other request is a change, such as "Add", the backend may have handled this request before it. The
-    // response to this request may then lack the new product, unless "Add" was answered before this request was sent.
-    if (other.isChange) return other.isAnsweredBeforeSending(this);
-    // This change counts as newer, unless it was answered before the other request was sent: otherwise, the other
-    // response may not include the change. Page loads are exempt: a page that may lack the change is loaded again
-    // anyway, and its values are kept until then.
-    if (this.isChange && !other.isPageLoad) return !this.isAnsweredBeforeSending(other);
+    if (other.isChange) return !this.mayLackChange(other);
+    // A page that may lack this change is loaded again anyway, and its values are kept until then.
+    if (this.isChange && !other.isPageLoad) return other.mayLackChange(this);
     return this.sentAt > other.sentAt;
   }
 
-  private isAnsweredBeforeSending(later: RoundTrip): boolean {
-    return this.answeredAt !== undefined && this.answeredAt < later.sentAt;
+  /**
+   * Whether this response may lack a change. It can't if the change was answered before this request was sent.
+   * Otherwise, the backend may have handled this request before the change.
+   */
+  private mayLackChange(change: RoundTrip): boolean {
+    return change.answeredAt === undefined || change.answeredAt >= this.sentAt;
   }
 
   /**
@@ -367,9 +377,9 @@ export class Timeline {
   }
 
   /**
-   * Called when we find out that the shopper saw an outdated value between `start` and `knownEnd`. Orders that were pressed
-   * in this period aren't sent. Without an `knownEnd`, the value is being replaced now, and the period lasts for another half
-   * second, until the shopper has had time to notice the new value.
+   * Called when the app finds out that the shopper saw an outdated value between `start` and `knownEnd`. Orders that
+   * were pressed in this period aren't sent. Without a `knownEnd`, the value is being replaced now. The period then
+   * lasts for another half second, until the shopper has had time to notice the new value.
    */
   addOutdatedPeriodUntilNoticed(start: number, knownEnd?: number): void {
     const period: OutdatedPeriod = { start, end: knownEnd };
@@ -415,8 +425,8 @@ export class Timeline {
   }
 
   /**
-   * Whether a value in a document may replace the current value, which `currentSource` has set. `hasValueChangedInDocuments`
-   * tells whether the value differs from that in earlier documents.
+   * Whether a value in a document may replace the current value, which `currentSource` has set.
+   * `hasValueChangedInDocuments` tells whether the value differs from that in earlier documents.
    */
   mayDocumentReplaceCurrentValue(
     document: object,
