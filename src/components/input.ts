@@ -194,8 +194,10 @@ export class Input<T> implements PageInput {
     const { edit, page } = this;
     if (!edit) return isNewValue;
     const isOlderThanEdit = !page.timeline.documentReflects(document, edit);
+    // If no document has ever contained a value, a missing value doesn't mean that the backend has refused the edit.
     if (isOlderThanEdit || !this.wasEverInDocument) return false;
     if (isNewValue) return true;
+    // Only a response can show that the backend still has the old value. A document from an action may be outdated.
     const source = page.timeline.sourceOrCurrentlyDrawnSource(document);
     return source instanceof RoundTrip && this.shouldRepeatedValueUndoEdit(edit, source);
   }

@@ -26,6 +26,7 @@ const inputFolders = /^\.\/(choices|dates|fields|quantity)\//;
 /** Creates a registry of all component types. It knows their names, but has not loaded any of their code yet. */
 export function createLazyRegistry(): ComponentRegistry<DrawnComponent> {
   const registry = new ComponentRegistry<DrawnComponent>();
+  // The components of the first page are in one bundle. None of them is an input.
   const firstPageFiles = Object.keys(typeNames).filter((file) => !(file in lazyLoaders));
   const firstPageTypes = firstPageFiles.flatMap((file) => typeNames[file] ?? []);
   registry.addLazy(firstPageTypes, () => import('./firstPage').then(({ components }) => components));

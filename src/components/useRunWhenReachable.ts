@@ -22,13 +22,14 @@ export function useRunWhenReachable(
       runAsAutomaticAction(runNow);
     };
     const startOrStopTimer = () => {
-      if (!target.closest('[inert], [data-away]')) {
-        stopTimer ??= runWhenVisible(finish, reachableForMs);
-      } else {
+      if (target.closest(unreachable)) {
         stopTimer?.();
         stopTimer = undefined;
+      } else {
+        stopTimer ??= runWhenVisible(finish, reachableForMs);
       }
     };
+    // The element becomes reachable or unreachable when one of these attributes changes on an element around it.
     const observer = new MutationObserver(startOrStopTimer);
     observer.observe(document, { attributeFilter: ['inert', 'data-away'], subtree: true });
     startOrStopTimer();
@@ -38,3 +39,9 @@ export function useRunWhenReachable(
     };
   }, [element, reachableForMs]);
 }
+
+/**
+ * Matches parts of the page that the shopper can't reach: parts below an overlay are `inert`, and closed sections and
+ * hidden slides have the attribute `data-away`.
+ */
+const unreachable = '[inert], [data-away]';

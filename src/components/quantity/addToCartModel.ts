@@ -139,13 +139,15 @@ function createPickerOptions(properties: AddToCartProperties): PickerOptions {
   const { identifier, hType, parameters, start, end, onAddPressed } = properties;
   const { initialValue: amountInCart = 0, suggestValue = 0, forceSuggested = false } = properties;
   const limits = { start, end, allowOverflow: false };
+  // Open pages show the same amount if their buttons run the same action for the same product.
+  const sharedAmount = getSharedAmount(identifier, hType, onAddPressed);
   // The suggested amount is only shown if the cart doesn't contain the product yet, or if the document forces it.
   const showsSuggestion = amountInCart === 0 || forceSuggested;
   return {
     ...limits,
     identifier,
     parameters,
-    sharedAmount: getSharedAmount(identifier, hType, onAddPressed),
+    sharedAmount,
     amount: showsSuggestion ? clampPositiveToLimitsOrZero(suggestValue, limits) : amountInCart,
     amountInCart,
   };

@@ -110,15 +110,19 @@ export class Amount {
 
   /** Called after an action has changed the page's state. Applies the new amount from that state. */
   updateFromPageState({ amount, amountInCart }: DocumentAmount): void {
-    const isNewQuantity = amount !== this.shown.quantity;
-    // An action may write the shopper's quantity into the state before the backend has accepted it. Only the response
-    // to the request confirms the quantity.
-    const isConfirmedByResponse = !isNewQuantity && this.editThatSetShownQuantity?.sentIn !== undefined;
-    if (isConfirmedByResponse) return;
-    this.confirmed = { ...this.confirmed, quantity: amountInCart };
-    // A new quantity counts as an edit, so that a late response to an older request doesn't replace the quantity.
-    if (isNewQuantity) this.setShown({ quantity: amount, source: new Edit() });
-    else this.listeners.notify();
+    const inCart = { ...this.confirmed, quantity: amountInCart };
+    if (amount !== this.shown.quantity) {
+      this.confirmed = inCart;
+      // A new quantity counts as an edit, so that a late response to an older request doesn't replace the quantity.
+      this.setShown({ quantity: amount, source: new Edit() });
+      return;
+    }
+    // The state has the quantity that is already on the screen. If the shopper has set and sent this quantity, an action
+    // may have written it into the state before the backend has accepted it. Only the response confirms the quantity.
+    const isSentByShopper = this.editThatSetShownQuantity?.sentIn !== undefined;
+    if (isSentByShopper) return;
+    this.confirmed = inCart;
+    this.listeners.notify();
   }
 
   /**
@@ -131,27 +135,35 @@ export class Amount {
     { amount, amountInCart }: DocumentAmount,
     isNewAmount: boolean,
   ): void {
-    const { timeline } = this;
-    const inCart = { quantity: amountInCart, source: timeline.sourceOrCurrentlyDrawnSource(document) };
-    const isDifferent = amount !== this.shown.quantity;
+    const { timeline, shown, confirmed } = this;
     // If a document only confirms the quantity that the shopper has sent, the quantity doesn't count as new.
-    const onlyConfirms = amount === amountInCart && amountInCart === this.confirmed.quantity;
-    if (timeline.mayDocumentReplaceCurrentValue(document, this.shown.source, isNewAmount && !onlyConfirms)) {
-      // The shopper may still order because of the old quantity. Remember how long the old quantity was visible, so
-      // that such an order is blocked.
-      if (isDifferent) timeline.addOutdatedPeriodUntilNoticed(this.visibleSince);
-      for (const affected of this.selfAndAmountsFromSameSource) {
-        affected.confirmed = inCart;
-        affected.setShown({ ...inCart, quantity: amount });
-      }
+    const onlyConfirms = amount === amountInCart && amountInCart === confirmed.quantity;
+    const isNewQuantity = isNewAmount && !onlyConfirms;
+    const inCart = { quantity: amountInCart, source: timeline.sourceOrCurrentlyDrawnSource(document) };
+    if (timeline.mayDocumentReplaceCurrentValue(document, shown.source, isNewQuantity)) {
+      this.showDocumentQuantity(amount, inCart);
       return;
     }
-    const wasOutdatedBeforeEdit = isDifferent && amount !== this.confirmed.quantity;
+    const wasOutdatedBeforeEdit = amount !== shown.quantity && amount !== confirmed.quantity;
     if (wasOutdatedBeforeEdit) this.blockEarlierOrders();
     // Responses can arrive in the wrong order. So a document that is older than the confirmed quantity is ignored.
-    const { source } = this.confirmed;
-    if (!source || timeline.documentReflects(document, source)) this.confirmed = inCart;
+    const isNewerThanConfirmed = !confirmed.source || timeline.documentReflects(document, confirmed.source);
+    if (isNewerThanConfirmed) this.confirmed = inCart;
     this.listeners.notify();
+  }
+
+  /**
+   * Shows the quantity from a new document. Other pages also show it if their old quantity came from the same edit or
+   * response.
+   */
+  private showDocumentQuantity(quantity: number, inCart: SourcedQuantity): void {
+    // The shopper may still order because of the old quantity. Remember how long the old quantity was visible, so that
+    // such an order is blocked.
+    if (quantity !== this.shown.quantity) this.timeline.addOutdatedPeriodUntilNoticed(this.visibleSince);
+    for (const affected of this.selfAndAmountsFromSameSource) {
+      affected.confirmed = inCart;
+      affected.setShown({ ...inCart, quantity });
+    }
   }
 
   /**
@@ -172,7 +184,8 @@ export class Amount {
 
   /**
    * Called when this amount appears on the screen again. Applies the changes that were made on other pages in the
-   * meantime. `amountOnOtherPages` is the amount on those pages, and `ownDocument` is the document that contains this amount.
+   * meantime. `amountOnOtherPages` is the amount on those pages, and `ownDocument` is the document that contains this
+   * amount.
    */
   undoRefusedEditAndTakeNewer(amountOnOtherPages: Amount, ownDocument: JsonMap): void {
     const edit = this.editThatSetShownQuantity;
@@ -180,6 +193,7 @@ export class Amount {
     const isRefused = edit !== undefined && edit === this.sharedEdit && edit !== amountOnOtherPages.shown.source;
     if (isRefused) this.setShown(this.confirmed);
 
+    // If nothing has changed this amount yet, it comes from its document.
     const ownSource = this.shown.source ?? this.timeline.sourceOrCurrentlyDrawnSource(ownDocument);
     const { shown, confirmed } = amountOnOtherPages;
     const isOutdated = ownSource && shown.source && !isMadeAfter(ownSource, shown.source);

@@ -135,6 +135,7 @@ export class AmountPicker implements PageInput {
   mount(surroundings = this.surroundings): () => void {
     const disconnect = this.connectWithProductAndList(surroundings);
     this.isShown = true;
+    // The shopper's edit may also have set entries of the page's state. If they were removed since, they are restored.
     const edit = this.currentAmount.editThatSetShownQuantity;
     if (edit) this.page.states.restoreRemovedEntriesSetBy(edit);
     this.page.inputValues.linkIfNewerOrOthersHidden(this);
@@ -153,11 +154,11 @@ export class AmountPicker implements PageInput {
     const { identifier } = this.options;
     const previousProduct = this.surroundings.product;
     this.surroundings = surroundings;
-    // All pickers for the same product share the amount of the first picker. In a list, they share it even if they are
-    // in different "productProvider"s.
+    // All pickers inside a "productProvider" share the amount of the first picker.
     const productAmount = product?.amountOfPickers ?? this.currentAmount;
     this.listedProduct =
       product && identifier ? list?.addOrUpdateFromFirstPicker(identifier, product, productAmount) : undefined;
+    // In a list, all pickers for the same product share one amount, even if they are in different "productProvider"s.
     this.currentAmount = this.listedProduct?.amount ?? productAmount;
     // If the page has a new product list, this list doesn't contain the shopper's amount yet.
     if (this.isChanged) this.storeAmountInProductList(this.currentAmount.shownQuantity);
@@ -166,6 +167,7 @@ export class AmountPicker implements PageInput {
       product?.subscribe(() => this.updateProductInList(product)),
       this.currentAmount.subscribe(() => this.updateViewStateAndNotify()),
     ]);
+    // A new "productProvider" may come from a newer document, with another amount.
     if (product !== previousProduct) product?.updateSharedAmountFromDocument(previousProduct?.documentQuantity);
     return () => {
       disconnect();
@@ -326,6 +328,7 @@ export class AmountPicker implements PageInput {
     // If the amount exceeds the limit of the product's group, the previous amount stays.
     if (this.listedProduct?.isIncreaseAboveGroupLimit(allowed))
       return this.typing?.amountBefore ?? this.currentAmount.shownQuantity;
+    // If the remaining points don't even pay for the minimum amount, nothing is selected.
     const affordable = this.listedProduct?.reduceToRemainingPoints(allowed) ?? allowed;
     return affordable < this.options.start ? 0 : affordable;
   }

@@ -43,6 +43,7 @@ export const productsActionDispatcher = component(
       // Pending changes to single products are sent before the list.
       outbox.sendPendingChanges();
       const callbacks = list.markAsSent();
+      // Without an action there is no request, but the button still shows that the list was sent.
       if (!action) return;
       const values = list.createRequestValues();
       const run: UnsentChange['run'] = (callbacksAndEdit) =>

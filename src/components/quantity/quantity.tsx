@@ -52,10 +52,13 @@ export const quantity = component(
 function Quantity({ properties, self }: { properties: QuantityProperties; self: Self }): ReactNode {
   const { picker } = useRememberedPickerModel(QuantityModel, properties, self);
   const { semanticLabel, eventOnWarning, warningMessage, errorMessage, size, disabled, initialValidation } = properties;
-  const showsWarning = useSyncExternalStore(picker.subscribe, () => {
+  const shouldShowWarning = () => {
     const { amount, isChanged } = picker.view();
-    return (isChanged || initialValidation) && findWarningForAmount(amount, properties) !== undefined;
-  });
+    // The first amount is only checked with `initialValidation`.
+    const isChecked = isChanged || initialValidation;
+    return isChecked && findWarningForAmount(amount, properties) !== undefined;
+  };
+  const showsWarning = useSyncExternalStore(picker.subscribe, shouldShowWarning);
   return (
     <PickerBox self={self} label={semanticLabel}>
       <PickerMessage

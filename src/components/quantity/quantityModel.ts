@@ -57,6 +57,7 @@ export class QuantityModel {
     const { amount, amountInCart } = this.picker.view();
     const isSuggestion = amount !== amountInCart;
     const isAllowed = amount === clampPositiveToLimitsOrZero(amount, this.properties);
+    // Don't send an amount that the document only suggests, or that the shopper couldn't select.
     if (isSuggestion || !isAllowed) return;
     // The requests of the actions contain the page's input values, so the amount must be added to these values first.
     this.page.inputValues.linkInput(this.picker);
@@ -95,16 +96,11 @@ export class QuantityModel {
   private scheduleChangeAction(): void {
     const { debounceMs, initialValue } = this.properties;
     const values = { ...this.getProductAndQuantityToSend(), oldQuantity: String(initialValue) };
-    const change: UnsentChange = {
-      ...this.picker.amount.createRequestCallbacks(),
-      run: (callbacksAndEdit) => {
-        // Look up the action only now, after the delay: a new document may have brought a new action, for example with
-        // another price. The values are still those from the moment of the change.
-        const action = findChangeAction(this.properties);
-        action?.(values, values.quantity, callbacksAndEdit);
-      },
-    };
-    this.pendingChange.send(change, debounceMs);
+    // Look up the action only after the delay: a new document may have brought a new action, for example with another
+    // price.
+    const run: UnsentChange['run'] = (callbacksAndEdit) =>
+      findChangeAction(this.properties)?.(values, values.quantity, callbacksAndEdit);
+    this.pendingChange.send({ run, ...this.picker.amount.createRequestCallbacks() }, debounceMs);
   }
 }
 

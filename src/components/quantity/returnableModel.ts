@@ -65,10 +65,9 @@ export class ReturnableModel extends AddToCartModel {
   }
 
   protected override createRequestValues(): RequestValues {
-    return {
-      ...super.createRequestValues(),
-      quantity_returnable: String(Math.min(this.returnedContainersPicker.view().amount, this.maxReturnedContainers)),
-    };
+    // While the shopper is typing the product's amount, the number of containers on the screen may still be too high.
+    const returnedContainers = Math.min(this.returnedContainersPicker.view().amount, this.maxReturnedContainers);
+    return { ...super.createRequestValues(), quantity_returnable: String(returnedContainers) };
   }
 
   protected override createActionValues(oldQuantity: number): RequestValues {

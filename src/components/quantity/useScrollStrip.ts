@@ -91,5 +91,6 @@ function findIndexInMiddle(strip: Element, axis: 'x' | 'y'): number {
   if (!first || !second) return 0;
   const firstDistance = scrollOffsetBetweenCenters(first, strip)[axis];
   const itemSize = scrollOffsetBetweenCenters(second, strip)[axis] - firstDistance;
+  // In a hidden strip, all sizes and distances are 0, so the result of the division is NaN.
   return Math.round(-firstDistance / itemSize || 0);
 }
