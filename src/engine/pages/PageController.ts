@@ -183,7 +183,8 @@ export class PageController implements Caller {
   /** Call this when the shopper returns to this page. */
   resumeAndReloadIfNeeded(): void {
     if (!this.content.isCoveredByOtherPage || this.isClosed) return;
-    // Mark the page as uncovered first, because a covered page neither removes its placeholder nor reloads.
+    // This comes first. As long as another page counts as open above this one, the steps below neither remove the
+    // placeholder nor reload the page.
     this.content.setCoveredByOtherPage(false);
     this.outbox.markPageReturnedAndNotifyListeners();
     this.placeholder.removeAfterMinTimeUnlessNeeded();
@@ -336,12 +337,12 @@ export class PageController implements Caller {
     this.nearestPageWithUrl.loads.markForLaterReload(mode);
   }
 
-  /** Reloads the page. A covered page is reloaded when the shopper returns to it. */
+  /** Reloads the page. If another page is open above this one, the reload waits until the shopper returns. */
   reloadNowOrWhenOnTop(mode: ReloadMode = 'visibly'): void {
     this.markForLaterReload(mode);
-    // A covered page reloads when the shopper returns, and a reload that is still in the queue will bring the latest
-    // state anyway.
-    if (this.content.isCoveredByOtherPage || this.isClosed || this.loads.latestLoad?.isUnsent) return;
+    if (this.content.isCoveredByOtherPage || this.isClosed) return;
+    // A reload that is still waiting in the queue will bring the latest state anyway.
+    if (this.loads.latestLoad?.isUnsent) return;
     this.outbox.sendPendingChanges();
     void this.runCallInQueue(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
   }
@@ -364,12 +365,16 @@ export class PageController implements Caller {
     const pendingEntry = this.pendingCalls.find(
       ({ call, roundTrip }) => call.loadMore && this.content.wasSourceCreatedAfterDocumentShown(roundTrip),
     );
-    const action = { type: 'get', url: latestPage.updatePageUrl } as const;
-    const call = createCallAndExtendLaterRequests(action, { loadMore: 'true' }, this.scope.states, 'page');
-    const entry = pendingEntry ?? this.requests.enqueueAndSendWhenReady({ ...call, retry });
+    const entry = pendingEntry ?? this.requestNextPart(latestPage.updatePageUrl, retry);
     await entry.done;
     return { willBeRetried: isReplacedOrFailedWithoutContent(entry) };
   };
+
+  private requestNextPart(url: string, retry: () => void): QueueEntry {
+    const action = { type: 'get', url } as const;
+    const call = createCallAndExtendLaterRequests(action, { loadMore: 'true' }, this.scope.states, 'page');
+    return this.requests.enqueueAndSendWhenReady({ ...call, retry });
+  }
 
   /**
    * Sends all waiting changes, updates the page's state, and then runs the action, because the action may send values

@@ -41,22 +41,9 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   useStatusBarColor(screen, shown);
   useKeyboardResizing(screen, shown);
 
-  useLayoutEffect(() => {
-    // Requests must no longer contain the values of inputs that aren't on the new page.
-    const { inputValues, templates } = controller.scope;
-    inputValues.removeInputsGoneFromPage((text) => containsValue(templates, page, text));
-  }, [controller, page]);
-
-  useLayoutEffect(
-    () => (cachedCopy && screen.current ? hideTextsWithNumbers(screen.current) : undefined),
-    [cachedCopy],
-  );
-
-  const refresh = useCallback(async () => {
-    await delay(refreshDelayMs);
-    controller.refresh();
-  }, [controller]);
-
+  useValuesOfCurrentInputsOnly(controller, page);
+  useHiddenNumbers(screen, cachedCopy);
+  const refresh = useDelayedRefresh(controller);
   return (
     <NodeScopeContext value={controller.scope}>
       <div ref={screen} className={css.screen} aria-busy={!shown.page || placeholder !== undefined}>
@@ -88,6 +75,29 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
 }
 
 type ScreenRef = RefObject<HTMLElement | null>;
+
+/** When a new page is drawn, removes the values of inputs that aren't on this page from later requests. */
+function useValuesOfCurrentInputsOnly({ scope }: ShownPage, page: PageScaffold | undefined): void {
+  useLayoutEffect(() => {
+    const { inputValues, templates } = scope;
+    inputValues.removeInputsGoneFromPage((text) => containsValue(templates, page, text));
+  }, [scope, page]);
+}
+
+/** Hides numbers while the page shows its copy from the last visit, because prices may have changed since. */
+function useHiddenNumbers(screen: ScreenRef, cachedCopy: PageScaffold | undefined): void {
+  useLayoutEffect(
+    () => (cachedCopy && screen.current ? hideTextsWithNumbers(screen.current) : undefined),
+    [screen, cachedCopy],
+  );
+}
+
+function useDelayedRefresh(controller: ShownPage): () => Promise<void> {
+  return useCallback(async () => {
+    await delay(refreshDelayMs);
+    controller.refresh();
+  }, [controller]);
+}
 
 /**
  * Scrolls to the position that the document or an action asks for. Only a new `scrollTarget` causes a scroll, so a page

@@ -170,20 +170,14 @@ export class PageAnswers {
   }
 
   /** Shows a document as the page, unless the page on the screen was requested later. */
-  private showPage(
-    document: JsonMap,
-    { offline, outdated, outcome, cacheKey }: ActionResult,
-    { call, roundTrip, unansweredBefore }: QueueEntry,
-  ): void {
+  private showPage(document: JsonMap, result: ActionResult, entry: QueueEntry): void {
     const { page } = this;
+    const { call, roundTrip } = entry;
     if (!page.content.isOlderThan(roundTrip)) return;
-    const mayMissChanges = offline || outdated || unansweredBefore.length > 0;
-    page.loads.updateNeededReloadAfterShowingPage(roundTrip, mayMissChanges);
-    this.cacheKey = cacheKey;
-    // An offline page or an error page is only temporary. It gets no source, so that any response can replace it, even
-    // the response to an earlier request.
-    const isTemporary = offline || (outcome !== 'done' && !roles[call.role].changeBy);
-    page.content.showUnlessScreenAlreadyMatches(document, isTemporary ? undefined : roundTrip);
+    page.loads.updateNeededReloadAfterShowingPage(roundTrip, mayPageLackChanges(result, entry));
+    this.cacheKey = result.cacheKey;
+    // A temporary page gets no source, so that any response can replace it, even the response to an earlier request.
+    page.content.showUnlessScreenAlreadyMatches(document, isPageTemporary(result, call) ? undefined : roundTrip);
     // The shopper may have changed something on another page while this one was loading.
     if (page.mustReloadAfterChangesOnOtherPages) page.reloadQuietly();
     // The new page is visible now, even if the app is still carrying out the rest of the response.
@@ -264,6 +258,19 @@ export class PageAnswers {
 /** Whether a response changes something on the page, such as a total. */
 export function changesPage({ render, partialUpdates, reactions }: ActionResult): boolean {
   return render !== undefined || partialUpdates.length > 0 || reactions.length > 0;
+}
+
+/** Whether the page in a response may lack some of the shopper's changes, so that it has to be loaded again. */
+function mayPageLackChanges({ offline, outdated }: ActionResult, { unansweredBefore }: QueueEntry): boolean {
+  const isStoredPage = offline || outdated;
+  return isStoredPage || unansweredBefore.length > 0;
+}
+
+/** Whether the page in a response is only a substitute: a stored page shown without a connection, or an error page. */
+function isPageTemporary({ offline, outcome }: ActionResult, { role }: ActionCall): boolean {
+  // A refused change, such as an order, may come with a page, too. That page is a real one.
+  const isErrorPage = outcome !== 'done' && !roles[role].changeBy;
+  return offline || isErrorPage;
 }
 
 /**

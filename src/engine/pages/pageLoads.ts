@@ -88,11 +88,15 @@ export class PageLoads {
 
   /** Call this when a response replaces the page. `isOutdated` tells whether the response may lack recent changes. */
   updateNeededReloadAfterShowingPage(roundTrip: RoundTrip, isOutdated: boolean): void {
-    // If a newer reload has failed, the page stays outdated: this older response may lack the changes that made the
-    // reload necessary.
+    if (isOutdated) {
+      this.markForLaterReload('quietly');
+      return;
+    }
+    // The page stays outdated if this response may lack the changes that make the reload necessary. That is so if a newer
+    // reload has failed, or if this request was already running when the page was marked as outdated.
     const isLatest = !this.latestLoad || roundTrip.reflects(this.latestLoad.roundTrip);
-    if (isOutdated) this.markForLaterReload('quietly');
-    else if (isLatest && this.neededReload && roundTrip !== this.loadRunningWhenMarked?.roundTrip) this.markUpToDate();
+    const wasRunningWhenMarked = roundTrip === this.loadRunningWhenMarked?.roundTrip;
+    if (this.neededReload && isLatest && !wasRunningWhenMarked) this.markUpToDate();
   }
 
   /** Records that the page is up to date now. The shopper needs `reactionTimeMs` to notice the update. */

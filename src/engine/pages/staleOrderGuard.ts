@@ -54,7 +54,7 @@ export class StaleOrderGuard {
    * obstacle's `reloadPage`, which uses `requestPage`.
    */
   findObstacle(requestPage: () => QueueEntry): Obstacle | undefined {
-    // A closed page can't be reloaded, so its order is only held back if something has changed since the tap.
+    // A closed page can't be reloaded, so its order doesn't wait for a reload.
     if (this.page.isClosed) return this.findChangeSinceTap();
     const { isLoading, neededReload } = this.page.nearestPageWithUrl.loads;
     if (isLoading) return { rule: 'waits' };
@@ -62,6 +62,7 @@ export class StaleOrderGuard {
     // order doesn't wait for that change.
     const hasReloaded = this.latestReload?.answer?.render !== undefined;
     if (!neededReload || hasReloaded) return this.findChangeSinceTap();
+    // All attempts to reload the page have failed, so the order is given up.
     if (this.reloadsLeft === 0) return { rule: 'lostPage', result: unansweredResult };
     const reloadPage = () => {
       this.reloadsLeft--;
