@@ -37,8 +37,10 @@ export function useInputWithoutRedraw<P, T>(
   { stableId = self.stableId, isText = false, isSecret = false }: ControlTraits = {},
 ): Input<T> {
   const page = useNodeScope();
+  // Must run before `useRememberedValue`, which looks for a restored input.
   restoreInputs(page);
   const { document, context, node } = self;
+  // Names the properties that contain the value: for a check box, these are `value` and `selected`.
   const findPropertiesWithValue = () => findReadProperties(self.currentProperties(), readValue);
   const options = {
     readGivenValue: () => readValue(self.currentProperties()),

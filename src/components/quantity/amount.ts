@@ -200,6 +200,7 @@ export class Amount {
     if (!isOutdated) return;
     this.setShown(shown);
     this.sharedEdit = this.editThatSetShownQuantity;
+    // If the backend has already accepted the other pages' quantity, this quantity is confirmed here, too.
     if (confirmed.source === shown.source) this.setConfirmed(shown);
   }
 

@@ -172,6 +172,7 @@ export class AmountPicker implements PageInput {
     return () => {
       disconnect();
       this.listedProduct = undefined;
+      // Without a listed product, this call only stops observing the limits.
       this.observeLimitsForPlus();
     };
   }
