@@ -171,8 +171,8 @@ function collectValues(
   const isAppAction = isAppActionUrl(action.url ?? '');
   const pageValues = requestValues.toRecord();
   // An app action gets the values of the page separately from its own parameters.
-  const [filledIn, addedValues] = isAppAction ? [pageValues, {}] : [{}, pageValues];
-  const parameters = combineParameters(action, { ...ownParameters, ...entries }, addedValues);
+  const filledIn = isAppAction ? pageValues : {};
+  const parameters = combineParameters(action, { ...ownParameters, ...entries }, isAppAction ? {} : pageValues);
   const secretKeys = requestValues.findKeysWithSecretValues({ ...filledIn, ...parameters });
   return {
     parameters: { ...parameters, ...contextData },

@@ -59,6 +59,9 @@ export class ActionRunner {
     await this.createRun(event, event.edit ?? new Edit(event.cause)).run(action);
   }
 
+  /**
+   * Sends the action's own parameters and the values of the event, without the values of other controls on the page.
+   */
   private async sendWithoutPageValues({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {
     const ownParameters = { ...parameters, ...event.values };
     const call = createCallAndExtendLaterRequests(

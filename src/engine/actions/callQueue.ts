@@ -151,8 +151,8 @@ export class CallQueue {
    * Adds a call at the end of the queue. Call `sendWhenReady` to send it. The new call may affect earlier calls:
    * - After a new search, the responses to earlier searches are ignored, or used only in part.
    * - A new value of a control replaces older values that the backend hasn't received.
-   * - Before an order, changes that got lost are sent again.
    * - When the shopper changes the account or the shop, changes made by the same tap are still sent.
+   * - Before an order, changes that got lost are sent again.
    */
   addAndCancelOrRetryEarlierCalls(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);

@@ -226,10 +226,11 @@ export class QueueEntry {
    */
   endWithAnswer(answer: ActionResult): void {
     this.answer = answer;
-    this.endWithResult(toRoundTripResult(answer), this.mustRetryChangeAfter(answer) ? 'lost' : 'ended');
+    const mustRetry = this.mustRetryChangeAfter(answer);
+    this.endWithResult(toRoundTripResult(answer), mustRetry ? 'lost' : 'ended');
     const { callbacks } = this.call;
     // If the session has ended, the shopper finds the value on the page after signing in, and sends it again.
-    if (this.needsRetry || endsSession(answer)) this.setEditsPostponed(true);
+    if (mustRetry || endsSession(answer)) this.setEditsPostponed(true);
     else if (answer.outcome === 'done') callbacks?.onAccepted?.();
     else callbacks?.onRefused?.();
   }

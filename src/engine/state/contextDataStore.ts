@@ -113,17 +113,21 @@ export class ContextDataStore {
     usage.nodeCount++;
     return () => {
       usage.nodeCount--;
-      const isStillUsed = usage.nodeCount > 0;
-      if (isStillUsed) return;
-      if (state.isRemovedWithPage) {
-        this.endedIds.add(state.id);
-        this.rememberEntriesSetByControls(state);
-      }
-      // When another node takes over a reserved state, for example because a row now shows the next product, that
-      // node's start values must replace the current values, even if they equal the previous start values.
-      if (this.reservedStates.has(state)) state.treatNextStartValuesAsNew();
-      this.removeUsageUnlessLastOfGlobalState(usage);
+      if (usage.nodeCount === 0) this.endUsage(usage);
     };
+  }
+
+  /** Called when the last node of this page that uses the state is unmounted. */
+  private endUsage(usage: Usage): void {
+    const { state } = usage;
+    if (state.isRemovedWithPage) {
+      this.endedIds.add(state.id);
+      this.rememberEntriesSetByControls(state);
+    }
+    // Another node may already be taking over the state, for example because a row now shows the next product. That
+    // node's start values must replace the current values, even if they equal the previous start values.
+    if (this.reservedStates.has(state)) state.treatNextStartValuesAsNew();
+    this.removeUsageUnlessLastOfGlobalState(usage);
   }
 
   /**

@@ -114,9 +114,13 @@ class ObserverTrigger {
   readonly runPending = (): Promise<void> | void => {
     const { pending } = this;
     this.pending = undefined;
+    if (!pending) return;
     // The entries may have changed back in the meantime.
-    const isChanged = ([path, value]: [string, unknown]) => !Object.is(this.observation.state.get(path), value);
-    if (pending && [...pending.previousValues].some(isChanged)) return this.runObserversOrReportCycle(pending.cause);
+    const { state } = this.observation;
+    const isStillChanged = [...pending.previousValues].some(
+      ([path, previous]) => !Object.is(state.get(path), previous),
+    );
+    if (isStillChanged) return this.runObserversOrReportCycle(pending.cause);
   };
 
   /**

@@ -46,6 +46,7 @@ export function createValueWithRollBackIfEdit<T>(
 
 /** Returns the value to restore if the backend refuses a new edit: the current value, or an earlier one. */
 function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T> | undefined): OptimisticValue<T> | undefined {
+  // Only edits can be refused, so any other value can be restored.
   if (!(current?.source instanceof Edit)) return current;
   const { value, source, rollBackTo } = current;
   // If the same edit sets the value twice, a rollback has to restore the value from before the first time.

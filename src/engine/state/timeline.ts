@@ -240,7 +240,7 @@ export class RoundTrip {
    * that change.
    */
   get mayMissRecentChange(): boolean {
-    return latestAnsweredChanges.some((change) => change !== this && this.mayLackChange(change));
+    return latestAnsweredChanges.some((change) => change !== this && this.mayMissChange(change));
   }
 
   /**
@@ -281,17 +281,17 @@ export class RoundTrip {
       return this.searchedAt > other.searchedAt;
     // The backend handles calls of the same HTTP request in the order in which they were created.
     if (this.batch && this.batch === other.batch) return this.createdAt > other.createdAt;
-    if (other.isChange) return !this.mayLackChange(other);
+    if (other.isChange) return !this.mayMissChange(other);
     // A page that may lack this change is loaded again anyway, and its values are kept until then.
-    if (this.isChange && !other.isPageLoad) return other.mayLackChange(this);
+    if (this.isChange && !other.isPageLoad) return other.mayMissChange(this);
     return this.sentAt > other.sentAt;
   }
 
   /**
-   * Whether this response may lack a change. It can't if the change was answered before this request was sent.
+   * Whether a change may be missing from this response. It can't be if it was answered before this request was sent.
    * Otherwise, the backend may have handled this request before the change.
    */
-  private mayLackChange(change: RoundTrip): boolean {
+  private mayMissChange(change: RoundTrip): boolean {
     return change.answeredAt === undefined || change.answeredAt >= this.sentAt;
   }
 
