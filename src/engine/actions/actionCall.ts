@@ -88,6 +88,9 @@ type NullableTexts = Readonly<Record<string, string | null>>;
 /**
  * Creates the call for an action. If the action sends a request, the values that the page has collected are added to
  * its parameters. If the app runs the action itself, it gets these values separately, in `filledIn`.
+ *
+ * An action can send entries of the page's states. These entries are also added to `requestValues`, so that later
+ * requests of the page include them.
  */
 export function createCallAndExtendLaterRequests(
   action: CallableAction,
@@ -101,7 +104,7 @@ export function createCallAndExtendLaterRequests(
   // An invalid parameter counts as missing.
   const callParameters = CallParameters.read(ownParameters, () => {});
   const stateValues = readStates(callParameters, states);
-  // Remember the state entries that this action sends, so that later requests of the page include them, too.
+  // `collectValues` reads these entries, too, so they must be added first.
   if (!isAppActionUrl(url)) requestValues.addFromAction(stateValues.entries);
   const values = collectValues(action, ownParameters, stateValues, requestValues);
   const paginated = typeof ownParameters.index === 'string' && !isAppActionUrl(url);

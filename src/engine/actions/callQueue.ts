@@ -591,7 +591,8 @@ function mustBlockNewOrdersAfter(answer: ActionResult | undefined): boolean {
  * Whether a newer search on the same page replaces an earlier one, so that the response to the earlier one is ignored.
  */
 function isSearchReplacedBy(earlier: QueueEntry, newer: QueueEntry): boolean {
-  const [call, newerCall] = [earlier.call, newer.call];
+  const { call } = earlier;
+  const { call: newerCall } = newer;
   if (earlier.isAttemptOver || earlier.caller !== newer.caller) return false;
   if (!isReplaceableSearch(call) || !isReplaceableSearch(newerCall)) return false;
   if (areSeparateSearches(call, newerCall)) return false;

@@ -425,8 +425,9 @@ export class Timeline {
   }
 
   /**
-   * Whether a value in a document may replace the current value, which `currentSource` has set.
-   * `hasValueChangedInDocuments` tells whether the value differs from that in earlier documents.
+   * Whether a value in a document may replace the current value, which `currentSource` has set. Usually, it may if the
+   * backend already knew the current value when it wrote the document. `hasValueChangedInDocuments` tells whether the
+   * value differs from that in earlier documents.
    */
   mayDocumentReplaceCurrentValue(
     document: object,
