@@ -314,17 +314,24 @@ function reloadPreviousPage(call: ActionCall, page: string, app: AppServices): v
 }
 
 /**
- * Handles `closePage` and `refreshPreviousPage` for a call from a dialog or tray: `closePage` closes the dialog, and
- * `refreshPreviousPage` also reloads the page below it. The page itself never closes, even if the dialog is already
- * closed.
+ * Closes the dialog or tray that has sent the call, if the response asks for that. The page below it always stays open.
+ * With `refreshPreviousPage`, this page is also reloaded.
  */
 function closeOldOverlay({ result, call, page }: CallResult, app: AppServices): void {
-  const { navigation } = app;
-  const { refreshPreviousPage, closePage, reload } = result;
-  // If the response only reloads the page, the dialog closes after a button such as "Save" (role "order"), but stays
+  if (closesOverlay(result, call)) call.layer?.close();
+  if (result.refreshPreviousPage) reloadNowOrWhenOnTop(page, app);
+}
+
+function closesOverlay({ refreshPreviousPage, closePage, reload }: ActionResult, { role }: ActionCall): boolean {
+  if (refreshPreviousPage || closePage) return true;
+  // Some responses only reload the page. The dialog then closes after a button such as "Save" (role "order"), but stays
   // open after a control that changes a single setting.
-  if (refreshPreviousPage || closePage || (reload && call.role === 'order')) call.layer?.close();
-  if (!refreshPreviousPage) return;
+  return Boolean(reload) && role === 'order';
+}
+
+/** Reloads a page. If another page covers it, it is reloaded when the shopper returns to it. */
+function reloadNowOrWhenOnTop(page: string, app: AppServices): void {
+  const { navigation } = app;
   if (navigation.currentPage?.id === page) reloadCurrentPage(app);
   else navigation.updatePage(page, { valid: false });
 }

@@ -89,15 +89,20 @@ export async function reloadPage(pageId: string | undefined, app: AppServices): 
   const page = navigation.findPage(pageId) ?? navigation.currentPage;
   const wasClosed = pageId && page && page.id !== pageId;
   if (wasClosed) {
+    // The result of this function belongs to the closed page. So the page on top starts a reload of its own, and gets
+    // the result of that.
     reloadCurrentPage(app);
     return emptyResult;
   }
-  const routes = await device.documents.routes.getAll();
-  // The app always stores a route for its own offline page. If that is the only route, the shop's routes were lost, so
-  // the app signs the shopper out and restarts. If the shopper has followed a link, the linked page opens after the
-  // restart.
-  if (routes.length < 2) return keepPostponedLinkDuring(app, () => signOutAndRestart(app));
+  const areRoutesLost = hasOnlyOfflineRoute(await device.documents.routes.getAll());
+  // If the shopper has followed a link, the linked page opens after the restart.
+  if (areRoutesLost) return keepPostponedLinkDuring(app, () => signOutAndRestart(app));
   return page ? requestPageAgain(page, app) : emptyResult;
+}
+
+/** The app always stores a route for its own offline page. All other routes come from the shop. */
+function hasOnlyOfflineRoute(routes: readonly unknown[]): boolean {
+  return routes.length < 2;
 }
 
 /** Requests a page again. If there is no response, the page is marked as outdated, so that it is reloaded later. */
@@ -139,17 +144,18 @@ export async function reloadWithNewParametersOrUndo(request: ActionRequest, app:
   // latest filter counts, so only the last call changes the page.
   if (!page || request.anotherCallFollows) return emptyResult;
 
+  const { id, parameters: earlierParameters } = page;
   // `url`, `type` and `contextId` only belong to this request. All other parameters become those of the page.
-  const { url, type, contextId, ...parameters } = omitSecrets(request);
-  navigation.updatePage(page.id, { parameters });
-  const result = await callUrlOrReloadPage({ ...request, page: request.page ?? page.id }, app);
+  const { url, type, contextId, ...newParameters } = omitSecrets(request);
+  navigation.updatePage(id, { parameters: newParameters });
+  const result = await callUrlOrReloadPage({ ...request, page: request.page ?? id }, app);
 
   // Without new content, the page still shows the content for the earlier parameters.
   const showsOldContent = isRefused(result) && !result.render;
-  // Each choice of a filter puts its own `parameters` object into the page. If the page has another object by now, the
-  // shopper has chosen another filter in the meantime, which must stay.
-  const hasNewerFilter = navigation.findPage(page.id)?.parameters !== parameters;
-  if (showsOldContent && !hasNewerFilter) navigation.updatePage(page.id, { parameters: page.parameters });
+  // `newParameters` is an object that only this call has created. If the page has another one by now, the shopper has
+  // chosen another filter in the meantime, which must stay.
+  const hasNewerFilter = navigation.findPage(id)?.parameters !== newParameters;
+  if (showsOldContent && !hasNewerFilter) navigation.updatePage(id, { parameters: earlierParameters });
   return result;
 }
 
@@ -162,8 +168,8 @@ function findRequestingPage({ page: id, role }: ActionRequest, navigation: Navig
 }
 
 /**
- * Requests the page at `path`. If this is the app's first page and it has moved, requests it at its new URL. When the
- * page has loaded, starts the tasks that wait for it, such as asking for consent.
+ * Requests the page at `path`, and then starts the tasks that wait for a loaded page, such as asking for consent. If
+ * the shop has moved the app's first page, requests the page at its new URL.
  */
 async function requestPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
   await app.lifecycle.configurationReady;
@@ -174,12 +180,10 @@ async function requestPage(path: string, parameters: Texts, app: AppServices): P
   const result = await requestRoute(search, request, app);
   const { route } = search;
   if (!route) return result;
-  if (isFirstPage && isPageMissing(result)) {
-    const movedPage = await requestMovedPage(path, route, parameters, app);
-    // Don't run the tasks below for a page that has moved: the request for its new URL has already started them. If
-    // another page opens instead, that page starts them.
-    if (movedPage) return movedPage;
-  }
+  const mayHaveMoved = isFirstPage && isPageMissing(result);
+  const movedPage = mayHaveMoved ? await requestMovedPage(path, route, parameters, app) : undefined;
+  // The tasks start only once: with the request for the new URL, or with the page that opens instead of this one.
+  if (movedPage) return movedPage;
   runTasksAfterPageLoad(path, app, { hasFailed: result.outcome !== 'done' });
   return result;
 }

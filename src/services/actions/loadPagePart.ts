@@ -20,7 +20,10 @@ export async function loadPagePart(request: ActionRequest, app: AppServices): Pr
   return withErrorOrOfflinePage(app, app.navigation.findPage(request.page)?.path ?? '', result);
 }
 
-/** If the URL of the request is the path of a page, opens that page. Otherwise requests a part of the current page. */
+/**
+ * If the URL of the request is the path of a page, opens that page. Otherwise requests a part of the current page from
+ * the backend.
+ */
 async function openOrRequestTarget(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { url = '', type } = request;
   if (!url.startsWith('/')) return callBackend(request, app);
@@ -29,14 +32,18 @@ async function openOrRequestTarget(request: ActionRequest, app: AppServices): Pr
   // A tab replaces the whole navigation stack, so there is no older copy of its page to close.
   if (pagesInStack.length > 1 && bottomBarRoutes.includes(path)) return openPageOrSite(request, app);
 
-  // An action of the type "navigation" always leads to a page. If the page is unknown, it may be new, so `findRouteOrReloadOldRoutes`
-  // loads the routes again. With other types, "/orders" can also be a relative URL of the backend.
-  const isNavigation = type === 'navigation';
-  const route = isNavigation
-    ? (await findRouteOrReloadOldRoutes(path, app)).route
-    : await findRoute(app.device.documents.routes, path);
-  if (!route) return isNavigation ? emptyResult : callBackend(request, app);
-  // If the page is already open, the new one replaces it, so that the shopper doesn't go back to the same page.
+  if (type === 'navigation') {
+    // This type always leads to a page. An unknown page may be new, so the routes are loaded again to find it.
+    const { route } = await findRouteOrReloadOldRoutes(path, app);
+    return route ? openPageInPlaceOfOlderCopy(request, app) : emptyResult;
+  }
+  // With other types, "/orders" is either the path of a page or a relative URL of the backend.
+  const route = await findRoute(app.device.documents.routes, path);
+  return route ? openPageInPlaceOfOlderCopy(request, app) : callBackend(request, app);
+}
+
+/** Opens a page. If it is already open, the new one replaces it, so that the shopper doesn't go back to the same page. */
+function openPageInPlaceOfOlderCopy(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const parameters = { ...request.parameters, replaceRoute: 'true', introAnimation: 'fade' };
   return openPageOrSite({ ...request, parameters }, app);
 }

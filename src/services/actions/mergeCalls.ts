@@ -15,13 +15,11 @@ export function mergeCalls(calls: readonly ActionCall[]): ActionCall {
   // A request without a body sends its parameters in the URL. URLs appear in logs, so secrets are left out there.
   const haveBodies = calls.every(({ type }) => methodHasBody(type));
   const sentCalls = haveBodies ? calls : calls.map(removeSecrets);
-  const parameterSets = sentCalls.map(({ parameters }) => omitAppParameters(parameters));
-  return {
-    // The calls only differ in their parameters, and the last one receives the response.
-    ...(calls.at(-1) as ActionCall),
-    parameters: { agregated: JSON.stringify(parameterSets), ...collectControlParameters(calls) },
-    secretKeys: sentCalls.flatMap(({ secretKeys }) => secretKeys),
-  };
+  const agregated = JSON.stringify(sentCalls.map(({ parameters }) => omitAppParameters(parameters)));
+  const secretKeys = sentCalls.flatMap((call) => call.secretKeys);
+  // The calls only differ in their parameters, and the last one receives the response.
+  const lastCall = calls.at(-1) as ActionCall;
+  return { ...lastCall, parameters: { agregated, ...collectControlParameters(calls) }, secretKeys };
 }
 
 function removeSecrets(call: ActionCall): ActionCall {
@@ -30,7 +28,7 @@ function removeSecrets(call: ActionCall): ActionCall {
 
 /**
  * Returns the parameters that control the app, such as `forceUpdate`. If one of the calls has such a parameter, it
- * applies to the whole request.
+ * applies to the whole request. Their value is always "true", so they contain no secrets.
  */
 function collectControlParameters(calls: readonly ActionCall[]): Texts {
   const isSetInAnyCall = (key: string) => calls.some(({ parameters }) => isTrueIgnoringCase(parameters[key]));

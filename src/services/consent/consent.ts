@@ -191,16 +191,19 @@ export async function setAllContactChoices(enabled: boolean, app: AppServices): 
 }
 
 /**
- * Sends the choices that the consent service hasn't received yet. If the latest choices were sent only recently, sends
- * these later. If sending fails, the next attempt is made when the app starts again or the network is back.
+ * Sends the shopper's choices that the consent service hasn't received yet. If the latest choices were sent only
+ * recently, sends these later. Rejects if sending fails. The choices then stay stored, and this function is called again
+ * when the app starts or the network is back.
  */
 export async function sendUnsentContactChoicesIfOnline(app: AppServices): Promise<void> {
   const { device, sections, report } = app;
   if (!device.isOnline()) return;
-  await expandUnsentChoicesForAllPurposes(device, async () =>
-    createUndecidedContactChoices(await loadTextsAndPurposes(app)),
-  );
-  const config = readConsentServiceConfigAndCountry(await sections.readAfterDueRefresh('privacy_config'), device.store);
+  // The service expects a choice for each way of contact. If the shopper has allowed or forbidden all of them at once,
+  // the phone has stored only one choice, which is first copied to each of them.
+  const loadAllOptions = async () => createUndecidedContactChoices(await loadTextsAndPurposes(app));
+  await expandUnsentChoicesForAllPurposes(device, loadAllOptions);
+  const section = await sections.readAfterDueRefresh('privacy_config');
+  const config = readConsentServiceConfigAndCountry(section, device.store);
   const { retryAfterMs } = await sendUnsentReceipts(device, () => shopperIdentifier(app), config);
   if (retryAfterMs > 0) setTimeout(() => sendUnsentContactChoicesIfOnline(app).catch(report), retryAfterMs);
 }

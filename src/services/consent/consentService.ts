@@ -117,7 +117,10 @@ export function readContactChoices(response: JsonMap, allOptions: readonly Conta
   return [...consents, ...otherChoices.map((choice) => ({ ...choice, enabled: isRefused(choice) ? 0 : -1 }))];
 }
 
-/** Returns the options within a purpose, such as contact by email, that the shopper has agreed to. */
+/**
+ * Returns the options within a purpose, such as contact by email, that the shopper has agreed to. The consent service
+ * only lists these options, and leaves out those that the shopper has refused.
+ */
 function consentsIn(purpose: JsonMap): readonly ContactChoice[] {
   if (purpose.TransactionStatus !== 'ACTIVE') return [];
   return listOfMaps(purpose.CustomPreferences).flatMap((category) =>

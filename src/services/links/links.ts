@@ -1,5 +1,6 @@
 import { findRoute } from '../../network/routes';
 import { isAccountDeletedPage, readHomeAndSpecialPagePaths } from '../../network/specialRoutes';
+import type { KeyValueStore } from '../../platform/keyValueStore';
 import type { AppServices } from '../appServices';
 import { type AppAddress, hasOrigin, parseLinkAndDropAppParameters } from '../navigation/appAddress';
 import { fetchAddressOnceIfSignedIn, hasAddressOrSkippedOnboarding } from '../start/onboarding';
@@ -33,11 +34,12 @@ export function leadsToAppPage(link: string, app: AppServices): boolean {
 }
 
 /**
- * Returns the page that a link leads to. If the page can't be opened yet, stores the link until the first page has
- * loaded, and returns undefined. Also returns undefined if links may not open this page.
+ * Returns the page that a link leads to, if the page can be opened now. If it can only be opened later, for example
+ * after the shopper has signed in, stores the link for `openPostponedLinkIfAllowed`, and returns undefined. Also returns
+ * undefined if links may not open this page at all.
  */
 export async function getOpenablePageOrPostponeLink(link: string, app: AppServices): Promise<AppAddress | undefined> {
-  const { tabStore, store, documents } = app.device;
+  const { store, documents, tabStore } = app.device;
   const page = parseAppLink(link, app);
   // The page for deleted accounts ends the session, so only the app itself may open it.
   if (!page || isAccountDeletedPage(page.path, store)) return undefined;
@@ -46,14 +48,14 @@ export async function getOpenablePageOrPostponeLink(link: string, app: AppServic
   app.navigation.mediaSource = page.query.mediaSource;
   const hasRoute = (await findRoute(documents.routes, page.path)) !== undefined;
   const canOpenNow = hasRoute && (await canShopperOpenNow(page, app));
-  if (!canOpenNow) {
-    tabStore.write(postponedLinkKey, link);
-    return undefined;
-  }
-  // This link opens now. If it is also stored as the postponed link, remove it there, so that its page doesn't open
-  // twice.
+  if (canOpenNow) forgetPostponedLink(link, tabStore);
+  else tabStore.write(postponedLinkKey, link);
+  return canOpenNow ? page : undefined;
+}
+
+/** Called when a link opens. If the same link was postponed earlier, its page would otherwise open twice. */
+function forgetPostponedLink(link: string, tabStore: KeyValueStore): void {
   if (tabStore.read(postponedLinkKey) === link) tabStore.remove(postponedLinkKey);
-  return page;
 }
 
 /**
@@ -92,8 +94,8 @@ function openAddress({ address, query }: AppAddress, { runOnPage }: AppServices)
 }
 
 /**
- * Whether a page can be opened now. Private pages require a signed-in shopper with an address. If the home page is
- * already open, a signed-in shopper doesn't need an address.
+ * Whether a page can be opened now. Before a private page opens, the shopper must have entered an address, or have been
+ * allowed to skip that. If the home page is already open, it is enough that the shopper is signed in.
  */
 async function canShopperOpenNow({ path }: AppAddress, app: AppServices): Promise<boolean> {
   const { device, navigation, session } = app;

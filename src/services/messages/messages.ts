@@ -135,20 +135,25 @@ export class Messages {
    * warnings that the shopper hasn't had time to read. A notice with the same text is always replaced.
    */
   private addNotice(notice: Notice): void {
-    const hasOtherText = ({ message }: Notice) => message !== notice.message;
-    if (this.isAddingNotices) {
-      this.setNoticesAndMarkFirstAsSeen([...this.notices.filter(hasOtherText), notice]);
-      return;
-    }
-    // A notice that is added after the next microtask belongs to another response.
+    const isFirstOfResponse = !this.isAddingNotices;
+    const keptNotices = isFirstOfResponse ? this.unreadImportant : this.notices;
+    const others = keptNotices.filter(({ message }) => message !== notice.message);
+    // A success message is shown before the errors of earlier responses. A shopper who doesn't see that the shop has
+    // received the order may place it again.
+    const isShownFirst = isFirstOfResponse && !notice.isImportant;
+    if (isFirstOfResponse) this.expectMoreNoticesOfResponse();
+    this.setNoticesAndMarkFirstAsSeen(isShownFirst ? [notice, ...others] : [...others, notice]);
+  }
+
+  /**
+   * Sets `isAddingNotices` until the next microtask. The notices of one response are all added synchronously, so a
+   * notice that is added later belongs to another response.
+   */
+  private expectMoreNoticesOfResponse(): void {
     this.isAddingNotices = true;
     queueMicrotask(() => {
       this.isAddingNotices = false;
     });
-    const unread = this.unreadImportant.filter(hasOtherText);
-    // A success message is shown before the errors of earlier responses. A shopper who doesn't see that the shop has
-    // received the order may place it again.
-    this.setNoticesAndMarkFirstAsSeen(notice.isImportant ? [...unread, notice] : [notice, ...unread]);
   }
 
   /** Postpones all messages until `step` has ended, because the shopper is about to see another page. */

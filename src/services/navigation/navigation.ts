@@ -168,11 +168,16 @@ export class Navigation {
    */
   setTabsAndClosePagesBelowTab(paths: readonly string[], pageId: string): void {
     this.bottomBarRoutes = paths;
-    const [firstPage] = this.pagesInStack;
     const tab = this.pagesInStack.find(({ id, path }) => id === pageId && paths.includes(path));
-    if (!tab || tab === firstPage) return;
-    // The first page may belong to a different tab than `tab`. In that case, it stays in memory, as it does when the
-    // shopper switches tabs.
+    if (tab) this.makeFirstPage(tab);
+  }
+
+  /**
+   * Closes all pages below the page of a tab. If the lowest page belongs to another tab, it stays in memory as a
+   * background tab, as it does when the shopper switches tabs.
+   */
+  private makeFirstPage(tab: OpenPage): void {
+    if (tab === this.pagesInStack[0]) return;
     this.backgroundTabs = this.firstPagesOfOpenedTabs.filter(({ path }) => path !== tab.path);
     this.replaceStackAndNotifyClosedOverlays(this.stack.slice(this.stack.indexOf(tab)));
   }
@@ -360,12 +365,18 @@ export class Navigation {
   private replaceStackAndNotifyClosedOverlays(entries: readonly PageOrOverlay[]): void {
     const closed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
     const hasNewPage = entries.findLast(isPage)?.id !== this.currentPage?.id;
-    // Remember which pages have opened each other without a tap. If there are too many, they redirect to each other
-    // endlessly.
-    if (hasNewPage) this.latestNavigation = new CauseChain(this.latestNavigation, seenAfterMs);
+    if (hasNewPage) this.countPossibleRedirect();
     this.currentStack = entries;
     this.listeners.notify();
     // `onClose` can open the next page or dialog, so it is called last.
     for (const entry of closed) if (!isPage(entry)) entry.onClose?.();
+  }
+
+  /**
+   * Counts the pages that have opened each other without a tap. If there are too many, `isRedirectLoop` becomes true,
+   * and no more pages are opened.
+   */
+  private countPossibleRedirect(): void {
+    this.latestNavigation = new CauseChain(this.latestNavigation, seenAfterMs);
   }
 }

@@ -28,7 +28,7 @@ export class Outbox<Message> {
   private added: Promise<void> = Promise.resolve();
   private sending: Promise<void> = Promise.resolve();
   private timer: ReturnType<typeof setTimeout> | undefined;
-  /** Whether the latest attempt to send something has failed. */
+  /** Whether the latest attempt to send something has failed, for example because the phone was offline. */
   private hasFailed = false;
   /** The number of requests that have no response yet. */
   private pendingRequests = 0;
@@ -92,12 +92,17 @@ export class Outbox<Message> {
   /** Sends messages with one request. If this fails, they return to the queue. */
   private async send(waiting: readonly Waiting<Message>[]): Promise<void> {
     const { device, send, report } = this.dependencies;
-    if (!device.isOnline()) return this.requeue(waiting);
+    if (!device.isOnline()) {
+      this.hasFailed = true;
+      this.requeue(waiting);
+      return;
+    }
     try {
       await send(waiting.map(({ message }) => message));
       this.hasFailed = false;
     } catch (error) {
       const isFirstFailure = !this.hasFailed;
+      this.hasFailed = true;
       this.requeue(waiting);
       // Only the first failure is reported, because the report itself may be a message that can't be sent.
       if (device.isOnline() && isFirstFailure) report(error);
@@ -106,7 +111,6 @@ export class Outbox<Message> {
 
   /** Puts unsent messages back at the front of the queue. */
   private requeue(unsent: readonly Waiting<Message>[]): void {
-    this.hasFailed = true;
     this.waiting = [...unsent, ...this.waiting].slice(-maxWaiting);
   }
 }

@@ -22,19 +22,24 @@ export async function finishEarlierSignInOrStartNew(request: ActionRequest, app:
   return returnedJourney ? finishJourney(returnedJourney, app) : openNewJourney(request, app);
 }
 
-/** Opens the journey or the external URL in the parameter `journey`. If the parameter is empty, reloads the page. */
+/**
+ * Opens the journey or the external URL in the parameter `journey`. If the parameter is empty, reloads the page.
+ *
+ * Only a sign-in counts as a success of this action. After a reload or an external URL, the result is a failure.
+ * Otherwise the app would open the page that is meant for shoppers who have signed in (`openPageSuccess`).
+ */
 async function openNewJourney(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const parameters = omitSecrets(request);
   const { journey: nameOrUrl = '' } = parameters;
-  // This action only succeeds if the shopper signs in, so a reload and an external URL count as failures.
-  if (nameOrUrl === '') {
-    const result = await callUrlOrReloadPage(request, app);
-    return result.outcome === 'done' ? { ...result, outcome: 'refused' } : result;
-  }
+  if (nameOrUrl === '') return countSuccessAsFailure(await callUrlOrReloadPage(request, app));
   const isUrl = /^[a-z][a-z\d+.-]*:/i.test(nameOrUrl);
   if (!isUrl) return visitJourney(nameOrUrl, parameters, app, request.page);
   app.device.openExternally(nameOrUrl);
   return failedResult;
+}
+
+function countSuccessAsFailure(result: ActionResult): ActionResult {
+  return result.outcome === 'done' ? { ...result, outcome: 'refused' } : result;
 }
 
 /** Opens a journey, unless another journey is already being opened. */

@@ -67,20 +67,21 @@ function isTrackingAllowed(store: KeyValueStore): boolean {
 
 /**
  * Returns the ids by which analytics recognise the shopper on the sign-in pages. `token` is the access token of a
- * shopper who is signed in. Without permission for tracking, only `context` is sent, and only if the shop's settings
- * allow it.
+ * shopper who is signed in. If the shopper doesn't allow tracking, only `context` is sent, with an anonymous id. If the
+ * shop's settings don't allow an anonymous id in this case, nothing is sent.
  */
 async function createAnalyticsParameters(token: string | undefined, app: AppServices): Promise<Texts> {
   const { store } = app.device;
   const mayTrack = isTrackingAllowed(store);
   const anonymousId = ensureAnonymousIdIfAllowed(app);
-  const context = anonymousId && (await encodeSignInContext(anonymousId, app.device));
+  const context: Texts = anonymousId ? { context: await encodeSignInContext(anonymousId, app.device) } : {};
+  if (!mayTrack) return context;
   // The sign-in pages expect the anonymous id under another name if nobody is signed in.
   const anonymousIdName = token ? 'ajs_aid' : 'ajs_iam_aid';
   return {
-    ...(mayTrack && token && analyticsIdentity(token, store)),
-    ...(mayTrack && anonymousId && { [anonymousIdName]: anonymousId }),
-    ...(context && { context }),
+    ...(token && analyticsIdentity(token, store)),
+    ...(anonymousId && { [anonymousIdName]: anonymousId }),
+    ...context,
   };
 }
 

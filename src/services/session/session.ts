@@ -119,8 +119,10 @@ export class Session {
       tokens && needsRenewalBeforeUse(tokens, this.dependencies.device) && !this.wasRenewalTriedRecently(tokens);
     if (!isRenewalDue) return tokens;
     await this.renewTokens(tokens.token).catch(this.dependencies.report);
+    // These are the new tokens, or still the old ones if the renewal has failed.
     const latestTokens = await this.loadAndCacheTokens();
-    // If the renewal has failed, these are still the old tokens. Remembering them prevents another renewal for a while.
+    // In both cases, the next requests use these tokens without another renewal, until `renewalIntervalMs` has passed.
+    // Otherwise each request would first wait for an authorization server that is down.
     this.latestRenewal = latestTokens && { token: latestTokens.token, at: Date.now() };
     return latestTokens;
   }

@@ -46,20 +46,25 @@ async function restart(app: AppServices): Promise<ActionResult> {
 /** Deletes the shopper's tokens, settings and everything else that is stored for them. Never rejects. */
 export async function deleteShopperData(app: AppServices, { keepConfiguration = false } = {}): Promise<void> {
   const { session, device, report } = app;
-  // The settings tell whether anybody is signed in, so this call starts before they are cleared.
+  // The settings tell whether anybody is signed in, so this call reads them before they are cleared.
   const deletingTokens = session.deleteTokensIfAnyAndStartRevoking();
-  // Clear the tab and the settings before the first `await`. Otherwise a shopper who signs in again at once would lose
-  // the settings of the new session.
+  // The tab and the settings are cleared before the first `await`. Otherwise a shopper who signs in again at once would
+  // lose the settings of the new session.
   clearTabData(app);
   clearSettings(device.store, { keepConfiguration });
   // If one step fails, the others still run.
   const steps = [
-    deletingTokens.then((wasSignedIn) => wasSignedIn && device.store.write(bannerPausedKey, 'true')),
+    deletingTokens.then((wasSignedIn) => wasSignedIn && pauseConsentBanner(device.store)),
     ...deleteFilesAndDocuments(device, keepConfiguration),
     import('../consent/choices').then((choices) => choices.deleteSentContactChoices(device.secrets)),
     import('../actions/push').then((push) => push.pausePushAndCloseNotifications(app)),
   ];
   await Promise.all(steps.map((step) => step.catch(report)));
+}
+
+/** Keeps the entrance page from asking for consent right after a sign-out. The pause ends at the next start of the app. */
+function pauseConsentBanner(store: KeyValueStore): void {
+  store.write(bannerPausedKey, 'true');
 }
 
 /** With `keepConfiguration`, the shop's routes and the skeletons of its pages stay. */

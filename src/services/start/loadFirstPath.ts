@@ -4,20 +4,34 @@ import type { AppServices } from '../appServices';
 import { chooseFirstPagePathForShopper, replaceOnlyPageIfWrong } from './startRoute';
 
 /**
- * Returns the path of the first page. On the first visit and after a sign-out, waits until the shop's routes are
- * loaded. Later visits begin with the stored routes, and load new ones after the first page has appeared. If the routes
- * and texts are already being loaded, `resources` resolves when they have arrived.
+ * Returns the path of the first page. If the routes and texts of the shop are already being loaded, `resources` resolves
+ * when they have arrived. This function also sets `configurationReady`, for which every request for a page waits.
  */
-export async function loadFirstPath(app: AppServices, resources?: Promise<unknown>): Promise<string> {
-  const { lifecycle, device, sections, report } = app;
-  if (!hasStoredAllStartRoutes(device.store)) {
-    // Without routes, the app could only show an error page.
-    const routes = resources ?? loadResources(app);
-    lifecycle.configurationReady = Promise.all([routes, sections.loadAnySectionsOrTimeOut()]);
-    await lifecycle.configurationReady;
-    return chooseFirstPagePathForShopper(app);
-  }
-  const newRoutes = resources ?? refreshRoutesAfterFirstPage(app);
+export function loadFirstPath(app: AppServices, resources?: Promise<unknown>): Promise<string> {
+  const hasRoutes = hasStoredAllStartRoutes(app.device.store);
+  return hasRoutes ? chooseFromStoredRoutes(app, resources) : chooseAfterLoadingRoutes(app, resources);
+}
+
+/**
+ * Loads the shop's routes, and then chooses the first page. This is needed on the first visit and after a sign-out:
+ * without routes, the app could only show an error page.
+ */
+async function chooseAfterLoadingRoutes(
+  app: AppServices,
+  resources: Promise<unknown> = loadResources(app),
+): Promise<string> {
+  const { lifecycle, sections } = app;
+  lifecycle.configurationReady = Promise.all([resources, sections.loadAnySectionsOrTimeOut()]);
+  await lifecycle.configurationReady;
+  return chooseFirstPagePathForShopper(app);
+}
+
+/** Chooses the first page from the stored routes. When new routes have arrived, replaces the page if necessary. */
+async function chooseFromStoredRoutes(
+  app: AppServices,
+  newRoutes: Promise<unknown> = refreshRoutesAfterFirstPage(app),
+): Promise<string> {
+  const { lifecycle, sections, report } = app;
   lifecycle.configurationReady = sections.loadAnySectionsOrTimeOut();
   const path = await chooseFirstPagePathForShopper(app);
   // The new routes may name another first page.

@@ -28,12 +28,11 @@ function isLocaleSupported(store: KeyValueStore): boolean {
 }
 
 /**
- * Replaces the first page if it is no longer the right one, for example because new routes name another home page.
- * Pages that the shopper has opened stay. Resolves to true if the first page was replaced, by this call or an earlier
- * one.
+ * Replaces the only open page if it is no longer the right first page, for example because new routes name another home
+ * page. A page that the shopper has opened stays. Resolves to true if the page is being replaced.
  *
- * `formerFirstPath` is the path with which the app has started. The new routes may no longer contain this path. The app
- * would then assume that the shopper has opened the page, and keep it.
+ * Pass the path with which the app has started as `formerFirstPath` when new routes have arrived. They may name another
+ * home page, and the app would then no longer know that it has opened the old home page by itself.
  */
 export async function replaceOnlyPageIfWrong(app: AppServices, formerFirstPath?: string): Promise<boolean> {
   const { navigation } = app;
