@@ -49,20 +49,20 @@ function createConfiguration(paths: readonly string[], firstPath: string): objec
   return { routes, preferences, ...Object.fromEntries(pageSettings.map((name) => [name, firstPath])) };
 }
 
-/** Replaces `fetch` in the browser. Only requests for files, such as code, still reach the server. */
+/** Replaces `fetch` by a simulated backend. Only requests for files, such as code, still reach the server. */
 function mockFetch(pages: PageBodies, configuration: object): void {
   // Creates the JSON texts now, so that the measurements don't include the time for creating them.
-  const answers = new Map(
+  const pageTexts = new Map(
     Object.entries(pages).map(([path, body]) => [path, JSON.stringify({ render: [{ type: 'page', body }] })]),
   );
-  const fetchFiles = globalThis.fetch;
+  const fetchFile = globalThis.fetch;
   globalThis.fetch = async (request, options) => {
     const { pathname } = new URL(String(request), location.href);
+    const pageText = pageTexts.get(pathname);
+    if (pageText) return new Response(pageText, { headers: { 'content-type': 'application/json' } });
     if (pathname === '/api/flags') return Response.json({ auth: {} });
-    const page = answers.get(pathname);
-    if (!page && !pathname.startsWith('/api/')) return fetchFiles(request, options);
-    return new Response(page ?? JSON.stringify({ action: { save: configuration } }), {
-      headers: { 'content-type': 'application/json' },
-    });
+    // Apart from pages and feature flags, the app only requests its configuration from the backend.
+    if (pathname.startsWith('/api/')) return Response.json({ action: { save: configuration } });
+    return fetchFile(request, options);
   };
 }

@@ -11,7 +11,7 @@ import {
   createTextNodes,
   loadExampleNodesOfBasicComponents,
 } from './documents';
-import { scrollToEndAndMeasureMs, showThousandCards } from './lists';
+import { renderThousandCards, renderThousandHtmlCards, scrollToEndAndMeasureMs } from './lists';
 import {
   compareTimes,
   createPageJson,
@@ -57,7 +57,8 @@ const bench = {
   run: (name: string) => benchmarks[name]?.(),
   measureRowsDrawing: () => measurePageDrawing(createPageJson(createProductCards(300))),
   measureHtmlLayoutMs: measureHtmlParseAndLayoutMs,
-  showThousandCards,
+  renderThousandCards,
+  renderThousandHtmlCards,
   measureScrollingMs: scrollToEndAndMeasureMs,
   renderProductList,
   renderHtmlProductList,
@@ -84,9 +85,10 @@ async function measureStateChanges(count: number): Promise<number> {
   const page = JSON.parse(createPageJson(createBoundTextNodes(count)));
   const scope = createScopeThatThrowsReportedErrors();
   const { element, remove } = render(<StandalonePage document={page} scope={scope} />);
-  const find = (index: number) => element.querySelector(`[data-testid="line-${index}"]`);
-  while (!find(count - 1)) await waitForNextTask();
-  const lines = Array.from({ length: 5 }, (_, index) => ({ path: `line-${index}`, element: find(index) as Element }));
+  await waitForElement(element, `[data-testid="line-${count - 1}"]`);
+  const lines = [...element.querySelectorAll('[data-testid^="line-"]')]
+    .slice(0, 5)
+    .map((line, index) => ({ path: `line-${index}`, element: line }));
   const state = scope.states.findOrCreateDeclaredState('bench');
   let round = 0;
   const changeState = () => {
@@ -143,6 +145,7 @@ async function measureTyping(count: number): Promise<number> {
  */
 async function measurePlusTaps(count: number): Promise<number> {
   const { products, total, remove } = await renderProducts(count);
+  checkThatTapChangesTotal(products[0]?.plus, total);
   let round = 0;
   const tapPlusButtons = () => {
     for (const { plus } of products) {
@@ -163,8 +166,8 @@ async function measurePlusTaps(count: number): Promise<number> {
 }
 
 /**
- * Renders a list of products, and a text with the sum of their points. Returns the text, and the controls of the first
- * five products.
+ * Renders a list of products, and a text with the total of their points. Returns the text, and the controls of the
+ * first five products.
  */
 async function renderProducts(count: number) {
   await loadAllComponents();
@@ -174,17 +177,24 @@ async function renderProducts(count: number) {
     productsProviderData,
   };
   const { element, remove } = render(<StandalonePage document={page} scope={createScopeThatThrowsReportedErrors()} />);
-  const find = (name: string) => element.querySelector<HTMLElement>(`[data-testid="${name}"]`) as HTMLElement;
-  while (!find(`product-${count - 1}`)) await waitForNextTask();
-  const products = Array.from({ length: 5 }, (_, index) => ({
-    plus: find(`product-${index}_quantifier_plus`),
-    field: find(`product-${index}_quantifier_input`) as HTMLInputElement,
-  }));
-  const total = find('total');
-  // Without this check, the benchmark would also accept taps that have no effect.
-  flushSync(() => products[0]?.plus.click());
+  const waitFor = (name: string) => waitForElement(element, `[data-testid="${name}"]`);
+  await waitFor(`product-${count - 1}`);
+  const products = await Promise.all(
+    Array.from({ length: 5 }, async (_, index) => ({
+      plus: await waitFor(`product-${index}_quantifier_plus`),
+      field: (await waitFor(`product-${index}_quantifier_input`)) as HTMLInputElement,
+    })),
+  );
+  return { products, total: await waitFor('total'), remove };
+}
+
+/**
+ * Taps a plus button, and throws an error if the total doesn't change from 0 to 1. Without this check, the benchmark
+ * would also measure taps that have no effect. The product keeps the amount 1, which doesn't matter for the benchmark.
+ */
+function checkThatTapChangesTotal(plus: HTMLElement | undefined, total: HTMLElement): void {
+  flushSync(() => plus?.click());
   if (total.textContent !== '1') throw new Error(`A tap on plus has led to a total of ${total.textContent}.`);
-  return { products, total, remove };
 }
 
 /**
@@ -273,13 +283,4 @@ async function openCards(count: number) {
   await waitForElement(element, `[data-testid="row ${count - 1}"]`);
   const replaceCard = (targetNodeId: string, widget: JsonMap) => content?.replaceNodes([{ targetNodeId, widget }]);
   return { cards, element, replaceCard, close };
-}
-
-/** Waits until React has finished its scheduled work. Unlike a timer, a message channel adds no delay. */
-function waitForNextTask(): Promise<void> {
-  return new Promise((resolve) => {
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => resolve();
-    port2.postMessage(undefined);
-  });
 }

@@ -10,13 +10,17 @@ import {
 
 const cards = createProductCards(1000);
 
-/** Shows a list of 1000 cards, drawn by the app or as plain HTML. */
-export async function showThousandCards(asPlainHtml: boolean): Promise<void> {
+/** Shows a list of 1000 cards in the app. */
+export async function renderThousandCards(): Promise<void> {
   await loadAllComponents();
-  if (asPlainHtml)
-    document.body.appendChild(document.createElement('div')).innerHTML = measurePageDrawing(createPageJson(cards)).html;
-  else
-    render(<StandalonePage document={{ type: 'page', body: cards }} scope={createScopeThatThrowsReportedErrors()} />);
+  render(<StandalonePage document={{ type: 'page', body: cards }} scope={createScopeThatThrowsReportedErrors()} />);
+}
+
+/** Shows the same list as `renderThousandCards`, but as plain HTML without the app's code. */
+export async function renderThousandHtmlCards(): Promise<void> {
+  await loadAllComponents();
+  const { html } = measurePageDrawing(createPageJson(cards));
+  document.body.appendChild(document.createElement('div')).innerHTML = html;
 }
 
 /** Scrolls the list to its end, by the height of three cards per frame, and returns the duration in milliseconds. */

@@ -1,29 +1,42 @@
 const repetitions = 9;
 
 /**
- * Measures how much processor time three inputs take at the end of a long list: a tap on a plus button, a tap on a heart
- * and a typed letter. Returns a text with the results, relative to hand-written HTML. The benchmark uses processor time,
- * because elapsed time would include the work of other programs.
+ * Measures inputs at the end of long lists, and scrolling through a long list. Returns a text with the app's times,
+ * relative to those of plain HTML. The app and the HTML are always measured at the same time, so that a busy machine
+ * slows both.
  */
 export async function measureLongListSpeedVersusHtml(openPage) {
-  const lines = [];
-  for (const count of [100, 1000, 5000]) {
-    // The app and the plain page are measured at the same time, so that a busy machine slows both.
-    const [app, plain] = await Promise.all([
-      measureProductList(openPage, 'renderProductList', count),
-      measureProductList(openPage, 'renderHtmlProductList', count),
-    ]);
-    const ratios = Object.entries(app).map(([name, seconds]) => `${name} ${(seconds / plain[name]).toFixed(2)}`);
-    lines.push(`after ${count} rows: ${ratios.join(', ')}`);
-  }
-  const [app, plain] = await Promise.all([measureScrolling(openPage, false), measureScrolling(openPage, true)]);
-  return `${lines.join('; ')}; a fling through 1000 rows ${(app / plain).toFixed(2)}`;
+  const results = [];
+  for (const count of [100, 1000, 5000]) results.push(await compareInputTimes(openPage, count));
+  results.push(await compareScrollingTimes(openPage));
+  return results.join('; ');
 }
 
-/** Measures how long it takes to scroll through a long list on a phone with a slow processor. */
-async function measureScrolling(openPage, asPlainHtml) {
+/** Returns a text such as "after 100 rows: plus 1.52, heart 1.20, letter 1.08". */
+async function compareInputTimes(openPage, count) {
+  const [app, html] = await Promise.all([
+    measureProductList(openPage, 'renderProductList', count),
+    measureProductList(openPage, 'renderHtmlProductList', count),
+  ]);
+  const ratios = Object.entries(app).map(([name, seconds]) => `${name} ${(seconds / html[name]).toFixed(2)}`);
+  return `after ${count} rows: ${ratios.join(', ')}`;
+}
+
+async function compareScrollingTimes(openPage) {
+  const [appMs, htmlMs] = await Promise.all([
+    measureScrollingMs(openPage, 'renderThousandCards'),
+    measureScrollingMs(openPage, 'renderThousandHtmlCards'),
+  ]);
+  return `a fling through 1000 rows ${(appMs / htmlMs).toFixed(2)}`;
+}
+
+/**
+ * Measures how long it takes to scroll through a long list on a phone with a slow processor. `showFunction` is the name
+ * of the function in `bench.tsx` that shows the list.
+ */
+async function measureScrollingMs(openPage, showFunction) {
   const page = await openPage();
-  await page.evaluate((isPlain) => bench.showThousandCards(isPlain), asPlainHtml);
+  await page.evaluate((name) => bench[name](), showFunction);
   const devTools = await page.context().newCDPSession(page);
   await devTools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
   // Waits until the app has drawn the rows below the screen. In real use, the app draws them while the shopper looks at
@@ -35,8 +48,9 @@ async function measureScrolling(openPage, asPlainHtml) {
 }
 
 /**
- * Opens a long product list and scrolls to its end. Returns how many seconds of processor time each kind of input takes
- * there.
+ * Opens a long product list and scrolls to its end. Returns how many seconds of processor time three inputs take there: a
+ * tap on a plus button, a tap on a heart and a typed letter. `showFunction` is the name of the function in `bench.tsx`
+ * that shows the list.
  */
 async function measureProductList(openPage, showFunction, count) {
   const page = await openPage();
@@ -56,7 +70,10 @@ async function measureProductList(openPage, showFunction, count) {
   return { plus, heart, letter };
 }
 
-/** Returns the median processor time from an input until its result is on the screen, in seconds. */
+/**
+ * Returns the median processor time from an input until its result is on the screen, in seconds. Elapsed time would
+ * also include the wait for the next frame and the work of other programs.
+ */
 async function measureInput(page, devTools, event, sendInput) {
   const times = [];
   for (let repetition = 0; repetition < repetitions; repetition++) {

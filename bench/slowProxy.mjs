@@ -41,6 +41,7 @@ function forwardRequests(browser, server, network) {
   browser.on('data', (request) => runAfterDelay(() => server.write(request)));
 }
 
+/** Sends the server's responses to the browser at the speed of the network, and then closes the connection. */
 async function forwardResponses(server, browser, network, waitForBandwidth) {
   const runAfterDelay = createDelay(network);
   try {
@@ -51,7 +52,8 @@ async function forwardResponses(server, browser, network, waitForBandwidth) {
       }
     }
   } catch {
-    // The browser has closed the connection.
+    // When the browser closes its connection, the proxy also closes the connection to the server. The loop above then
+    // can't read the rest of the response, which nobody needs any more.
   }
   runAfterDelay(() => browser.end());
 }

@@ -104,12 +104,12 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
  * The action for a tap on a day in the calendar. The app shows the day with its delivery times and closes the calendar
  * at once, without waiting for the request that saves the day.
  */
-function chooseDayAction(request: ShopRequest, firstDay: string, lastDay: string) {
+function chooseDayAction(request: ShopRequest, firstDay: string, anyLaterDay: string) {
   const showDayAndCloseCalendar = setEntryAndCloseSheet('day', 'date', chosenValue);
   return {
     ...postAction(`${request.baseUrl}/api/cart/day`),
     reactions: showDayAndCloseCalendar.reactions,
-    logicReactions: [showTimesOfChosenDay(request, firstDay, lastDay), ...showDayAndCloseCalendar.logicReactions],
+    logicReactions: [showTimesOfChosenDay(request, firstDay, anyLaterDay), ...showDayAndCloseCalendar.logicReactions],
   };
 }
 
@@ -136,21 +136,22 @@ function storedDayMarkProperties(date: string) {
  * Shows the delivery times of the chosen day without waiting for the shop's response. If the times appeared later, they
  * would push down the buttons below them just when the shopper wants to tap.
  *
- * The document contains two lists of times: one for the first day, when some times may already be over, and one that
- * all later days share.
+ * On the first day, some times may already be over. All later days have the same times, so `anyLaterDay` stands for each
+ * of them.
  */
-function showTimesOfChosenDay(request: ShopRequest, firstDay: string, lastDay: string) {
+function showTimesOfChosenDay(request: ShopRequest, firstDay: string, anyLaterDay: string) {
   const showTimesOf = (day: string) => ({
     type: 'internal',
     partialUpdates: [replaceSameNode(timeOptions(request, day))],
   });
   return {
+    // Compares the chosen day with the first day, which `deliveryCalendar` has stored in the page's state "calendar".
     targetId: 'calendar',
     path: 'firstDay',
     operation: 'eq',
     value: chosenValue,
     whenTrue: showTimesOf(firstDay),
-    whenFalse: showTimesOf(lastDay),
+    whenFalse: showTimesOf(anyLaterDay),
   };
 }
 

@@ -13,7 +13,7 @@ import {
   text,
   verticalSpace,
 } from './nodes';
-import { calculateUnspentPoints } from './orders';
+import { calculatePointsLeftAfterOrders } from './orders';
 import { listCard, picture, section, topBar } from './parts';
 import { type ShopRequest, type ShopResponse, splitQueuedChanges } from './shopRequest';
 
@@ -32,7 +32,7 @@ export function giftsPage(request: ShopRequest): PageDocument {
   return {
     type: 'page',
     appBar: topBar('Gifts for your points', []),
-    productsProviderData: { enablePoints: true, maxPoints: calculateUnspentPoints(request) },
+    productsProviderData: { enablePoints: true, maxPoints: calculatePointsLeftAfterOrders(request) },
     body: [
       column(
         [
@@ -98,14 +98,18 @@ function pointsChart({ language }: ShopRequest): PageNode {
  * refused, together with all later changes in the same request.
  */
 export function setGiftCountsIfPointsSuffice(request: ShopRequest): ShopResponse {
+  const refusal = { responseCode: 409, action: { message: 'Your points are not enough for that.' } };
   for (const { identifier = '', quantity } of splitQueuedChanges(request)) {
     const count = Number(quantity);
-    const isValid = findGift(identifier) !== undefined && Number.isInteger(count) && count >= 0;
-    const chosenGifts = findOrderLinesOfGifts(new Map([...loadCart(request), [identifier, count]]));
-    if (!isValid || pointsSpentOn(chosenGifts) > calculateUnspentPoints(request)) {
-      return { responseCode: 409, action: { message: 'Your points are not enough for that.' } };
-    }
+    // The app never sends invalid changes, so their refusal needs no message of its own.
+    if (!isValidGiftCount(identifier, count)) return refusal;
+    const giftsAfterChange = findOrderLinesOfGifts(new Map([...loadCart(request), [identifier, count]]));
+    if (pointsSpentOn(giftsAfterChange) > calculatePointsLeftAfterOrders(request)) return refusal;
     storeCount(request, identifier, count);
   }
   return { action: {} };
+}
+
+function isValidGiftCount(giftId: string, count: number): boolean {
+  return findGift(giftId) !== undefined && Number.isInteger(count) && count >= 0;
 }

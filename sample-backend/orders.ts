@@ -178,7 +178,8 @@ function findCartError({ lines, total }: NewOrder, request: OrderRequest): strin
   if (total - deliveryFeeCents < minOrderCents) return `We deliver products for ${formatMoney(minOrderCents)} or more.`;
   // The total on the screen may be outdated. The shopper must see the new total before ordering.
   if (request.fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
-  if (pointsSpentOn(lines) > calculateUnspentPoints(request)) return 'Your points are not enough for these gifts.';
+  if (pointsSpentOn(lines) > calculatePointsLeftAfterOrders(request))
+    return 'Your points are not enough for these gifts.';
   return undefined;
 }
 
@@ -237,8 +238,8 @@ export function storeComplaint({ number }: Order, complaint: Pick<Order, 'compla
     .run(JSON.stringify(complaint), number);
 }
 
-/** The loyalty points that the shopper has not spent on gifts yet. */
-export function calculateUnspentPoints(owner: Owner): number {
+/** Returns the loyalty points that the shopper's orders have not used up. Gifts in the cart don't reduce them yet. */
+export function calculatePointsLeftAfterOrders(owner: Owner): number {
   const collectedPoints = pointsPerMonth.reduce((sum, points) => sum + points);
   return Math.max(0, collectedPoints - pointsSpentOn(loadOrders(owner).flatMap(({ lines }) => lines)));
 }

@@ -98,15 +98,29 @@ function findInheritors(declarations) {
 function isSupported(feature) {
   if (!feature?.__compat) return true;
   return oldest.every(([browser, version]) => {
-    const releases = [feature.__compat.support[`${browser}_android`]].flat();
-    return releases.some(({ version_added: added, version_removed: removed, flags }) => {
-      const isRemoved = parseRelease(removed) <= Number(version);
-      return !flags && parseRelease(added) <= Number(version) && !isRemoved;
-    });
+    // The app runs on Android phones, and the compatibility data has separate entries for them, such as
+    // "chrome_android".
+    const support = feature.__compat.support[`${browser}_android`];
+    // If browsers added a feature more than once, for example first for testing, the data contains a list of periods.
+    const periods = Array.isArray(support) ? support : [support];
+    return periods.some((period) => includesRelease(period, Number(version)));
   });
 }
 
-/** Returns the number of a browser release, or NaN if there is none. "≤15" means release 15 or earlier. */
+/** Whether a browser release has a feature, according to one entry of the compatibility data. */
+function includesRelease({ version_added: added, version_removed: removed, flags }, release) {
+  // Features with flags only work after the user has switched them on in the browser's settings.
+  if (flags) return false;
+  const isAdded = parseRelease(added) <= release;
+  const isRemoved = parseRelease(removed) <= release;
+  return isAdded && !isRemoved;
+}
+
+/**
+ * Returns the number of a browser release, such as 15 for "≤15" (release 15 or earlier). If a feature was never added or
+ * removed, the data contains no release, and the result is infinite.
+ */
 function parseRelease(version) {
-  return Number.parseFloat(`${version}`.replace('≤', ''));
+  const release = Number.parseFloat(`${version}`.replace('≤', ''));
+  return Number.isNaN(release) ? Number.POSITIVE_INFINITY : release;
 }
