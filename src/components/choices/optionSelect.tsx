@@ -171,8 +171,8 @@ function OptionGroupedByFormId(props: OptionProps) {
     `exclusive group ${formId || self.stableId}`,
     () => new OptionsWithSameFormId(formId, page),
   );
-  // `RadioOption` reads the selected value from the group during this render, so an effect would be too late. React may
-  // render the option twice: a second call with the same values changes nothing.
+  // Tell the group during the render, and not in an effect: `RadioOption` below already needs to know which option the
+  // document selects. Rendering twice does no harm, because the second call changes nothing.
   group.setOption(value, self.document, selectedValue === value);
   useLayoutEffect(() => group.mountOption(value), [group, value]);
   return <RadioOption {...props} group={group} />;

@@ -52,29 +52,27 @@ export const CalendarPeriod = memo(function CalendarPeriod(props: CalendarPeriod
 /** Tells screen readers that cells can be selected, and that the arrow keys lead from one to the next. */
 const gridRole = { role: 'grid' };
 
+/** A day as a button. The days of a chosen range count as selected, including its start and end. */
 function DayCell({ day, period }: { readonly day: DaysSince1970; readonly period: CalendarPeriodProps }): ReactNode {
   const { chosen, language, classes, name } = period;
-  const canBeSelected = isBetween(day, period.first, period.last);
-  const events = canBeSelected ? (period.events.get(day) ?? []) : [];
+  const isEnabled = isBetween(day, period.first, period.last);
+  const events = isEnabled ? (period.events.get(day) ?? []) : [];
   const marker = findMarkerState(day, chosen, events);
-  const isSelected = isChosen(day, chosen) || isBetween(day, chosen.start, chosen.end);
   const label = [formatDayAsCapitalizedTitle(day, 'full', language), ...events.map(({ title }) => title)].join(', ');
-  const date = toUtcDate(day);
-  const dateName = `${date.getUTCMonth() + 1}_${date.getUTCDate()}_${date.getUTCFullYear()}`;
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: cells of a grid support "aria-selected"
-    <td aria-selected={isSelected}>
+    <td aria-selected={isChosen(day, chosen) || isBetween(day, chosen.start, chosen.end)}>
       <button
         type="button"
         className={`${css.day} ${classes.days[findDayState(day, period, events)]}`}
-        disabled={!canBeSelected}
+        disabled={!isEnabled}
         tabIndex={day === period.focusableDay ? 0 : -1}
         aria-current={day === period.today ? 'date' : undefined}
         aria-label={label}
         data-day={day}
-        data-testid={partName(name, `cell_${dateName}`)}
+        data-testid={partName(name, cellTestId(day))}
       >
-        {date.getUTCDate().toLocaleString(language)}
+        {toUtcDate(day).getUTCDate().toLocaleString(language)}
         {marker && (
           <span className={`${css.marker} ${classes.markers[marker]}`} data-testid={partName(name, 'marker')} />
         )}
@@ -83,15 +81,21 @@ function DayCell({ day, period }: { readonly day: DaysSince1970; readonly period
   );
 }
 
+/** Returns a test id with month, day and year, such as "cell_12_31_2026". */
+function cellTestId(day: DaysSince1970): string {
+  const date = toUtcDate(day);
+  return `cell_${date.getUTCMonth() + 1}_${date.getUTCDate()}_${date.getUTCFullYear()}`;
+}
+
 /**
  * Returns the state that decides the colours of a day. If several states apply, the first one in the order below wins.
  * If a day has several events, only the first one counts.
  */
 function findDayState(day: DaysSince1970, period: CalendarPeriodProps, [event]: readonly DayEvent[]): DayState {
   const { chosen, today, first, last, begin, end } = period;
-  const canBeSelected = isBetween(day, first, last);
+  const isEnabled = isBetween(day, first, last);
   const isInShownPeriod = isBetween(day, begin, end);
-  if (!canBeSelected) return 'secondary';
+  if (!isEnabled) return 'secondary';
   if (isChosen(day, chosen)) return 'selected';
   if (day === today || isBetween(day, chosen.start, chosen.end)) return 'current';
   // Days of the neighbouring months look like days that can't be selected, but a tap selects them.

@@ -50,16 +50,18 @@ function dayClass(state: DayState, style: CalendarDayCellStyle, calendar: Calend
 
 /**
  * Returns a font size for the text of a day. The box of a day has a fixed size, so the text grows with the shopper's
- * font size only up to 150 %, or less in a narrow calendar.
+ * font size only up to 150 %, or less in a narrow calendar. The shopper's font size is the length of 1rem: normally 16
+ * pixels, and 24 pixels at 150 %.
  */
 function limitedFontSize(fontSize: FontSizeToken) {
-  // Divides one length by another. Older browsers can't do this with `calc(a / b)`, so the quotient is calculated as
-  // `tan(atan2(a, b))`.
-  const scale = 'tan(atan2(var(--largest), var(--rem)))';
+  // The largest length of 1rem that fits, divided by the actual one. Older browsers can't divide lengths with
+  // `calc(a / b)`, but with `tan(atan2(a, b))`. This only works with CSS variables that are registered, as these two
+  // are in `roomForLetters.module.css`.
+  const largestScale = 'tan(atan2(var(--largest), var(--rem)))';
   return {
     '--largest': 'min(24px, 10cqi)',
     '--rem': '1rem',
-    fontSize: `calc(${cssVar(fontSize)} * min(1, ${scale}))`,
+    fontSize: `calc(${cssVar(fontSize)} * min(1, ${largestScale}))`,
   };
 }
 

@@ -91,35 +91,37 @@ export const inputText = component(
   { older: olderInputText, chooseOtherComponent: chooseInputComponent },
 );
 
+/** Returns the model that holds the text of the field, validates it and runs the actions of the document. */
 function useInputTextModel(properties: Properties, self: Self<Properties>): TextFieldModel {
   const { formId, enabled, validators } = properties;
-  const textInsteadOfInitial = useReadOnlyProductValue(properties);
+  const productValue = useReadOnlyProductValue(properties);
   useSecretParameter(formId, properties.obscure);
   return useTextFieldInFormAndRequests(self, {
     ...properties,
-    property: 'initialValue',
-    textInsteadOfInitial,
+    initialTextProperty: 'initialValue',
+    textInsteadOfInitial: productValue,
     // A disabled field has no errors, because the shopper couldn't correct them.
     validators: enabled ? validators : undefined,
     // Like all controls, the field also sends its value as "value".
     toRequestValues: (text) => ({ [formId]: text, value: text }),
+    // These callbacks replace the document's actions with the same names, so they come after `properties`.
     ...createCallbacks(properties),
   });
 }
 
 /** Returns callbacks that run the actions of the document when something happens to the text field. */
-function createCallbacks({ onChanged, onFocusChange, onBlur, onSaved, onValid, onInvalid }: Properties) {
+function createCallbacks(actions: Properties) {
   return {
-    onTyped: (textField) => textField.runActionWithText(onChanged),
+    onTyped: (textField) => textField.runActionWithText(actions.onChanged),
     onFocusChange(hasFocus, textField) {
       // This action gets "true" or "false" instead of the text.
-      onFocusChange?.(undefined, String(hasFocus));
-      if (!hasFocus) textField.runActionWithText(onBlur);
+      actions.onFocusChange?.(undefined, String(hasFocus));
+      if (!hasFocus) textField.runActionWithText(actions.onBlur);
     },
-    onSaved: (text) => runWithoutValidation(onSaved, text),
+    onSaved: (text) => runWithoutValidation(actions.onSaved, text),
     // If the shopper submits a form, the field is validated first. The timeout makes `onValid` run after `onSaved` and
     // the action of the "Send" button, so that `onValid` can't interfere with sending the form.
-    onValidated: (isValid) => setTimeout(() => runWithoutValidation(isValid ? onValid : onInvalid)),
+    onValidated: (isValid) => setTimeout(() => runWithoutValidation(isValid ? actions.onValid : actions.onInvalid)),
   } satisfies TextRules;
 }
 

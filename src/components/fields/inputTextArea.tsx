@@ -130,7 +130,7 @@ export const inputTextArea = component(
     const style = useStyle(InputTextAreaStyle, properties.styleOverrides);
     const id = useId();
     const textField = useTextFieldInFormAndRequests(self, {
-      property: 'initialValue',
+      initialTextProperty: 'initialValue',
       allowEmoji: properties.allowEmoji,
       maxLength: maxCharacter,
       toRequestValues: (text) => ({ [formId]: text }),

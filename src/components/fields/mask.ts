@@ -44,22 +44,17 @@ interface MaskedEdit {
   readonly keptAfter: string;
 }
 
-/**
- * Returns the characters that an edit adds, cut so that the whole text fits into the mask. For example, the mask "(##)
- * #####-####" has room for the 11 digits of a local number. From a pasted "+55 11 98765-4321", the 55 is dropped.
- */
+/** Returns the characters that an edit adds, cut so that the whole text fits into the mask. */
 function fitAddedText({ keptBefore, added, position, keptAfter }: MaskedEdit, mask: Mask): string {
   const room = Math.max(0, mask.maxTypedLength - keptBefore.length - keptAfter.length);
   const allowed = mask.removePastedFormatOrForbiddenCharacters(added, position);
   if (allowed.length <= room) return allowed;
-  // Remove characters at the beginning that are already part of the format. For example, pasted phone numbers often
-  // begin with the country code.
+  // The mask "+55 (##) #####-####" already contains the country code 55, so it is removed from a pasted "5511987654321".
   const withoutPrefix = allowed.startsWith(mask.fixedPrefix) ? allowed.slice(mask.fixedPrefix.length) : allowed;
-  const excess = Math.max(0, withoutPrefix.length - room);
-  // If there are too many digits after a "+", the first ones are dropped, because they are the country code. Otherwise
-  // the last ones are dropped.
+  // The mask "(##) #####-####" has no country code. From a pasted "+55 11 98765-4321", it keeps the last 11 digits.
   const beginsWithCountryCode = /^\s*\+/.test(added);
-  return beginsWithCountryCode ? withoutPrefix.slice(excess) : withoutPrefix.slice(0, room);
+  if (beginsWithCountryCode) return withoutPrefix.slice(Math.max(0, withoutPrefix.length - room));
+  return withoutPrefix.slice(0, room);
 }
 
 /**

@@ -222,7 +222,7 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
   const { debounceDurationMs } = useStyle(SearchStyle);
   const { formId, onChanged, onSubmitted, onClear } = properties;
   const textField = useTextFieldInFormAndRequests(self, {
-    property: 'text',
+    initialTextProperty: 'text',
     toRequestValues: (text) => ({ searchString: text, [formId]: text }),
     allowEmoji: properties.allowEmoji,
     onTyped: () => scheduleSearch(),

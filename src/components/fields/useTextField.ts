@@ -12,7 +12,7 @@ import { useFormField } from './useFormField';
 
 interface Options<P> extends Omit<TextRules, 'format' | 'validator'> {
   /** The name of the property that contains the initial text. */
-  readonly property: keyof P & string;
+  readonly initialTextProperty: keyof P & string;
   /**
    * If set, this text is shown instead of the initial text in the document. Example: a read-only field inside a
    * "productProvider" can show the amount of the product.
@@ -41,22 +41,25 @@ const numericKeyboards: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 
  * does.
  */
 export function useTextFieldInFormAndRequests<P>(self: Self<P>, options: Options<P>): TextFieldModel {
-  const { property, textInsteadOfInitial, toRequestValues, obscure: isSecret } = options;
-  const readText = (latest: P) => textInsteadOfInitial ?? String(latest[property] ?? '');
-  const input = useInputWithoutRedraw(self, readText, toRequestValues, { isText: true, isSecret });
-  const rules: TextRules = { ...options, ...useTextRules(self, options) };
-  const [textField] = useState(() => new TextFieldModel(input, rules));
-  useLayoutEffect(() => {
-    // A new document can contain other rules or another text, so update the model after each render.
-    textField.refreshWithValueAndRules(input, rules);
-  });
+  const textField = useTextFieldModel(self, options);
   useFormField(textField);
   const { outbox } = useNodeScope();
   // If the shopper leaves the page while typing, the text is sent as if the shopper had left the field.
   useLayoutEffect(() => outbox.leaveListeners.add(textField.finishTyping), [outbox, textField]);
-  useStateEntry(textField, self, property);
+  useStateEntry(textField, self, options.initialTextProperty);
   // Renders the component again when the error message changes.
   useSyncExternalStore(textField.subscribe, () => textField.shownError);
+  return textField;
+}
+
+/** Creates the model of a text field at the first render, and updates its text and rules after each render. */
+function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFieldModel {
+  const { initialTextProperty, textInsteadOfInitial, toRequestValues, obscure: isSecret } = options;
+  const readText = (latest: P) => textInsteadOfInitial ?? String(latest[initialTextProperty] ?? '');
+  const input = useInputWithoutRedraw(self, readText, toRequestValues, { isText: true, isSecret });
+  const rules: TextRules = { ...options, ...useTextRules(self, options) };
+  const [textField] = useState(() => new TextFieldModel(input, rules));
+  useLayoutEffect(() => textField.refreshWithValueAndRules(input, rules));
   return textField;
 }
 

@@ -130,8 +130,10 @@ export function MeasuredBody({ className, heightInDocument, onHeight, children }
     // these changes.
     if (isTextFieldFocused()) return;
     const hasOnlyWidthChanged = height === lastHeight.current;
+    if (hasOnlyWidthChanged) return;
     lastHeight.current = height;
-    if (!hasOnlyWidthChanged && height !== heightInDocument) onHeight?.(real.format(height));
+    // The backend already knows the height that it has set in the document.
+    if (height !== heightInDocument) onHeight?.(real.format(height));
   });
   useEffect(() => {
     if (!body.current) return undefined;

@@ -132,11 +132,8 @@ type RingProperties = Resolved<RecordOf<typeof CircularProgressPavoDefinition>>;
 
 /** The small dots on the part of the progress ring that is still empty. */
 function DotsOnEmptyPart({ diameter, properties }: { diameter: number; properties: RingProperties }): ReactNode {
-  const { size, styleOverrides: overrides } = properties;
-  const style = useStyle(CircularProgressStyle);
-  const defaultRadius = size === 'small' ? style.trailWidthSmall : style.trailWidthDefault;
-  const dotRadius = tokenValues.border[overrides?.trailWidth ?? defaultRadius];
-  const dotCount = countDots(Math.PI * diameter, dotRadius, overrides?.trailGap ?? style[`trailGap${sizes[size]}`]);
+  const { dotRadius, gap } = readDotSizes(properties, useStyle(CircularProgressStyle));
+  const dotCount = countDots(Math.PI * diameter, dotRadius, gap);
   if (dotCount === 0) return null;
   return (
     <circle
@@ -149,6 +146,16 @@ function DotsOnEmptyPart({ diameter, properties }: { diameter: number; propertie
       strokeWidth={2 * dotRadius}
     />
   );
+}
+
+/** Returns the radius of the dots and the space between them, in pixels. */
+function readDotSizes({ size, styleOverrides: overrides }: RingProperties, style: CircularProgressStyle) {
+  const defaultRadius = size === 'small' ? style.trailWidthSmall : style.trailWidthDefault;
+  return {
+    // In spite of its name, `trailWidth` is the radius of a dot in documents and themes.
+    dotRadius: tokenValues.border[overrides?.trailWidth ?? defaultRadius],
+    gap: overrides?.trailGap ?? style[`trailGap${sizes[size]}`],
+  };
 }
 
 /**

@@ -50,7 +50,7 @@ export function BottomBar({ styleOverrides: overrides, testId, children }: Botto
   const barClass = cssClass({
     alignItems: 'center',
     minHeight: style.minimumHeight,
-    // The `horizontalPadding` of the theme is not applied.
+    // Documents rely on the default of 0, which the manual promises. So the theme's `horizontalPadding` isn't used.
     paddingInline: overrides?.horizontalPadding ?? 0,
     paddingBlock: style.verticalPadding,
     backgroundColor: style.backgroundColor,

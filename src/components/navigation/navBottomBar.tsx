@@ -115,16 +115,17 @@ export const navBottomBar = component(
  * tapped tab is highlighted at once. After its page has opened, the tab bar of the previous page highlights the
  * previous page's tab again, ready for when the shopper comes back.
  */
-function useSelectedTab(documentIndex: number) {
+function useSelectedTab(indexInDocument: number) {
   const { layer } = useNodeScope();
   // While the shopper is in another tab, the depth is -1.
   const isOtherTabOpen = useSyncExternalStore(layer.subscribe, layer.depth) < 0;
-  const [selection, setSelection] = useState({ index: documentIndex, documentIndex });
-  const hasDocumentChanged = selection.documentIndex !== documentIndex;
-  const isOtherTabHighlighted = selection.index !== documentIndex;
-  if (hasDocumentChanged || (isOtherTabOpen && isOtherTabHighlighted))
-    setSelection({ index: documentIndex, documentIndex });
-  return [selection.index, (index: number) => setSelection({ index, documentIndex })] as const;
+  const [selection, setSelection] = useState({ highlighted: indexInDocument, indexInDocument });
+  const hasDocumentChanged = selection.indexInDocument !== indexInDocument;
+  const hasLeftForTappedTab = isOtherTabOpen && selection.highlighted !== indexInDocument;
+  // Set the state during the render, and not in an effect, so that the old tab is never painted.
+  if (hasDocumentChanged || hasLeftForTappedTab) setSelection({ highlighted: indexInDocument, indexInDocument });
+  const highlight = (index: number) => setSelection({ highlighted: index, indexInDocument });
+  return [selection.highlighted, highlight] as const;
 }
 
 /** The icon and the counter of a tab. */

@@ -18,13 +18,13 @@ interface Props {
  */
 export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): ReactNode {
   const container = useRef<HTMLDivElement>(null);
-  const centerBox = useKeepBoxCentered(container);
+  const centerBoxIfResized = useKeepBoxCentered(container);
   const isSwiping = useRef(false);
   const onScroll = ({ currentTarget }: UIEvent<HTMLElement>) => {
     if (isSwiping.current) return;
-    // Rotating the phone resizes the container, which also causes a scroll event. Centre the box before the check
-    // below, so that only a real swipe passes the check.
-    centerBox();
+    // Rotating the phone resizes the container, which also causes a scroll event. The box is then centred again, so
+    // that this event doesn't count as a swipe.
+    centerBoxIfResized();
     if (isCentered(currentTarget)) return;
     isSwiping.current = true;
     onStart?.();
@@ -43,11 +43,11 @@ export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): 
 
 /**
  * Scrolls the box to the middle of its container at the beginning, and whenever the container is resized. Returns a
- * function that does this without waiting for the browser to report the new size.
+ * function that checks the size at once, without waiting for the browser to report a new one.
  */
 function useKeepBoxCentered(container: RefObject<HTMLElement | null>): () => void {
   const centeredSize = useRef('');
-  const centerBox = useCallback(() => {
+  const centerBoxIfResized = useCallback(() => {
     if (!container.current) return;
     const size = `${container.current.clientWidth} ${container.current.clientHeight}`;
     // If the size hasn't changed, don't centre the box again: that would undo the shopper's swipe.
@@ -58,10 +58,10 @@ function useKeepBoxCentered(container: RefObject<HTMLElement | null>): () => voi
   }, [container]);
   useLayoutEffect(() => {
     if (!container.current) return;
-    centerBox();
-    return observeSize([container.current], centerBox);
-  }, [container, centerBox]);
-  return centerBox;
+    centerBoxIfResized();
+    return observeSize([container.current], centerBoxIfResized);
+  }, [container, centerBoxIfResized]);
+  return centerBoxIfResized;
 }
 
 function isCentered(container: HTMLElement): boolean {

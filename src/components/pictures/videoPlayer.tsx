@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useEffect, useRef, useState, type VideoHTMLAttributes } from 'react';
+import { type ReactNode, useEffect, useRef, useState, type VideoHTMLAttributes } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { getIconLabel } from '../../design/icons';
 import { VideoPlayerStyle } from '../../design/styles/media';
@@ -71,14 +71,11 @@ function isPlayingOrWaiting(state: PlaybackState): boolean {
 
 function VideoWithControls({ properties, self }: VideoProps): ReactNode {
   const { video: url, cover } = properties;
-  const scope = useNodeScope();
   const frame = useRef<HTMLDivElement>(null);
   const video = useRef<HTMLVideoElement>(null);
-  const reportFailure = () => {
-    const error = new Error(`The video ${quoteUrlWithoutQuery(url)} can't be played.`);
-    scope.report({ type: 'videoPlayer', key: self.root['data-testid'], error });
-  };
-  const { state, isRunning, isCovered, togglePlay, handlers } = useVideoPlayback(video, reportFailure);
+  const { state, isCovered, handlers } = useVideoPlayback(useReportFirstFailure(url, self));
+  const isRunning = isPlayingOrWaiting(state);
+  useEffect(() => (isRunning ? pauseAutomatically(video.current) : undefined), [isRunning]);
   return (
     <div
       {...self.root}
@@ -101,30 +98,30 @@ function VideoWithControls({ properties, self }: VideoProps): ReactNode {
       {/* A video looks the same in dark mode, so the buttons on it keep the colours of the light theme. */}
       <ThemeModeOverride mode="light">
         <GradientBand />
-        <PlayButton self={self} state={state} onPress={togglePlay} />
+        <PlayButton self={self} state={state} onPress={() => togglePlay(video.current, state)} />
         <CornerButtons properties={properties} self={self} isRunning={isRunning} frame={frame} />
       </ThemeModeOverride>
     </div>
   );
 }
 
-/**
- * Returns the state of a video, a function that plays or pauses the video, and the event handlers for the `<video>`.
- * `onFirstFailure` is called when the video can't be played, but not again after further attempts.
- */
-function useVideoPlayback(video: RefObject<HTMLVideoElement | null>, onFirstFailure: () => void) {
+/** Returns a function that reports that the video can't be played. Only its first call sends a report. */
+function useReportFirstFailure(url: string, self: Self): () => void {
+  const scope = useNodeScope();
+  const isReported = useRef(false);
+  return () => {
+    if (isReported.current) return;
+    isReported.current = true;
+    const error = new Error(`The video ${quoteUrlWithoutQuery(url)} can't be played.`);
+    scope.report({ type: 'videoPlayer', key: self.root['data-testid'], error });
+  };
+}
+
+/** Returns the state of a video, and the event handlers for the `<video>` that keep this state up to date. */
+function useVideoPlayback(onFailure: () => void) {
   const [state, setState] = useState<PlaybackState>('paused');
   /** Whether the cover image is shown: before the video starts, and after it has ended. */
   const [isCovered, setIsCovered] = useState(true);
-  const hasFailed = useRef(false);
-  const isRunning = isPlayingOrWaiting(state);
-  useEffect(() => (isRunning ? pauseAutomatically(video.current) : undefined), [isRunning, video]);
-  const togglePlay = () => {
-    if (isRunning) return video.current?.pause();
-    if (state === 'failed') video.current?.load();
-    // Errors are ignored here, because `onError` handles them.
-    video.current?.play().catch(() => {});
-  };
   const handlers: VideoHTMLAttributes<HTMLVideoElement> = {
     onPlay: () => setState('waiting'),
     onWaiting: () => setState('waiting'),
@@ -133,14 +130,25 @@ function useVideoPlayback(video: RefObject<HTMLVideoElement | null>, onFirstFail
       setIsCovered(false);
     },
     onPause: ({ currentTarget: { error } }) => setState(error ? 'failed' : 'paused'),
+    // An empty video ends at once, with a duration of 0. Its cover image is then removed.
     onEnded: ({ currentTarget: { duration } }) => setIsCovered(duration > 0),
     onError() {
       setState('failed');
-      if (!hasFailed.current) onFirstFailure();
-      hasFailed.current = true;
+      onFailure();
     },
   };
-  return { state, isRunning, isCovered, togglePlay, handlers };
+  return { state, isCovered, handlers };
+}
+
+/** Plays or pauses the video. After an error, the video is loaded again. */
+function togglePlay(video: HTMLVideoElement | null, state: PlaybackState): void {
+  if (isPlayingOrWaiting(state)) {
+    video?.pause();
+    return;
+  }
+  if (state === 'failed') video?.load();
+  // Errors are ignored here, because the `onError` handler of the `<video>` is called, too.
+  video?.play().catch(() => {});
 }
 
 /** Darkens a part of the video, so that the buttons on it are visible. */

@@ -253,16 +253,17 @@ function dotColors({ theme }: CarouselProperties, style: CarouselStyle) {
 type SlideMargins = readonly [before: SpaceToken, after: SpaceToken];
 
 /**
- * Returns the space before and after a slide. It keeps the slides of a page equally wide and 16 pixels apart. In the
- * examples, each "-" is 8 pixels, and "|" separates pages.
+ * Returns the space before and after a slide. Slides on the same page are 16 pixels apart. In the examples, each "-" is
+ * 8 pixels, and "|" separates pages.
  */
 function slideMargins(index: number, count: number, perPage: number, isEndless: boolean): SlideMargins {
   const [none, half, full] = ['qx-space-0', 'qx-space-2', 'qx-space-4'] as const;
   // Each slide has its own page: -A-|-B-|-C-
   if (isEndless && perPage === 1) return [half, half];
-  // All slides are on one page: --A--B--C--
+  // All slides are on one page, which is as wide as the carousel. So the outer slides need space at the edges:
+  // --A--B--C--
   if (perPage === count) return [index === 0 ? full : half, index === count - 1 ? full : half];
-  // Several pages with several slides: A--B--|-C--D-|--E--F
+  // Several pages. They are narrower than the carousel, so there already is space at its edges: A--B--|-C--D-|--E--F
   const page = Math.floor(index / perPage);
   const lastPage = Math.ceil(count / perPage) - 1;
   if (page === 0) return [none, full];

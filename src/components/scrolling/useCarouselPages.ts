@@ -100,9 +100,9 @@ export function useCarouselPages(
  */
 function usePageArrangement(count: number, isEndless: boolean) {
   /**
-   * The center page and its position on the strip. Each of the other pages is placed before or after it, whichever is
-   * nearer. If both sides are equally near, as with 2 pages, `isMovingBack` decides: true places the other page before
-   * the center page, false after it.
+   * The center page and its position on the strip. Each of the other pages is placed on the side where it is nearer to
+   * the center page. With 2 pages, the other page is both the next and the previous one. It is then placed on the side
+   * to which the carousel scrolls: before the center page if `isMovingBack` is true, otherwise after it.
    */
   const [center, setCenter] = useState({ page: 0, position: 0, isMovingBack: false });
   /** Returns where a page is on the strip. The unit is the width of a page. */

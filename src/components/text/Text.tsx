@@ -239,9 +239,11 @@ function parseFontWeight(name: string): number {
 function createShrinkingProps(properties: TextAppearance, isHeightLimited: boolean) {
   const { wrapWords = true, textOverflow = 'fade' } = properties;
   const maxLines = findMaxLines(properties);
-  const alwaysFits = !Number.isFinite(maxLines) && !isHeightLimited && wrapWords;
-  if (alwaysFits) return undefined;
-  const limits = { maxLines, isHeightLimited, canAddLines: textOverflow === 'wrap', ...readFontSizeSteps(properties) };
+  const canHaveAnyHeight = maxLines === Number.POSITIVE_INFINITY && !isHeightLimited;
+  if (canHaveAnyHeight && wrapWords) return undefined;
+  // Labels that must be readable as a whole, such as those of buttons, have the overflow "wrap".
+  const canAddLines = textOverflow === 'wrap';
+  const limits = { maxLines, isHeightLimited, canAddLines, ...readFontSizeSteps(properties) };
   return {
     className: `${maxLinesClass(maxLines)} ${css[textOverflow] ?? ''} ${wrapWords ? '' : css.wholeWords}`,
     ref: (element: HTMLElement | null) => (element ? shrinkTextToFit(element, limits) : undefined),

@@ -42,7 +42,7 @@ export interface FittedText {
 
 /**
  * Gives each text the largest font size at which it fits. A text that is too long even in its smallest size gets more
- * lines, or is cut off.
+ * lines, or is cut off. Each step changes the elements, so `isTooLong` measures them again before the next step.
  */
 export function fitOrCutTexts(texts: readonly FittedText[]): void {
   for (const text of texts) undoFitting(text);
@@ -50,6 +50,7 @@ export function fitOrCutTexts(texts: readonly FittedText[]): void {
   limitLinesToHeight(texts.filter(({ limits }) => limits.isHeightLimited));
 
   const tooLongTexts = texts.filter(isTooLong);
+  // Measure the widths before the texts shrink. They are compared with the final widths at the end of this function.
   const normalWidths = tooLongTexts.map(measureWidths);
   applyLargestFittingSizes(tooLongTexts.map((text) => new FontSizeSearch(text)));
 
@@ -266,16 +267,16 @@ function readMinFontSize({ element, limits: { minFontSize } }: FittedText): numb
   return (minFontSizeRem * 16) / localFontScale(element);
 }
 
-/** Wraps texts that are too long for a single line, up to the number of lines that each text may have. */
+/** Wraps texts that have had a single line until now, but are too long for it. Some texts must keep their single line. */
 function wrapSingleLines(texts: readonly FittedText[]): void {
   removeLineLimit(texts.filter(({ limits }) => limits.canAddLines));
   // Texts without `canAddLines` only get more lines if the shopper has increased the text size.
   addLinesForLargeLetters(texts.filter(({ limits }) => !limits.canAddLines));
-  const wrappedTexts = texts.filter((text) => countVisibleLines(text) > 1);
-  // The style sheet wraps texts with `data-longer` onto more lines.
-  for (const { element } of wrappedTexts) element.dataset.longer = '';
+  const textsAllowedToWrap = texts.filter((text) => countVisibleLines(text) > 1);
+  // The style sheet prevents line breaks in these texts until they have the attribute `data-longer`.
+  for (const { element } of textsAllowedToWrap) element.dataset.longer = '';
   // Lines only break between words, so a long word may still not fit.
-  shrinkToLongestWord(wrappedTexts);
+  shrinkToLongestWord(textsAllowedToWrap);
 }
 
 /**

@@ -127,29 +127,36 @@ function requestFit(): void {
   rulerObserver.observe(ruler);
 }
 
+/** Called by the browser when texts were resized. Makes sure that these texts are fitted again. */
 function handleTextResizes(entries: readonly ResizeObserverEntry[]): void {
   for (const { target, contentRect } of entries) {
     const text = texts.get(target);
-    if (!text) continue;
-    const size = `${contentRect.width} ${text.limits.isHeightLimited ? contentRect.height : ''}`;
-    // If a text has an observed `space`, ignore changes of the text's own size: they only result from fitting the text.
-    // Such a text is fitted again when its `space` changes.
-    if (text.size !== size && !text.space) pendingTexts.add(text);
-    text.size = size;
+    if (text) updateSize(text, contentRect);
   }
-  // Texts are fitted in the ResizeObserver callback for the `ruler`. If that callback isn't pending yet, it can't run
-  // in this frame any more: once the browser has reported the texts, it only reports elements that are nested more
-  // deeply. So request the callback for the next frame.
+  // Texts are fitted when the browser reports the `ruler`. If this report wasn't requested before the texts were
+  // reported, it is too late for the current frame (see `Observers`). So request the report for the next frame.
   if (pendingTexts.size > 0 && !isFitRequested) requestAnimationFrame(requestFit);
 }
 
+/** Stores the new size of a text. If the size has changed, the text is added to the pending texts. */
+function updateSize(text: ObservedText, { width, height }: DOMRectReadOnly): void {
+  const previousSize = text.size;
+  text.size = text.limits.isHeightLimited ? `${width} ${height}` : `${width}`;
+  // If a text has an observed `space`, ignore changes of the text's own size: they only result from fitting the text.
+  // Such a text is fitted again when its `space` changes.
+  if (text.size !== previousSize && !text.space) pendingTexts.add(text);
+}
+
+/**
+ * Called by the browser in two cases: after `requestFit`, to fit the pending texts, and when the `ruler` was resized.
+ * The `ruler` is as wide as the page, and its height follows the text size that the shopper has set on the phone. If
+ * either changes, all texts must be fitted again.
+ */
 function handleRulerReport([entry]: readonly ResizeObserverEntry[]): void {
-  // The `ruler` is as wide as the page, and its height follows the text size that the shopper has set on the phone. If
-  // either changes, all texts must be fitted again.
-  const size = `${entry?.contentRect.width} ${entry?.contentRect.height}`;
-  const hasPageChanged = rulerSize !== undefined && rulerSize !== size;
-  if (hasPageChanged) requestAnimationFrame(refitAllTexts);
-  rulerSize = size;
+  const previousSize = rulerSize;
+  rulerSize = `${entry?.contentRect.width} ${entry?.contentRect.height}`;
+  const isResized = previousSize !== undefined && previousSize !== rulerSize;
+  if (isResized) requestAnimationFrame(refitAllTexts);
   isFitRequested = false;
   fitPendingTexts();
 }
@@ -199,8 +206,9 @@ function createSharedSpace(element: HTMLElement, isHeightLimited: boolean): Shar
 }
 
 /**
- * Calls `onResize` when the element or one of its children no longer has the width that it had when this function was
- * called.
+ * Calls `onResize` when the width of the element or of one of its children differs from the width at the time of this
+ * call. If `includesHeight` is true, the height of the element is compared, too. Each observer is used for one resize:
+ * `onResize` fits the texts again, which then get a new observer.
  */
 function observeElementAndChildren(element: HTMLElement, includesHeight: boolean, onResize: () => void) {
   const observedElements = () => [element, ...element.children] as HTMLElement[];

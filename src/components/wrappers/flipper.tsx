@@ -34,6 +34,10 @@ const FlipperDefinition = record('FlipperDefinition', {
  */
 export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchBack, durationMs }, self) => {
   const { card, isTurned, flip } = useFlip(self);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another side is visible after each turn
+  useLayoutEffect(() => {
+    if (card.current) moveFocusToVisibleSide(card.current);
+  }, [isTurned]);
   const turnedClass = isTurned ? css.turned : '';
   return (
     <FlipContext value={flip}>
@@ -62,21 +66,16 @@ export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchB
 
 export const FlipContext = createContext<(() => void) | undefined>(undefined);
 
-/** Turns the card. Taps during the animation are ignored. */
+/** Returns whether the card shows its back, and a function that turns the card. Taps during the animation are ignored. */
 function useFlip(self: Self) {
   const card = useRef<HTMLDivElement>(null);
-  const turned = useRememberedValue('openness', self, () => false);
-  const isTurned = turned.value;
+  const { value: isTurned, set: setTurned } = useRememberedValue('isTurned', self, () => false);
   const flip = useCallback(() => {
     const isTurning = Boolean(card.current?.getAnimations().length);
     // Two quick taps turn the card only once, even if the animation hasn't started yet: until the card is rendered
     // again, both taps set the same value.
-    if (!isTurning) turned.set(!isTurned);
-  }, [turned, isTurned]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another side is visible after each turn
-  useLayoutEffect(() => {
-    if (card.current) moveFocusToVisibleSide(card.current);
-  }, [isTurned]);
+    if (!isTurning) setTurned(!isTurned);
+  }, [setTurned, isTurned]);
   return { card, isTurned, flip };
 }
 
