@@ -112,6 +112,7 @@ export class Refetcher {
   /** Decides what to do with a search after the response to `justAnswered` has changed the page. */
   private chooseNextStepByShownResults(search: QueueEntry, justAnswered: QueueEntry): NextStep {
     const sources = this.findCurrentSourcesOfUpdatedContent(search);
+    // This is also true if the search has updated nothing on the page, and `sources` is empty.
     const showsOnlyLaterSearches = sources.every((source) => isFromLaterSearch(source, search));
     if (showsOnlyLaterSearches) return 'forget';
     const isOverwritten = sources.some((source) => hasOverwritten(source, search));
