@@ -124,30 +124,32 @@ export const createSetReaction = (path: string, value: unknown) => ({
 const chosenValue = '[var:system:inputResult]';
 
 /**
- * Creates the part of an action that calculates the totals on the phone, with the same results as `calculateCartState`.
- * In the language of documents, it says:
+ * Creates the part of an action that calculates the totals on the phone, with the same results as `calculateCartState`:
  *
- *     total = amount in the state + other amount;  room = stock - total
- *     total = amount in the state + other amount;  sum = total * price     (only if the products have a price)
- *     Set "total", "room" and "sum" in the page's state.
+ *     total = amount in the state + other amount
+ *     room = stock - total
+ *     sum = total * price     (only if the products have a price)
  *
  * `productInState` is the product whose amount is read from the page's state.
  */
 function createTotalsCalculation(productInState: string, otherAmount: string, price: string | undefined) {
-  // Each operation stores its result in the variable `tempVarName`.
-  const addAmounts = { operation: 'sum', value: otherAmount, tempVarName: 'total' };
-  const calculateTotal = { targetId: 'cart', path: productInState, ...addAmounts };
   // `reverse` subtracts the total from the stock instead of the stock from the total.
   const subtractFromStock = { operation: 'subtract', value: '[path:stock]', reverse: true, tempVarName: 'room' };
-  const calculateRoom = { ...calculateTotal, additionalOperations: [subtractFromStock] };
-  const copyToState = (name: string) => createSetReaction(name, `[var:${name}]`);
-  if (!price) return { mathematicalReactions: [calculateRoom], reactions: ['total', 'room'].map(copyToState) };
   const multiplyByPrice = { operation: 'multiply', value: Number(price), tempVarName: 'sum' };
-  const calculateSum = { ...calculateTotal, additionalOperations: [multiplyByPrice] };
-  return {
-    mathematicalReactions: [calculateRoom, calculateSum],
-    reactions: ['total', 'room', 'sum'].map(copyToState),
-  };
+  const operationsOnTotal = price ? [subtractFromStock, multiplyByPrice] : [subtractFromStock];
+  // An additional operation continues with the result before it. Both operations need the total, so each of them has
+  // its own calculation, which begins with the total.
+  const mathematicalReactions = operationsOnTotal.map((operationOnTotal) => ({
+    targetId: 'cart',
+    path: productInState,
+    operation: 'sum',
+    value: otherAmount,
+    tempVarName: 'total',
+    additionalOperations: [operationOnTotal],
+  }));
+  // Each operation has stored its result in the variable `tempVarName`. The page's state gets a copy of each variable.
+  const variableNames = ['total', ...operationsOnTotal.map(({ tempVarName }) => tempVarName)];
+  return { mathematicalReactions, reactions: variableNames.map((name) => createSetReaction(name, `[var:${name}]`)) };
 }
 
 /** Creates an observer that calculates the totals after each change of the page's state. */

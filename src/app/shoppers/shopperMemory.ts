@@ -163,23 +163,29 @@ export class ShopperMemory {
   }
 
   /**
-   * Called when the shopper signs in again after the end of a session. The app then restores the shopper's choices, and
-   * sends them with the next order. `storedAtSignOut` are the values that the shop had stored when the sign-in page
-   * opened. These values aren't sent again.
+   * Forgets all orders and refusals, so that no messages about them are expected. Called when the session has ended:
+   * the sign-in page has replaced the app and its messages, and nobody knows which of them the shopper has read.
    */
-  forgetOrdersAndKeepUnsentChoices(storedAtSignOut: Values): void {
-    // The sign-in page has replaced the app and its messages, so nobody knows which of them the shopper has read.
+  forgetOrdersAndRefusals(): void {
     this.orders.clear();
     this.unreadRefusals.clear();
-    // After a new sign-in, the app doesn't press "wrap" again for the shopper: the button is a toggle, so a second
-    // press could undo the first. The shop may therefore have either value.
-    this.expectedChoices.delete('wrap');
+  }
+
+  /**
+   * Records which choices the shop receives with the next order, because the app restores them after a new sign-in.
+   * `storedAtSignOut` are the values that the shop had stored when the session ended. They aren't sent again.
+   */
+  expectRestoredChoicesInNextOrder(storedAtSignOut: Values): void {
     for (const [name, { value }] of this.latestChoices) {
-      // The amounts of products don't wait for the next order. The app sends them at once.
-      const waitsForOrder = name !== 'wrap' && !productNames.includes(name);
       const wasStored = value === storedAtSignOut[name];
-      if (waitsForOrder && !wasStored) this.unsentChoices.set(name, value);
+      // The app sends the amounts of products at once, and not with the next order.
+      const isAmount = productNames.includes(name);
+      if (!wasStored && !isAmount) this.unsentChoices.set(name, value);
     }
+    // The app doesn't restore "wrap". The button is a toggle, so a second press could undo the first. The shop may
+    // therefore have either value.
+    this.unsentChoices.delete('wrap');
+    this.expectedChoices.delete('wrap');
   }
 
   /** Describes the refused changes and uncertain orders for which the shopper hasn't read a message. */

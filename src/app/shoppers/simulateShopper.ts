@@ -469,17 +469,23 @@ class SimulatedShopper {
     this.app = startApp(this.device, this.shop, this.log, openPages);
   }
 
+  /**
+   * Signs in again after the session has ended. The sign-in page has replaced the app, so the app starts anew. It opens
+   * the same page, and restores what the shopper had entered there.
+   */
   private async signInAndRestartApp(): Promise<void> {
     const { shop, log, app } = this;
-    const [firstPage] = app.navigation.pagesInStack;
+    // The app decides now which values to restore. A request that is still on its way may change the shop's values
+    // while the shopper signs in.
     const valuesAtSignOut = shop.storedValues;
     app.unmountScreensAndMarkAsDead();
-    // Requests that were already sent can still reach the shop during this time.
-    await advanceTime(10_000);
-    shop.memory.forgetOrdersAndKeepUnsentChoices(valuesAtSignOut);
+    const signInDurationMs = 10_000;
+    await advanceTime(signInDurationMs);
+    shop.memory.forgetOrdersAndRefusals();
+    shop.memory.expectRestoredChoicesInNextOrder(valuesAtSignOut);
     shop.isSignedIn = true;
     log.add('shopper', 'signs in again');
-    this.app = startApp(this.device, shop, log, firstPage && [firstPage], app.formAtSignOut);
+    this.app = startApp(this.device, shop, log, app.navigation.pagesInStack, app.formAtSignOut);
     await advanceTime(3000);
   }
 }

@@ -125,7 +125,10 @@ export class SimulatedShop {
     if (this.kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
     if (!this.isSignedIn) return this.respondThatSessionEnded(request);
     this.checkOrderHasCurrentSum(request.call);
-    if (this.isRefusedByChanceOrForReason(request)) return this.refuseRequest(request);
+    const isRefused = request.isChange
+      ? this.isChangeRefusedByChanceOrForReason(request)
+      : this.isSearchRefusedByChance(request);
+    if (isRefused) return this.refuseRequest(request);
     const response = request.isChange
       ? this.storeChangesAndCreateResponse(request)
       : this.createPageOrSearchResponse(request);
@@ -197,14 +200,16 @@ export class SimulatedShop {
     });
   }
 
-  private isRefusedByChanceOrForReason(request: ShopRequest): boolean {
-    const { call, isChange, changes } = request;
+  /** Whether the shop refuses a search in its list. Other requests that only read something are never refused. */
+  private isSearchRefusedByChance({ call }: ShopRequest): boolean {
     const isListSearch = this.kind.searchResponse !== undefined && call.url.startsWith('/find');
-    if (!isChange) return isListSearch && this.happensByChance('requestRefused');
+    return isListSearch && this.happensByChance('requestRefused');
+  }
+
+  private isChangeRefusedByChanceOrForReason(request: ShopRequest): boolean {
     // A shop doesn't refuse a value that it has already stored.
-    if (changes.some(({ name, value }) => this.storedValues[name] === value)) return false;
-    // Draw the random number before looking for a reason. Otherwise, a refusal with a reason would draw no number, and
-    // all later random numbers of the simulation would be different.
+    const isAlreadyStored = request.changes.some(({ name, value }) => this.storedValues[name] === value);
+    if (isAlreadyStored) return false;
     return this.happensByChance('requestRefused') || this.hasReasonToRefuse(request);
   }
 
@@ -283,13 +288,20 @@ export class SimulatedShop {
   /** Stores the changes, and returns a response to them. */
   private storeChangesAndCreateResponse(request: ShopRequest): Partial<ActionResult> {
     for (const change of request.changes) this.receiveOrderOrChoice(change, request.client);
-    // Other customers also buy products, so the stock gets smaller.
-    const mayOthersBuy = this.kind.calculates !== undefined && request.call.url !== '/add';
-    if (mayOthersBuy && this.random.chance(0.2)) this.stock--;
+    this.letOtherCustomersReduceStock(request);
     const response = this.pickRandomPageUpdateAfterChange(request);
     const content = Object.keys(response).join(', ') || 'nothing new';
     this.log.add('shop', `accepts ${request.description}, and responds with ${content}`);
     return response;
+  }
+
+  /** Sometimes reduces the stock while the shop handles a request, as if another customer had bought a product. */
+  private letOtherCustomersReduceStock({ call }: ShopRequest): void {
+    // Only pages that calculate totals contain the stock.
+    const isStockOnPage = this.kind.calculates !== undefined;
+    // The response to "Add" updates only the button, so the page couldn't learn about the new stock.
+    const mayResponseContainStock = call.url !== '/add';
+    if (isStockOnPage && mayResponseContainStock && this.random.chance(0.2)) this.stock--;
   }
 
   private receiveOrderOrChoice(change: Change, client: Client): void {
@@ -305,22 +317,28 @@ export class SimulatedShop {
     this.memory.unreadRefusals.delete(name);
   }
 
-  /** Receives an order from the "Order" or "Add" button. */
-  private receiveOrderAndLogFaults({ id, name, parameters }: Change): void {
+  /** Receives an order from the "Order" or "Add" button, and checks that the app was right to send it. */
+  private receiveOrderAndLogFaults(change: Change): void {
+    const { id, name, parameters } = change;
+    const order = this.recordArrivalOfOrder(change);
+    // A repeated "add" is no fault: it has the same idempotency key, so the shop ignores the second request.
+    if (name === 'order' && order.arrivalCount > 1) this.log.addFault(`${id} arrives twice`);
+    // Before the app sends an order, the app compares the page with what the shopper saw. This is impossible if the
+    // page has been closed, so the values in the order don't matter here either.
+    if (order.screen.isClosed) return;
+    this.storeChoicesSentWithOrder(order, parameters);
+    this.checkShopperSawOrderedValues(id, order, parameters);
+  }
+
+  private recordArrivalOfOrder({ id, name }: Change): Order {
     this.log.add('shop', `receives ${id} while it stores ${Object.values(this.storedValues).join(' ')}`);
     const order = this.memory.orders.get(id);
     if (!order) throw new Error(`Nobody has pressed ${id}.`);
     order.arrivalCount++;
-    // A repeated "add" is no fault: it has the same idempotency key, so the shop ignores the second request.
-    if (name === 'order' && order.arrivalCount > 1) this.log.addFault(`${id} arrives twice`);
     // If the shopper presses the button again after a refusal, they already know about the refusal, so the app needn't
     // show a message about it.
     if (order.isRetry) this.memory.unreadRefusals.delete(name);
-    // Before the app sends an order, the app compares the page with what the shopper saw. This is impossible if the
-    // page has been closed, so the order isn't checked here either.
-    if (order.screen.isClosed) return;
-    this.storeChoicesSentWithOrder(order, parameters);
-    this.checkShopperSawOrderedValues(id, order, parameters);
+    return order;
   }
 
   private checkShopperSawOrderedValues(id: string, order: Order, parameters: Values): void {
@@ -414,15 +432,33 @@ export class SimulatedShop {
     // In a shop with trays, the response also updates the copy of the control in the tray. Otherwise, the page and its
     // tray would show different values.
     const minimalResponse = kind.hasTrays ? { partialUpdates: builder.buildControlUpdates(changedControls) } : {};
-    const mayContainPage = kind.pages !== 'three' || kind.mayRespondWithPage;
-    const pages = mayContainPage ? [{ render: this.createPage(request) }] : [];
-    const updates = kind.calculates
-      ? this.listPossibleResponsesWithTotals(builder, changedControls)
-      : [minimalResponse, { reload: true }, this.createUpdatesForRandomAndOutdatedControls(request, changedControls)];
-    // After an order, a shop may close the page, or make the pages below it reload.
-    const mayClosePage = request.call.url === '/order' && !isSinglePageShop(kind);
-    const navigation = mayClosePage ? [{ closePage: true }, { invalidateStack: true }] : [];
-    return [minimalResponse, minimalResponse, ...pages, ...updates, ...navigation];
+    return [
+      minimalResponse,
+      minimalResponse,
+      ...(this.mayRespondToChangeWithPage ? [{ render: this.createPage(request) }] : []),
+      ...(kind.calculates
+        ? this.listPossibleResponsesWithTotals(builder, changedControls)
+        : [
+            minimalResponse,
+            { reload: true },
+            this.createUpdatesForRandomAndOutdatedControls(request, changedControls),
+          ]),
+      ...this.listPossibleNavigationAfterOrder(request),
+    ];
+  }
+
+  /**
+   * Whether the response to a change may contain the whole page. In a shop with three pages, such a response may arrive
+   * while the shopper is searching on the home page. Only some of these shops respond in this way.
+   */
+  private get mayRespondToChangeWithPage(): boolean {
+    return this.kind.pages !== 'three' || this.kind.mayRespondWithPage === true;
+  }
+
+  /** After an order, a shop with several pages may close the page, or make the pages below it reload. */
+  private listPossibleNavigationAfterOrder({ call }: ShopRequest): readonly Partial<ActionResult>[] {
+    const mayClosePage = call.url === '/order' && !isSinglePageShop(this.kind);
+    return mayClosePage ? [{ closePage: true }, { invalidateStack: true }] : [];
   }
 
   /** Creates three responses with new totals. Only the first one also updates the changed controls. */

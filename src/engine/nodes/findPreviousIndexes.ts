@@ -17,6 +17,8 @@ interface ListedNode {
  * nodes.
  */
 export function findPreviousIndexes(previousNodes: Nodes, nodes: Nodes): readonly (number | undefined)[] {
+  // Most lists are drawn only once, and have no previous version.
+  if (previousNodes.length === 0) return nodes.map(() => undefined);
   const previousByType = groupByType(previousNodes);
   const matches = [...groupByType(nodes)].flatMap(([type, current]) =>
     matchNodes(previousByType.get(type) ?? [], current),
@@ -61,20 +63,23 @@ function matchChangedNodes(previous: readonly ListedNode[], current: readonly Li
   return matcher.matches;
 }
 
-/** Matches the nodes that have no id, or have the same id as other nodes. */
+/**
+ * Matches the nodes for which no unique id was found in both versions, for example two rows with the same product.
+ * Nodes with the same name are matched in their order.
+ */
 function matchRemainingNodes(matcher: NodeMatcher, getRowId: (node: NodeDefinition) => string | undefined): void {
-  const isSingleChange = matcher.removed.size === 1 && matcher.added.size === 1;
-  matcher.matchInOrder((node) => {
+  // If only one node differs between the two versions, it is most likely the same node with new content. Its key may
+  // contain the total, and change from "pay_27" to "pay_31", so numbers in keys are ignored.
+  const ignoresNumbers = matcher.removed.size === 1 && matcher.added.size === 1;
+  const findName = (node: NodeDefinition) => {
     const { nodeId, formId, key } = collectIds(node);
-    // If the product of a row or the `nodeId` has changed, this is a different node, even if everything else is the
-    // same. So these ids are enough to identify a node.
+    // Nodes with different products or a different `nodeId` never match, even if everything else is the same.
     const id = getRowId(node) ?? nodeId;
     if (id !== undefined) return id;
     const name = formId ?? key;
-    // If only one node differs between the two versions, it is most likely the same node with new content. Its key may
-    // contain the total, and change from "pay_27" to "pay_31", so numbers in keys are ignored.
-    return isSingleChange ? name?.replace(/\d+/g, '') : name;
-  });
+    return ignoresNumbers ? name?.replace(/\d+/g, '') : name;
+  };
+  matcher.matchInOrder(findName);
 }
 
 /** Matches the nodes of two versions of a list. Each node keeps its first match. */

@@ -30,21 +30,31 @@ export class ItemGroups {
     const groups: { readonly id: number; readonly items: ReactElement[] }[] = [];
     for (let start = 0; start < items.length; start += columns) {
       const row = items.slice(start, start + columns);
-      const previousId = previousIds[start];
       const groupAbove = groups.at(-1);
-      // Sorting may have separated the rows of a group. Then only the first of these rows continues the group.
-      const continuesPreviousGroup = previousId !== undefined && !usedIds.has(previousId);
-      if (continuesPreviousGroup) {
-        usedIds.add(previousId);
-        groups.push({ id: previousId, items: row });
-      } else if (groupAbove && hasRoomForRow(groupAbove, previousId, columns)) {
-        groupAbove.items.push(...row);
-      } else {
-        groups.push({ id: this.createdCount++, items: row });
-      }
+      const id = this.chooseGroupId(previousIds[start], usedIds, groupAbove, columns);
+      if (id === groupAbove?.id) groupAbove.items.push(...row);
+      else groups.push({ id, items: row });
+      usedIds.add(id);
     }
     this.groups = reuseUnchangedGroups(this.groups, groups);
     return this.groups;
+  }
+
+  /**
+   * Chooses the group of a row: its previous group, or else the group of the row above, or else a new group.
+   * `usedIds` are the ids of the groups that already have rows.
+   */
+  private chooseGroupId(
+    previousId: number | undefined,
+    usedIds: ReadonlySet<number>,
+    groupAbove: ItemGroup | undefined,
+    columns: number,
+  ): number {
+    // Sorting may have separated the rows of a group. Then only the first of these rows continues the group.
+    const continuesPreviousGroup = previousId !== undefined && !usedIds.has(previousId);
+    if (continuesPreviousGroup) return previousId;
+    if (groupAbove && hasRoomForRow(groupAbove, previousId, columns)) return groupAbove.id;
+    return this.createdCount++;
   }
 }
 

@@ -14,24 +14,27 @@ export class StableNodeKeys {
   private keys: readonly string[] = [];
   private createdCount = 0;
 
+  /**
+   * Returns the keys for a new version of the list. Nodes that were in the previous version keep their keys. A new node
+   * takes over the key of a removed node, if possible: React then reuses the `NodeView` of the removed node, which
+   * stays visible until the code for the new node is loaded.
+   */
   assignStableKeys(nodes: Nodes): readonly string[] {
-    // Most lists are drawn only once. Without previous nodes there is nothing to compare.
-    const isFirstTime = this.nodes.length === 0;
-    const previousIndexes = isFirstTime ? [] : findPreviousIndexes(this.nodes, nodes);
-    const keysOfRemovedTypes = this.findKeysOfRemovedTypes(nodes);
     const previousKeys = this.keys;
-    this.keys = nodes.map((_, index) => {
-      const previousIndex = previousIndexes[index];
+    const previousIndexes = findPreviousIndexes(this.nodes, nodes);
+    const reusableKeys = this.findKeysOfRemovedTypes(nodes);
+    this.keys = previousIndexes.map((previousIndex) => {
       if (previousIndex !== undefined) return previousKeys[previousIndex] as string;
-      // A new node takes over the key of a removed one. React then reuses the `NodeView` of the removed node, which
-      // stays visible until the code for the new type is loaded.
-      return keysOfRemovedTypes.shift() ?? this.createKey();
+      return reusableKeys.shift() ?? this.createKey();
     });
     this.nodes = nodes;
     return this.keys;
   }
 
-  /** Returns the keys of all previous nodes whose type no longer occurs in the list. */
+  /**
+   * Returns the keys of all previous nodes whose type no longer occurs in the list. With the key of a node of its own
+   * type, a new node would also take over the state of that node, such as a text that the shopper has typed.
+   */
   private findKeysOfRemovedTypes(nodes: Nodes): string[] {
     const types = new Set(nodes.map(({ type }) => type));
     return this.keys.filter((_, index) => !types.has(this.nodes[index]?.type));

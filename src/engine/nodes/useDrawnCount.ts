@@ -43,15 +43,15 @@ export function useDrawnCount(views: readonly ReactElement[]): DrawnCountAndEndR
  * drawn, so that text typed into it isn't lost. Pass the same `views` array until the list changes.
  */
 function useGrowingCount(views: readonly ReactElement[], minCount: number) {
-  const [previous, setPrevious] = useState<DrawnPart>({ views, count: nodesPerScreen });
-  const count = Math.max(minCount, countNodesToLastDrawn(previous, views));
-  const hasChanged = views !== previous.views || count !== previous.count;
-  // The state is set during the render, so React repeats the render at once. In an effect, this would be too late:
-  // React would first draw the changed list with the old count.
-  if (hasChanged) setPrevious({ views, count });
+  const [drawn, setDrawn] = useState<DrawnPart>({ views, count: nodesPerScreen });
+  const count = Math.max(minCount, countNodesToLastDrawn(drawn, views));
+  const hasChanged = views !== drawn.views || count !== drawn.count;
+  // The state is set during the render, so React repeats the render at once, now without a change. In an effect, this
+  // would be too late: React would first draw the changed list with the old count.
+  if (hasChanged) setDrawn({ views, count });
   const drawMore = useCallback((addedCount: number) => {
     // A transition, so that the shopper's taps don't wait until the new nodes are drawn.
-    startTransition(() => setPrevious((latest) => ({ ...latest, count: latest.count + addedCount })));
+    startTransition(() => setDrawn((latest) => ({ ...latest, count: latest.count + addedCount })));
   }, []);
   return [count, drawMore] as const;
 }

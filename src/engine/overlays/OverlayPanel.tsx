@@ -68,6 +68,9 @@ interface DismissAreaProps extends Pick<OverlayPanelProps, 'modal' | 'onDismiss'
  * The area around a panel. A tap beside the panel dismisses the panel. A panel at an edge can also be swiped off the
  * screen: the area is a scroll container (CSS class `swipeable`) with one screen of free space beside the panel, and
  * scrolling into this space dismisses the panel.
+ *
+ * Only fingers may scroll this area. While the shopper scrolls the content of the panel with the keyboard, the area is
+ * locked, because the same keys would otherwise push the panel off the screen at the end of the content.
  */
 function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): ReactNode {
   const canBeSwipedOff = onDismiss !== undefined && side !== 'middle';
@@ -94,9 +97,8 @@ function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): Re
 const scrollKeys = /^(Arrow|Page|Home|End| )/;
 
 /**
- * Stops the area around the panel from scrolling while the shopper scrolls the panel's content with the keyboard.
- * Otherwise the keys would push the panel off the screen when the content has reached its end. In the style sheet, an
- * area with `data-scroll-locked` can't scroll.
+ * Locks the area around the panel when the shopper presses a key that scrolls, and unlocks the area with any other key.
+ * In the style sheet, an area with `data-scroll-locked` can't scroll.
  */
 function updateScrollLock({ key, currentTarget }: KeyboardEvent): void {
   currentTarget.toggleAttribute('data-scroll-locked', scrollKeys.test(key));

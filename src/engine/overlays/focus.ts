@@ -160,22 +160,21 @@ export function makeFocusableAndFocus(target: Element | null | undefined): boole
 }
 
 /**
- * Stores the scroll positions and the focus within an element. Returns a function that restores both after the element
- * was drawn anew, and ends running transitions, so that the element doesn't slide in a second time.
+ * Stores the scroll positions and the focus within an element. Returns a function that restores both after the content
+ * of the element was drawn anew.
  */
 export function captureScrollAndFocus(part: Element): () => void {
   const before = [...part.querySelectorAll('*')];
   const scrollPositions = before.map(({ scrollTop: top, scrollLeft: left }) => ({ top, left }));
   const focusIndex = before.indexOf(document.activeElement as Element);
+  const hadFocus = focusIndex >= 0;
   const focusedTag = before[focusIndex]?.tagName;
   return () => {
-    for (const animation of part.getAnimations({ subtree: true }))
-      if (animation instanceof CSSTransition) animation.finish();
-    // The part was rendered again, so its elements are new objects. Find them by index, which hasn't changed.
+    // The elements in the part are new objects, but in the same order as before, so they are found by their index.
     const now = [...part.querySelectorAll('*')];
     for (const [index, { top, left }] of scrollPositions.entries())
       if (top !== 0 || left !== 0) now[index]?.scrollTo({ top, left, behavior: 'instant' });
     const focused = now[focusIndex];
-    if (focused?.tagName === focusedTag) makeFocusableAndFocus(focused);
+    if (hadFocus && focused?.tagName === focusedTag) makeFocusableAndFocus(focused);
   };
 }

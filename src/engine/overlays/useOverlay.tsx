@@ -129,13 +129,16 @@ interface OpenedOverlay {
 class OverlayState {
   readonly id = randomId();
   onClose: (() => void) | undefined;
-  /** Whether the component was unmounted while the overlay was open. */
+  /**
+   * Whether the component was unmounted while the overlay was open. If the component is mounted again, `OverlayContent`
+   * draws long lists completely, so that the overlay can scroll back to its previous position.
+   */
   wasUnmountedWhileOpen = false;
   private isMounted = false;
   private opened: OpenedOverlay | undefined;
   /** The layer that was created when the overlay last opened. The overlay gets a new layer each time. */
   private latestLayer: Layer | undefined;
-  /** Restores scroll positions and focus after the content was mounted again. */
+  /** Restores scroll positions and focus when the component is mounted again. Undefined while it is mounted. */
   private restoreScrollAndFocus: (() => void) | undefined;
   private readonly listeners = new Listeners();
 
@@ -181,13 +184,22 @@ class OverlayState {
   /** Called when the component is unmounted. Closes the overlay, unless the component is mounted again at once. */
   closeUnlessMountedAgain(): void {
     this.isMounted = false;
-    this.wasUnmountedWhileOpen = this.opened !== undefined;
-    this.restoreScrollAndFocus = this.opened && captureScrollAndFocus(this.opened.element);
+    if (this.opened) this.prepareForRemount(this.opened);
     // If a new version of the page has only moved the component, the component is mounted again before this microtask
     // runs, and the overlay stays open.
     queueMicrotask(() => {
       if (!this.isMounted) this.opened?.layer.close();
     });
+  }
+
+  private prepareForRemount({ element }: OpenedOverlay): void {
+    this.wasUnmountedWhileOpen = true;
+    const restoreScrollAndFocus = captureScrollAndFocus(element);
+    this.restoreScrollAndFocus = () => {
+      // React has drawn the panel as a new element by then, which would slide in a second time.
+      finishTransitions(element);
+      restoreScrollAndFocus();
+    };
   }
 
   private readonly attachTo = (element: HTMLElement | null) => {
@@ -202,4 +214,9 @@ class OverlayState {
     this.opened = opened;
     this.listeners.notify();
   }
+}
+
+function finishTransitions(part: Element): void {
+  for (const animation of part.getAnimations({ subtree: true }))
+    if (animation instanceof CSSTransition) animation.finish();
 }
