@@ -7,7 +7,7 @@ import { readBuildSettings } from '../platform/buildSettings';
 import { createDeviceServices } from '../platform/device';
 import { fetchWithoutFailureDuringUnload } from '../platform/fetchWithoutFailureDuringUnload';
 import type { KeyValueStore } from '../platform/keyValueStore';
-import { journeyAnswerKey, readLocaleIfStored, storeLocale } from '../platform/settings';
+import { readLocaleIfStored, signInResponseKey, storeLocale } from '../platform/settings';
 import { delay } from '../platform/timeLimits';
 import { isLocalhost } from '../records/url';
 import { refreshRoutes } from '../services/actions/resources';
@@ -151,5 +151,5 @@ function predictFirstPage(store: KeyValueStore): string | undefined {
   const address = readStartAddressForCurrentOwner(store);
   const { pathname, search } = location;
   const isPlain = search === '' && (pathname === '/' || pathname === address);
-  return isPlain && store.read(journeyAnswerKey) === undefined ? address : undefined;
+  return isPlain && store.read(signInResponseKey) === undefined ? address : undefined;
 }

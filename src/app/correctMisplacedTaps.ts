@@ -64,6 +64,8 @@ export function rememberCachedControls(content: Pick<PageContent, 'current' | 's
     unsubscribe();
     // While the logo still covers the cached page, nobody can have tapped a control of that page on purpose.
     if (document.getElementById('splash')) return;
+    // The content of the new page has arrived, but React hasn't drawn it yet. So the controls of the cached page are still
+    // in the document.
     replacedPage = createReplacedPage();
     // The shopper may press a control on the cached page and release it after the new page has appeared. The tap is
     // still meant for the control that was pressed.

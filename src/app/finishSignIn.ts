@@ -12,16 +12,12 @@ import { skipDeliveryAddressChecksBriefly } from '../services/start/onboarding';
 
 /**
  * Finishes the sign-in of a shopper who returns from the sign-in server, and then opens the pages, so that they load
- * for the signed-in shopper. If the sign-in takes too long, the pages open earlier, and load again when the sign-in is
- * finished.
+ * for the signed-in shopper. If the sign-in takes too long, the pages open earlier, and `applySignInResult` loads them
+ * again when the sign-in is finished.
  */
 export async function finishSignIn(app: AppServices, openPages: () => Promise<void>): Promise<void> {
-  // The sign-in may want to run actions on the page, but no page is open yet.
-  const postponedActions: ActionItem[] = [];
-  const signIn = startExchangeAfterReturnFromSignIn({
-    ...app,
-    runOnPage: (action) => postponedActions.push(action),
-  });
+  const { appWithoutPage, runPostponedActions } = postponeActions(app);
+  const signIn = startExchangeAfterReturnFromSignIn(appWithoutPage);
   if (!signIn) return openPages();
   // The shopper has only left the app to sign in, so this start doesn't count as opening the app.
   app.lifecycle.hasJustOpened = false;
@@ -30,12 +26,25 @@ export async function finishSignIn(app: AppServices, openPages: () => Promise<vo
   // long enough, so choose the page without the address.
   if (!isFinishedInTime) skipDeliveryAddressChecksBriefly(app);
   await openPages();
-  const runPostponedActions = () => {
-    for (const action of postponedActions) app.runOnPage(action);
-  };
+  // Questions to the shopper, such as the one about consent, wait for `sessionSettled`. Otherwise they would be closed
+  // when the pages load again.
   app.lifecycle.sessionSettled = applySignInResult(signIn, app, isFinishedInTime)
     .then(runPostponedActions)
     .catch(app.report);
+}
+
+/**
+ * Returns services for a sign-in that ends before any page is open. They keep the actions that the sign-in wants to run
+ * on a page. Call `runPostponedActions` when a page is open.
+ */
+function postponeActions(app: AppServices) {
+  const actions: ActionItem[] = [];
+  return {
+    appWithoutPage: { ...app, runOnPage: (action: ActionItem) => void actions.push(action) },
+    runPostponedActions: () => {
+      for (const action of actions) app.runOnPage(action);
+    },
+  };
 }
 
 /** Handles the result of the sign-in as if the top page had started the sign-in and had just received this result. */

@@ -1,6 +1,5 @@
-import type { KeyValueStore } from '../platform/keyValueStore';
 import { randomId } from '../platform/randomId';
-import { journeyAnswerKey } from '../platform/settings';
+import { signInResponseKey } from '../platform/settings';
 import { loadStoredTemplates } from '../services/actions/resources';
 import { bannerPausedKey } from '../services/consent/permissions';
 import { getOpenablePageOrPostponeLink } from '../services/links/links';
@@ -19,28 +18,29 @@ import { resendStoredChangesAndShowStoredMessages } from './unconfirmedChanges';
  */
 export async function finishAnySignInAndOpenPages(app: App, resources?: Promise<unknown>): Promise<void> {
   const { store } = app.device;
-  allowConsentBanner(store);
+  // After a sign-out, the entrance page doesn't ask for consent until the next start of the app, which is now.
+  store.write(bannerPausedKey, 'false');
   if (location.pathname === returnPath) await storeSignInResponse(app);
   // The response was stored either by the line above, or before a reload that interrupted the sign-in.
-  const hasSignInResponse = store.read(journeyAnswerKey) !== undefined;
-  if (!hasSignInResponse) return restoreOrOpenPages(app, resources);
+  const hasSignInResponse = store.read(signInResponseKey) !== undefined;
+  if (!hasSignInResponse) return loadStoredDataAndOpenPages(app, resources);
   const { finishSignIn } = await import('./finishSignIn');
-  await finishSignIn(app, () => restoreOrOpenPages(app, resources));
+  await finishSignIn(app, () => loadStoredDataAndOpenPages(app, resources));
 }
 
-/** Ends the pause after a sign-out, during which the entrance page doesn't ask for consent. */
-function allowConsentBanner(store: KeyValueStore): void {
-  store.write(bannerPausedKey, 'false');
+/** Opens the pages. Also sends the changes of the last visit again that the backend hasn't confirmed. */
+async function loadStoredDataAndOpenPages(app: App, resources: Promise<unknown> | undefined): Promise<void> {
+  loadStoredTemplates(app).catch(app.report);
+  const firstPath = await loadFirstPath(app, resources);
+  resendStoredChangesAndShowStoredMessages(app, app.queues, () => app.pages.topPage?.reloadNowOrWhenOnTop('quietly'));
+  return restoreOrOpenPages(firstPath, app);
 }
 
 /**
  * Opens the pages that were open before a reload. If there were none, opens the first page, and above it the page that
  * the browser's URL names.
  */
-async function restoreOrOpenPages(app: App, resources: Promise<unknown> | undefined): Promise<void> {
-  loadStoredTemplates(app).catch(app.report);
-  const firstPath = await loadFirstPath(app, resources);
-  resendStoredChangesAndShowStoredMessages(app, app.queues, () => app.pages.topPage?.reloadNowOrWhenOnTop('quietly'));
+async function restoreOrOpenPages(firstPath: string, app: App): Promise<void> {
   const history = new BrowserHistory(app.navigation, window);
   if (!history.restorePages()) await openPagesOfUrl(firstPath, app);
   history.startSyncing();

@@ -3,7 +3,7 @@ import { onLinkWhileAppIsOpen } from '../platform/incomingLinks';
 import { retryWhileCodeFailsToLoad } from '../platform/loadChunk';
 import { onPushMessageFromServiceWorker } from '../platform/pushMessages';
 import { runWhenVisible } from '../platform/runWhenVisible';
-import { journeyAnswerKey } from '../platform/settings';
+import { signInResponseKey } from '../platform/settings';
 import type { AppServices } from '../services/appServices';
 import { isOneOfConsentStorageKeys } from '../services/consent/permissions';
 import { sendUnsentContactChoices } from '../services/consent/sendUnsentContactChoices';
@@ -53,13 +53,18 @@ function listenToVisibility(app: AppServices, pages: OpenPages, queue: CallQueue
 function pauseApp(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { currentPage: topPage } = app.navigation;
   if (topPage) storeScrollPositionOfTopPage(topPage.id);
-  // Queue the typed texts before `setAppInBackgroundAndSendReady` sends the queue, so that they replace older texts of the same
-  // fields. All changes are sent at the same time, so an older text could otherwise arrive last.
+  // This adds the typed texts to the queue, where they replace older texts of the same fields. The next line sends the
+  // whole queue at once, so an older text could otherwise arrive last.
   pages.sendChangesAndRunLifecycleActions('onAppPaused');
   queue.setAppInBackgroundAndSendReady(true);
   // If the shopper comes back, the queue still has all unconfirmed changes, so the stored copy is deleted.
   const deleteStoredState = storeUnconfirmedState(app, queue);
   runWhenVisible(deleteStoredState);
+  reportEndOfVisit(app);
+}
+
+/** Tells the analytics services that the shopper has left the app. */
+function reportEndOfVisit(app: AppServices): void {
   reportAppLeftUnlessSigningIn(app);
   // A visit ends when the shopper leaves while only one page is open. Its source, such as a campaign, is reset now and
   // not when the shopper comes back, because the link that brings the shopper back may set a new source.
@@ -97,7 +102,7 @@ function sendCollectedAnalyticsEvents(app: AppServices): void {
  */
 function finishSignInAfterGoingForward({ device, lifecycle, runOnPage }: AppServices): void {
   window.addEventListener('pageshow', ({ persisted }) => {
-    if (!persisted || lifecycle.isSigningIn || !device.store.read(journeyAnswerKey)) return;
+    if (!persisted || lifecycle.isSigningIn || !device.store.read(signInResponseKey)) return;
     runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: { skeleton: 'spinner' } });
   });
 }

@@ -1,5 +1,5 @@
 import { hasStoredAllStartRoutes } from '../network/specialRoutes';
-import { journeyAnswerKey } from '../platform/settings';
+import { signInResponseKey } from '../platform/settings';
 import { switchToStoredLanguageOrEnglish } from '../platform/texts/appText';
 import { ReadError } from '../records/errors';
 import { loadResources } from '../services/actions/resources';
@@ -85,7 +85,7 @@ function loadOtherScriptsAfter(storedDataLoaded: Promise<unknown>) {
  */
 function loadMissingResources(baseServices: BaseServices): Promise<unknown> | undefined {
   const { store } = baseServices.device;
-  const isBackFromSignIn = location.pathname === returnPath || store.read(journeyAnswerKey) !== undefined;
+  const isBackFromSignIn = location.pathname === returnPath || store.read(signInResponseKey) !== undefined;
   return isBackFromSignIn || hasStoredAllStartRoutes(store) ? undefined : loadResources(baseServices);
 }
 

@@ -106,13 +106,8 @@ export class OpenPages {
     for (const controller of closedControllers.values()) controller.leaveSendingChangesAndKeepingInput();
     if (top && previousTop?.id !== top.id) this.switchTopPageWithTransition(previousTop, top, isGoingBack);
     this.updateListOfDrawnPages();
-
     // The actions of closed pages run last, so that the new top page doesn't wait for them.
-    const pageLeftByGoingBack = isGoingBack ? previousTop : undefined;
-    for (const [id, controller] of closedControllers) {
-      if (id === pageLeftByGoingBack?.id) controller.runActionsFor('onPagePopped');
-      controller.sendChangesAndClose();
-    }
+    runLastActionsAndClose(closedControllers, isGoingBack ? previousTop : undefined);
   }
 
   /**
@@ -195,6 +190,20 @@ export class OpenPages {
     const { stack } = this.navigation;
     const findPageBelow = (index: number) => stack.slice(0, index).findLast(isPage);
     return stack.filter((entry, index): entry is OpenOverlay => !isPage(entry) && findPageBelow(index)?.id === id);
+  }
+}
+
+/**
+ * Runs the actions that closed pages define for their end. If these actions change something, `sendChangesAndClose` also
+ * sends these changes.
+ */
+function runLastActionsAndClose(
+  closedControllers: ReadonlyMap<string, PageController>,
+  pageLeftByGoingBack: OpenPage | undefined,
+): void {
+  for (const [id, controller] of closedControllers) {
+    if (id === pageLeftByGoingBack?.id) controller.runActionsFor('onPagePopped');
+    controller.sendChangesAndClose();
   }
 }
 

@@ -17,13 +17,14 @@ export async function unregisterServiceWorkers(): Promise<void> {
 export async function enableOfflineStartAndUpdates(): Promise<void> {
   const { serviceWorker } = navigator;
   // If the scripts can't be compiled in advance, the next start is only slower, so the error is ignored.
-  serviceWorker.addEventListener('controllerchange', () => precompileStartScripts().catch(() => {}), {
-    once: true,
-  });
+  const precompile = () => precompileStartScripts().catch(() => {});
+  serviceWorker.addEventListener('controllerchange', precompile, { once: true });
+  // Older browsers would lose a request that is sent just before the page closes.
   keepServiceWorkerAwake();
   await serviceWorker.register('/service-worker.js');
   // Without a network, the check for a new version fails. It is repeated at the next start.
   updateServiceWorker().catch(() => {});
+  // This tells the service worker which build has started, so that it doesn't delete the files of this build.
   const { active } = await serviceWorker.ready;
   active?.postMessage(createStartMessage());
 }

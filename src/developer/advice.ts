@@ -332,13 +332,16 @@ export class ResponseChecker {
     return this.checkParameters(drawnComponent, otherParameters, `${name}, drawn as "${other.type}"`);
   }
 
+  /** Returns a sentence for each mistake in a component's parameters. */
   private checkParameters({ definition, older }: ComponentType, parameters: JsonMap, name: string): readonly string[] {
+    // Many documents still use the older format of a component. The app understands it, so it is no mistake.
     const isOlder = (key: string) => older !== undefined && isOlderParameter(key, parameters, definition, older);
-    const ownParameters = pickEntries(parameters, (key) => !keysOfAllComponents.includes(key) && !isOlder(key));
-    const paddings = pickEntries(
-      parameters,
-      (key, value) => paddingKeys.includes(key) && !definition.fields[key] && Number(value) !== 0,
-    );
+    const isOwnParameter = (key: string) => !keysOfAllComponents.includes(key) && !isOlder(key);
+    const ownParameters = pickEntries(parameters, isOwnParameter);
+    // Every component accepts paddings, although most definitions don't list them. A padding of 0 does no harm, so it is
+    // never reported.
+    const isGeneralPadding = (key: string) => paddingKeys.includes(key) && !definition.fields[key];
+    const paddings = pickEntries(parameters, (key, value) => isGeneralPadding(key) && Number(value) !== 0);
     const state = this.findRememberedState(parameters.context);
     return [
       ...this.findPropertyMistakesNotReportedByApp(definition, ownParameters, name, state),
@@ -451,14 +454,14 @@ export class ResponseChecker {
   }
 
   /**
-   * Checks a change, a calculation or a condition. Each of them refers to a state by its ID ("targetId") and to one
-   * entry of that state by its name ("path"). Only a change also has an "expression". Objects without a "targetId" are
-   * skipped.
+   * Returns a sentence for each mistake in a change, a calculation or a condition. Each of them refers to a state by its
+   * id ("targetId") and to one entry of that state by its name ("path"). Only a change also has an "expression".
    */
   private checkStateUse(use: JsonMap): readonly string[] {
-    const [stateId, path] = [numberToText(use.targetId), numberToText(use.path)];
-    // Objects without a `targetId` don't use a state. If the path isn't a text, the app itself reports that.
-    if (typeof stateId !== 'string' || typeof path !== 'string') return [];
+    const stateId = numberToText(use.targetId);
+    const hasPath = typeof numberToText(use.path) === 'string';
+    // Objects without a "targetId" don't use a state. If the "path" is invalid, the app itself reports that.
+    if (typeof stateId !== 'string' || !hasPath) return [];
     const entries = this.states.get(stateId);
     if (!entries) return this.explainIfNoPageHadState(stateId);
     const unknownEntry = listEntriesUsedIn(use).find((entry) => !entries.has(entry));

@@ -69,13 +69,18 @@ export async function runResponseInterceptors(
 /**
  * Clears the cache when a response contains a new version number for the app's resources. A slow response can still
  * contain an older version number, so a version only counts as new if no earlier response contained it.
+ *
+ * The version is stored for the next start of the app. If it comes from a slow response and is too old, the cache is
+ * only cleared once more than necessary.
  */
 async function clearCacheOnNewVersion(interception: Interception): Promise<void> {
   const { response, knownVersions, device, onNewVersion } = interception;
   const { version } = response;
   if (version === '') return;
   device.store.write('resource_version', version);
-  const isNew = knownVersions.size > 0 && !knownVersions.has(version);
+  // On the first visit, no version is known yet. The cache then only contains responses of this visit, so it is kept.
+  const isFirstVersion = knownVersions.size === 0;
+  const isNew = !isFirstVersion && !knownVersions.has(version);
   knownVersions.add(version);
   if (!isNew) return;
   await clearCache(interception);

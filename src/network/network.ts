@@ -398,13 +398,11 @@ async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDep
   const { file, fromPath, secretKeys, timeoutMs } = call;
   const { filledUrl, parameters } = await fillUrlPlaceholders(call, dependencies);
   const publicParameters = omitSecrets({ parameters, secretKeys });
+  // Undefined if the request has no body. Such a request is always sent as GET.
   const method = bodyMethods.find((name) => name === call.method.toUpperCase());
-  if (!method) {
-    const urlWithQuery = addToQuery(filledUrl, publicParameters);
-    const url = await fillQuery(urlWithQuery, publicParameters, dependencies);
-    return { method: 'GET', url, fromPath, timeoutMs };
-  }
-  const url = await fillQuery(filledUrl, publicParameters, dependencies);
+  const fullUrl = method ? filledUrl : addToQuery(filledUrl, publicParameters);
+  const url = await fillPhoneDataIntoQuery(fullUrl, publicParameters, dependencies);
+  if (!method) return { method: 'GET', url, fromPath, timeoutMs };
   const form = createFormFields((await isSecureOwnBackend(url, dependencies)) ? parameters : publicParameters);
   return { method, url, form, fromPath, file, secretKeys, timeoutMs };
 }
@@ -436,10 +434,14 @@ function addToQuery(url: string, parameters: Texts): string {
 }
 
 /**
- * Fills in the query parameters that only the phone knows: "?user:city=" becomes "?city=" with the stored city. If no
- * city is stored, uses the one in `defaults`.
+ * Fills in the query parameters that only the phone knows. The URL in a document can contain them with any method:
+ * "?user:city=" becomes "?city=" with the stored city. If no city is stored, uses the one in `defaults`.
  */
-async function fillQuery(urlText: string, defaults: Texts, dependencies: NetworkDependencies): Promise<URL> {
+async function fillPhoneDataIntoQuery(
+  urlText: string,
+  defaults: Texts,
+  dependencies: NetworkDependencies,
+): Promise<URL> {
   const { protocol, host, pathname, searchParams } = new URL(urlText);
   if (!/^https?:$/.test(protocol)) throw new Error(`A URL of the backend can't begin with "${protocol}".`);
   const url = new URL(`${protocol}//${host}${pathname}`);

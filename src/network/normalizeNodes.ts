@@ -112,14 +112,18 @@ class UniqueKeys {
 
   /** Returns the wanted key if it is free, or else the next free key. */
   private takeFreeKey(wanted: string): string {
-    const triedKeys: string[] = [];
-    for (let key: string | undefined = wanted; key !== undefined; key = this.nextKeys.get(key)) triedKeys.push(key);
-    // `nextKeys` contains all used keys. The loop has ended at a key that isn't in there, so that key is free.
-    const freeKey = triedKeys.at(-1) ?? wanted;
+    const usedKeys: string[] = [];
+    let freeKey = wanted;
+    let nextKey = this.nextKeys.get(freeKey);
+    // Every used key has a next key, so the loop ends at the first free key.
+    while (nextKey !== undefined) {
+      usedKeys.push(freeKey);
+      freeKey = nextKey;
+      nextKey = this.nextKeys.get(freeKey);
+    }
     // All keys that were tried get the same next key. Otherwise the loop would try all of them again for the next node,
     // and a page with thousands of equal keys would load very slowly.
-    const nextKey = nextKeyAfter(freeKey);
-    for (const key of triedKeys) this.nextKeys.set(key, nextKey);
+    for (const key of [...usedKeys, freeKey]) this.nextKeys.set(key, nextKeyAfter(freeKey));
     return freeKey;
   }
 }

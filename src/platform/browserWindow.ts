@@ -74,20 +74,26 @@ export function reportKeyboardNowAndOnResize(report: (isOpen: boolean) => void):
   let isOpen = false;
   let width = 0;
   /** The height of the window without a keyboard: the largest one since the phone was rotated. */
-  let maxHeight = 0;
+  let fullHeight = 0;
   const update = () => {
-    if (innerWidth !== width) {
-      width = innerWidth;
-      // The keyboard stays open when the phone is rotated, so the window's full height is unknown. It is estimated: the
-      // browser's toolbars take a part of the screen, but never more than the smallest keyboard.
-      maxHeight = isOpen ? screen.height - minKeyboardHeight : 0;
-    }
-    maxHeight = Math.max(maxHeight, innerHeight);
-    isOpen = innerHeight < maxHeight - minKeyboardHeight;
+    const isRotated = innerWidth !== width;
+    width = innerWidth;
+    // An open keyboard stays open when the phone is rotated. The new full height can't be measured then.
+    if (isRotated) fullHeight = isOpen ? estimateFullHeight() : 0;
+    fullHeight = Math.max(fullHeight, innerHeight);
+    isOpen = innerHeight < fullHeight - minKeyboardHeight;
     report(isOpen);
   };
   addEventListener('resize', update);
   update();
+}
+
+/**
+ * Estimates the height that the window would have without a keyboard. The browser's toolbars take a part of the screen,
+ * but never more than the smallest keyboard.
+ */
+function estimateFullHeight(): number {
+  return screen.height - minKeyboardHeight;
 }
 
 /**

@@ -47,17 +47,23 @@ const styleRequests = new Map<string, Promise<void>>();
 export async function loadChunk<T>(importChunk: () => Promise<T>, neededFiles: readonly string[] = []): Promise<T> {
   try {
     await fetchFiles(neededFiles);
-    const importing = importChunk().catch((error) => {
-      throw new ReloadNeededError(error);
-    });
-    const styleSheets = neededFiles.filter(isStyleSheet);
-    const addingStyles = styleSheets.map((file) => findOrStartRequest(styleRequests, file, addStyleSheet));
-    const [chunk] = await Promise.all([importing, ...addingStyles]);
+    const [chunk] = await Promise.all([importOnce(importChunk), ...addStyleSheets(neededFiles)]);
     return chunk;
   } catch (error) {
     const canRetry = !(error instanceof ReloadNeededError);
     throw new ChunkLoadError(error, canRetry ? () => loadChunk(importChunk, neededFiles) : undefined);
   }
+}
+
+/** Imports a chunk. If that fails, only a reload of the app helps, because the browser may not repeat the import. */
+function importOnce<T>(importChunk: () => Promise<T>): Promise<T> {
+  return importChunk().catch((error) => {
+    throw new ReloadNeededError(error);
+  });
+}
+
+function addStyleSheets(files: readonly string[]): readonly Promise<void>[] {
+  return files.filter(isStyleSheet).map((file) => findOrStartRequest(styleRequests, file, addStyleSheet));
 }
 
 /**
@@ -83,15 +89,26 @@ const maxRetryPauseMs = 60_000;
  */
 export async function retryWhileCodeFailsToLoad<T>(load: () => Promise<T>, firstAttempt = load()): Promise<T> {
   let attempt = firstAttempt;
-  for (let pauseMs = firstRetryPauseMs; ; pauseMs = Math.min(2 * pauseMs, maxRetryPauseMs)) {
+  let pauseMs = firstRetryPauseMs;
+  while (true) {
     try {
       return await attempt;
     } catch (error) {
       if (!(error instanceof ChunkLoadError && error.retry)) throw error;
     }
-    await Promise.race([delay(pauseMs), new Promise((resolve) => addEventListener('online', resolve, { once: true }))]);
+    await waitUntilOnlineOrTimeout(pauseMs);
+    pauseMs = Math.min(2 * pauseMs, maxRetryPauseMs);
     attempt = load();
   }
+}
+
+/** Resolves when the phone reports that it is online again, but at the latest after `timeoutMs`. */
+async function waitUntilOnlineOrTimeout(timeoutMs: number): Promise<void> {
+  const waiting = new AbortController();
+  const { signal } = waiting;
+  await Promise.race([delay(timeoutMs), new Promise((resolve) => addEventListener('online', resolve, { signal }))]);
+  // Removes the listener.
+  waiting.abort();
 }
 
 const loadingChunks = new Set<Promise<unknown>>();
@@ -114,6 +131,8 @@ export function watchChunkLoading(run: () => unknown, onChange: (isLoading: bool
   const result = run();
   if (!(result instanceof Promise)) return;
   const report = () => onChange([...loadingChunks].some((chunk) => !earlierChunks.has(chunk)));
+  // `run` may have begun to load a chunk already. This listener still hears of it, because listeners are only called
+  // after `reportDelayMs`.
   loadingListeners.add(report);
   const stop = () => {
     loadingListeners.delete(report);

@@ -80,7 +80,7 @@ export const endedSessionKey = 'persistent:ended_session';
  * The `localStorage` key of the sign-in server's response, which stays there until the app has processed it.
  * `sessionStorage` wouldn't work: a page that is restored from the back/forward cache doesn't see later changes to it.
  */
-export const journeyAnswerKey = 'journey_answer';
+export const signInResponseKey = 'journey_answer';
 
 /** The key of the start screen's colours and logo. `index.html` reads them before any script has loaded. */
 export const splashKey = 'splash';
@@ -126,7 +126,7 @@ const protectedKeys: ReadonlySet<string> = new Set([
   ...tokens.map((key) => `old_${key}`),
   sessionKey,
   shopperKey,
-  journeyAnswerKey,
+  signInResponseKey,
   'x-token',
   'x-token-type',
   'x-device-token',

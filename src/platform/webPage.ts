@@ -122,18 +122,29 @@ export class WebPage {
     const content = identifyContent(page);
     this.pageFrame.hidden = content !== 'page';
     if (content === 'error page') {
-      addEventListener('online', this.reload, { once: true });
-      this.options.onOffline();
+      this.reloadWhenOnline();
       return;
     }
     // The shopper may have loaded the page again before the phone reported that it is online.
     removeEventListener('online', this.reload);
     this.countBackStepsAfterLoad();
-    if (content === 'empty page') {
-      this.sameOriginUrl = undefined;
-      this.options.onRefused();
-      return;
-    }
+    if (content === 'page') this.handleAllowedPage(page);
+    else this.handleBlockedPage();
+  }
+
+  /** Doesn't change `sameOriginUrl`, because it tells `reload` whether the same page can be requested again. */
+  private reloadWhenOnline(): void {
+    addEventListener('online', this.reload, { once: true });
+    this.options.onOffline();
+  }
+
+  private handleBlockedPage(): void {
+    this.sameOriginUrl = undefined;
+    this.options.onRefused();
+  }
+
+  /** `page` is the window of the page, or null if the page has another origin. */
+  private handleAllowedPage(page: Window | null): void {
     this.sameOriginUrl = page?.location.href;
     if (page) this.keepNavigationInFrameAndAllowedUrls(page);
     this.options.onLoad(this.sameOriginUrl);

@@ -1,5 +1,5 @@
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { journeyAnswerKey } from '../../platform/settings';
+import { signInResponseKey } from '../../platform/settings';
 import { mapOf, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
@@ -40,7 +40,7 @@ interface Stores {
 
 /** Stores a journey, which replaces the one before it. Each tab has one at most. */
 export function storeJourney(journey: Journey, { tabStore, store }: Stores): void {
-  store.remove(journeyAnswerKey);
+  store.remove(signInResponseKey);
   tabStore.write(journeyKey, JSON.stringify(Journey.write(journey)));
 }
 
@@ -54,7 +54,7 @@ export async function storeJourneyResponse(
 ): Promise<void> {
   const state = searchParams.get('state');
   if (state && readStoredJourney(device.tabStore)?.state === state) {
-    device.store.write(journeyAnswerKey, search);
+    device.store.write(signInResponseKey, search);
     await device.goBackToApp();
   } else {
     report(new Error(state ? wrongState : missingParameter('state')));
@@ -71,10 +71,10 @@ export function takeSignInJourneyAndMatchingResponse({
   store,
 }: Stores): { journey: Journey; response: URLSearchParams } | undefined {
   const journey = readStoredJourney(tabStore);
-  const response = new URLSearchParams(store.read(journeyAnswerKey));
+  const response = new URLSearchParams(store.read(signInResponseKey));
   if (!journey || response.get('state') !== journey.state) return undefined;
   tabStore.remove(journeyKey);
-  store.remove(journeyAnswerKey);
+  store.remove(signInResponseKey);
   return { journey, response };
 }
 
