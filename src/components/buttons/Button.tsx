@@ -199,6 +199,7 @@ function buttonClasses(options: AppearanceOptions, style: ButtonStyle): string {
   return `${sizeClass} ${appearanceClasses(normal, pressed)}`;
 }
 
+/** Returns the colours, the border and the shadow of a button. Values in the document replace those of the theme. */
 function resolveAppearance(options: AppearanceOptions, style: ButtonStyle, pressed: boolean): ButtonAppearance {
   const { elevation, backgroundColor, overrides } = options;
   const appearance = themeAppearance(options, style, pressed);

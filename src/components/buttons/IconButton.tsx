@@ -193,6 +193,7 @@ function buttonClasses(options: AppearanceOptions, style: IconButtonStyle): stri
   return `${sizeClass} ${appearanceClasses(normal, pressed)}`;
 }
 
+/** Returns the colours, the border and the shadow of a button. Values in the document replace those of the theme. */
 function resolveAppearance(
   { variant, elevation, overrides, enabled }: AppearanceOptions,
   style: IconButtonStyle,

@@ -200,6 +200,7 @@ function createSentValues(formId: string, value: string | null): SentValues {
   return { [formId]: value, value };
 }
 
+/** An option with a radio button. Its `group` stores which option is selected, and sends the value of that option. */
 function RadioOption({ properties, self, value, group }: OptionProps & { readonly group: RadioGroup }) {
   const { enabled, onTap } = properties;
   const { name, choice } = group;

@@ -89,6 +89,10 @@ function useSelectedOptions<P extends Properties>(
   kind: 'single' | 'multiple',
   readInitialSelection: (properties: P) => readonly PickedOption[],
 ) {
+  /**
+   * Whether a form sends the values, and not an action of the dropdown. The caller sets this before the request is
+   * created, because the two send different formats.
+   */
   const isSentWithForm = useRef(false);
   const allValues = options.map((option) => option?.value ?? '');
   const findIndexes = (pickedOptions: readonly PickedOption[]) => {
@@ -111,7 +115,6 @@ function useSelectedOptions<P extends Properties>(
     selectIndexes(indexes: readonly number[]) {
       selection.set(indexes.map((index) => ({ index, value: allValues[index] ?? '' })));
     },
-    /** Whether the values are sent with a form, and not with an action of the dropdown. */
     isSentWithForm,
   };
 }

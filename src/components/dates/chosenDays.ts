@@ -35,11 +35,12 @@ export function moveChosenDay(
   by: 1 | -1,
   limits: DayLimits,
 ): ChosenDays | undefined {
-  const { [which]: day, start = limits.first, end = limits.last } = chosen;
+  const day = chosen[which];
   const isRangeIncomplete = which === 'start' && chosen.end === undefined;
   if (day === undefined || isRangeIncomplete) return undefined;
-  const first = which === 'end' ? start : limits.first;
-  const last = which === 'start' ? end : limits.last;
+  // The end of a range can't move past its start, and the start can't move past the end.
+  const first = which === 'end' ? (chosen.start ?? limits.first) : limits.first;
+  const last = which === 'start' ? (chosen.end ?? limits.last) : limits.last;
   const movedDay = day + by;
   return first <= movedDay && movedDay <= last ? { ...chosen, [which]: movedDay } : undefined;
 }

@@ -38,30 +38,31 @@ export function createTextValidator(
 ): TextValidator {
   const nonEmptyRules = rulesInDocument.filter((rule) => Object.keys(rule).length > 0);
   const rules = readValidEntries(nonEmptyRules, readValidationRule, report);
-  const needsLatinForRule = (typed: string, { isBrokenBy }: ValidationRule) => {
+  const needsLatinDigits = (typed: string, rule: ValidationRule) => {
     // If a password also contains letters, its digits stay as typed: the sign-in page might not convert the digits, and
     // the password wouldn't match.
     const isPasswordWithLetters = isSecret && /\D/.test(toLatinDigits(typed));
-    if (isPasswordWithLetters) return false;
-    // A validation rule doesn't remove single characters: it allows either the whole text or nothing.
-    const findAllowedText = (text: string) => (isBrokenBy(text) ? '' : text);
-    return rulesNeedLatinDigits(typed, (convert) => findAllowedText(convert(typed)));
+    return !isPasswordWithLetters && ruleNeedsLatinDigits(typed, rule);
   };
-  const findError = (typed: string) => {
-    const brokenRule = rules.find((rule) =>
-      rule.isBrokenBy(needsLatinForRule(typed, rule) ? toLatinDigits(typed) : typed),
-    );
-    return brokenRule?.message;
-  };
+  const isBroken = (typed: string, rule: ValidationRule) =>
+    rule.isBrokenBy(needsLatinDigits(typed, rule) ? toLatinDigits(typed) : typed);
+  const findError = (typed: string) => rules.find((rule) => isBroken(typed, rule))?.message;
   return {
     findError,
     convertExpectedDigits(typed) {
       const latinText = toLatinDigits(typed);
-      const isExpectedByRule = rules.some((rule) => needsLatinForRule(typed, rule));
+      const isExpectedByRule = rules.some((rule) => needsLatinDigits(typed, rule));
       const isValidNumber = isNumber && findError(latinText) === undefined;
       return isExpectedByRule || isValidNumber ? latinText : typed;
     },
   };
+}
+
+/** Whether the rule must be applied to the text with Latin digits, because it doesn't know digits such as "٣". */
+function ruleNeedsLatinDigits(typed: string, { isBrokenBy }: ValidationRule): boolean {
+  // A validation rule doesn't remove single characters: it allows either the whole text or nothing.
+  const findAllowedText = (text: string) => (isBrokenBy(text) ? '' : text);
+  return rulesNeedLatinDigits(typed, (convert) => findAllowedText(convert(typed)));
 }
 
 function readValidationRule(rule: JsonMap, report: Report): ValidationRule {

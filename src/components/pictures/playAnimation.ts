@@ -72,7 +72,10 @@ async function parseAnimation(response: Response): Promise<AnimationDocument> {
   return document as unknown as AnimationDocument;
 }
 
-/** Plays the animation. Shoppers who prefer reduced motion only see its last frame. */
+/**
+ * Plays the animation. With `reverse`, it then plays backwards to its beginning. Shoppers who prefer reduced motion only
+ * see its last frame.
+ */
 function startPlayback(
   animation: AnimationItem,
   { repeat, reverse }: PlaybackOptions,
@@ -84,17 +87,18 @@ function startPlayback(
     onFinished();
     return;
   }
+  const playFrom = (frame: number, direction: 1 | -1) => {
+    animation.setDirection(direction);
+    animation.goToAndPlay(frame, true);
+  };
   animation.addEventListener('complete', () => {
     const hasPlayedForwards = animation.playDirection === 1;
     if (hasPlayedForwards && reverse) {
-      animation.loop = false;
-      animation.setDirection(-1);
-      animation.goToAndPlay(lastFrame, true);
+      playFrom(lastFrame, -1);
     } else if (repeat) {
       // Without `reverse`, the player repeats the animation by itself from now on.
       animation.loop = !reverse;
-      animation.setDirection(1);
-      animation.goToAndPlay(0, true);
+      playFrom(0, 1);
     }
     if (hasPlayedForwards) onFinished();
   });

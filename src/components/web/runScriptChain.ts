@@ -19,7 +19,10 @@ export async function runScriptChainWithResultActions(
 ): Promise<void> {
   if (signal.aborted) return;
   try {
-    const isFound = await runUntilFound(script, evaluate, signal);
+    const isRepeated = script.loop && script.toFind !== undefined;
+    const isFound = await (isRepeated
+      ? runUntilFound(script, evaluate, signal)
+      : runOnceAndCheckResult(script, evaluate));
     if (signal.aborted) return;
     script.alwaysExecute?.();
     const resultAction = isFound ? script.whenFind : script.whenNotFind;
@@ -30,20 +33,22 @@ export async function runScriptChainWithResultActions(
   }
 }
 
-/**
- * Returns whether the result of the script is the text `toFind`. With `loop`, the script runs again until it returns
- * this text. Without `toFind`, any result counts as found.
- */
+/** Returns whether the result of the script is the text `toFind`. Without `toFind`, any result counts as found. */
+async function runOnceAndCheckResult(
+  { jsVanillaCode, toFind }: Resolved<WebViewScript>,
+  evaluate: EvaluateScript,
+): Promise<boolean> {
+  const result = await evaluate(jsVanillaCode);
+  if (result === undefined) throw new Error("The script can't be checked: the page has another origin than the app.");
+  return toFind === undefined || withoutQuotes(result) === toFind;
+}
+
+/** Runs the script again and again until its result is the text `toFind`. Returns false if the signal is aborted first. */
 async function runUntilFound(
-  { jsVanillaCode, toFind, loop, loopWaitMs = 800 }: Resolved<WebViewScript>,
+  { jsVanillaCode, toFind, loopWaitMs = 800 }: Resolved<WebViewScript>,
   evaluate: EvaluateScript,
   signal: AbortSignal,
 ): Promise<boolean> {
-  if (!loop || toFind === undefined) {
-    const result = await evaluate(jsVanillaCode);
-    if (result === undefined) throw new Error("The script can't be checked: the page has another origin than the app.");
-    return toFind === undefined || withoutQuotes(result) === toFind;
-  }
   while (!signal.aborted) {
     await delay(loopWaitMs);
     if (signal.aborted) break;
