@@ -55,6 +55,7 @@ interface Attempt {
   readonly canRenewSession: boolean;
 }
 
+/** Sends a request once. If the error or the response is a reason to send it again, starts another attempt. */
 async function sendAttempt(
   signal: AbortSignal,
   attempt: Attempt,
@@ -66,12 +67,14 @@ async function sendAttempt(
 
   const headers = isInternal ? await createRequestHeaders(request, dependencies) : anonymousHeaders;
   const response = await sendOnce(request, headers, dependencies, signal).catch((error) => {
-    if (retriesLeft > 0 && !signal.aborted && isSafeToRetry(request, error)) return undefined;
-    throw error;
+    const mayRetry = retriesLeft > 0 && !signal.aborted && isSafeToRetry(request, error);
+    if (!mayRetry) throw error;
+    return undefined;
   });
   if (!response) return retry();
+  if (retriesLeft === 0) return response;
 
-  const reason = retriesLeft > 0 ? await findReasonToRetry(response, request, isInternal, dependencies) : undefined;
+  const reason = await findReasonToRetry(response, request, isInternal, dependencies);
   if (reason === 'failure') return retry();
   // The redirect was followed without the shopper's headers. Its target belongs to the shop, so the request is sent
   // there again with these headers.

@@ -26,8 +26,9 @@ export const routeSettingKeys = [offlineSetting, ...Object.values(specialRouteKe
 export const requiredRouteKeys = Object.values(specialRouteKeys).flatMap(([, key, needed]) => (needed ? key : []));
 
 /**
- * Stores the paths of the special pages. If a new path has no route, the previous path is kept and an error is
- * reported. Otherwise a typo in the configuration would leave the shop without a home page.
+ * Stores the paths of the special pages, such as the home page. If a new path has no route, but the previous one still
+ * has, the previous path is kept and an error is reported. Otherwise a typo in the configuration would leave the shop
+ * without a home page.
  */
 export async function storeSpecialRoutes(
   { store, documents: { routes } }: Pick<Device, 'store' | 'documents'>,

@@ -125,10 +125,11 @@ function createTable(name: string, open: () => Promise<IDBDatabase>): Table {
     const isStored = await hasSucceeded(storing);
     if (isStored && !memory) return;
     const storedValues = memory ?? (await readWholeTable().catch(() => new Map()));
-    // Another call may have put the table into memory in the meantime.
-    const previous = replacesAll ? [] : (memory ?? storedValues);
+    // While the table was being read, another call may have put it into memory, together with newer values.
+    const previousValues = memory ?? storedValues;
+    const keptValues = replacesAll ? [] : previousValues;
     // Like IndexedDB, `structuredClone` throws for values that can't be stored, such as functions.
-    memory = new Map([...previous, ...structuredClone(values)]);
+    memory = new Map([...keptValues, ...structuredClone(values)]);
   }
 
   return {

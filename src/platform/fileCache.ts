@@ -37,8 +37,7 @@ export const browserFileCache: FileCache = {
     if (writtenAt === undefined) return undefined;
     addAsMostRecentlyUsed(path, writtenAt, files);
     const file = await (await caches.open(cacheName)).match(path);
-    const readNumber = (header: string) => Number(file?.headers.get(header));
-    if (isRecent(readNumber(writtenHeader), readNumber(lifetimeHeader) * 1000)) return file?.text();
+    if (file && !hasExpired(file)) return file.text();
     await deleteFiles([path], files);
     return undefined;
   },
@@ -54,7 +53,8 @@ export const browserFileCache: FileCache = {
     const lifetime = Math.min(lifetimeSeconds, maxLifetimeSeconds);
     const headers = { [writtenHeader]: String(writtenAt), [lifetimeHeader]: String(lifetime) };
     await cache.put(path, new Response(text, { headers }));
-    await deleteFiles([...files.keys()].slice(0, -maxFiles), files);
+    const leastRecentlyUsed = [...files.keys()].slice(0, -maxFiles);
+    await deleteFiles(leastRecentlyUsed, files);
   },
 
   async deleteAllAndRefuseOlder() {
@@ -89,6 +89,12 @@ function listFiles(): Promise<FileList> {
     fileList = undefined;
   });
   return fileList;
+}
+
+function hasExpired({ headers }: Response): boolean {
+  const writtenAt = Number(headers.get(writtenHeader));
+  const lifetimeSeconds = Number(headers.get(lifetimeHeader));
+  return !isRecent(writtenAt, lifetimeSeconds * 1000);
 }
 
 function addAsMostRecentlyUsed(path: string, writtenAt: number, files: FileList): void {

@@ -13,9 +13,9 @@ export interface PictureOptions {
  */
 export async function pickPictureAndCompressIfRequested(options: PictureOptions): Promise<File | undefined> {
   const { fromCamera, maxWidth = Infinity, maxHeight = Infinity, quality } = options;
-  if (maxWidth < 0 || maxHeight < 0 || (quality !== undefined && (quality < 0 || quality > 100))) {
-    throw new Error('The size or quality of the picture is invalid.');
-  }
+  const isSizeInvalid = maxWidth < 0 || maxHeight < 0;
+  const isQualityInvalid = quality !== undefined && (quality < 0 || quality > 100);
+  if (isSizeInvalid || isQualityInvalid) throw new Error('The size or quality of the picture is invalid.');
   const file = await pickFile('image/*', fromCamera);
   const mustChange = quality !== undefined || maxWidth !== Infinity || maxHeight !== Infinity;
   return file && mustChange ? compressPicture(file, maxWidth, maxHeight, quality) : file;

@@ -4,7 +4,13 @@ export interface Position {
   readonly altitude?: number;
 }
 
-/** Returns the phone's position, or undefined if the shopper doesn't allow it. */
+/** How long to wait for the position. Phones may need several seconds to find it. */
+const timeoutMs = 10_000;
+
+/**
+ * Returns the phone's position, or undefined if the shopper doesn't allow it. With `withoutAsking`, the shopper isn't
+ * asked, and the position is only returned if it was allowed before.
+ */
 export async function getPositionOrUndefinedIfDenied(withoutAsking: boolean): Promise<Position | undefined> {
   const { geolocation, permissions } = navigator;
   if (!geolocation) return undefined;
@@ -17,7 +23,7 @@ export async function getPositionOrUndefinedIfDenied(withoutAsking: boolean): Pr
         if (error.code === error.PERMISSION_DENIED) resolve(undefined);
         else reject(new Error(`Error on retrieve location silently ${error.message}`));
       },
-      { timeout: 10_000 },
+      { timeout: timeoutMs },
     );
   });
 }

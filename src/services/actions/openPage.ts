@@ -56,7 +56,8 @@ async function openPage(
 ): Promise<ActionResult> {
   const route = await findRoute(app.device.documents.routes, path);
   const { currentPage } = app.navigation;
-  if (currentPage?.id === request.page && currentPage?.address === address && opensAsFirstPage(path, app)) {
+  const isAlreadyOpen = currentPage?.id === request.page && currentPage?.address === address;
+  if (isAlreadyOpen && opensAsFirstPage(path, app)) {
     // A new page would show a placeholder, but during a reload the old content stays visible.
     reloadCurrentPage(app);
     return emptyResult;
@@ -74,7 +75,11 @@ function omitParametersForApp(parameters: Texts): Texts {
   return others;
 }
 
-/** Opens a page in the right place of the navigation stack. */
+/**
+ * Opens a page in the right place of the navigation stack. A tab or another main page, such as the home page, becomes
+ * the first page. Any other page opens on top. With `replaceRoute`, it takes the place of its older copy, if there is
+ * one.
+ */
 function addToStack(
   page: PageRequest,
   { replaceRoute, routeToReplace = page.path, clearStack }: ReturnType<typeof OpeningParameters.read>,

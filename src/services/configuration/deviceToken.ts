@@ -48,13 +48,14 @@ export class DeviceToken {
   async signOrReuseTokenIfRequired(settings: JsonMap): Promise<string | undefined> {
     if (!isTokenRequired(settings)) return undefined;
     const subjectClaim = readSettingForOsAndApp(settings, 'sub_override');
-    if (!this.latest || this.latest.subjectClaim !== subjectClaim || isOutdated(this.latest, settings)) {
-      // Stores the promise, so that requests that are sent before the token is signed wait for the same token. A
-      // failure is stored, too, because signing with the same key would fail again for every request.
-      const token = this.signNewToken(settings, subjectClaim).catch((error) => void this.report(error));
-      this.latest = { signedAt: Date.now(), subjectClaim, token };
-    }
-    return this.latest.token;
+    const { latest } = this;
+    const canReuse = latest && latest.subjectClaim === subjectClaim && !isOutdated(latest, settings);
+    if (canReuse) return latest.token;
+    // Stores the promise, so that requests that are sent before the token is signed wait for the same token. A failure
+    // is stored, too, because signing with the same key would fail again for every request.
+    const token = this.signNewToken(settings, subjectClaim).catch((error) => void this.report(error));
+    this.latest = { signedAt: Date.now(), subjectClaim, token };
+    return token;
   }
 
   /**

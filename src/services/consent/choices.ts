@@ -75,8 +75,9 @@ export async function readSentContactChoices(
   const { [keys.saved]: saved, [keys.savedAt]: date = '' } = await secrets.read([keys.saved, keys.savedAt]);
   const { [identifier]: choices = [] } = parseChoices(saved);
   const at = Date.parse(date) || 0;
-  // A time in the future is ignored: the phone's clock was wrong.
-  return { choices, at: choices.length > 0 && at <= Date.now() ? at : 0 };
+  // If the time is in the future, the phone's clock was wrong.
+  const isTimeValid = choices.length > 0 && at <= Date.now();
+  return { choices, at: isTimeValid ? at : 0 };
 }
 
 /** Stores the choices that the consent service has received, and deletes the choices of any earlier shopper. */

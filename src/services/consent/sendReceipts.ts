@@ -104,9 +104,10 @@ export function sendUnsentReceipts(
     const unsent = await readUnsentContactChoices(device.secrets);
     const { at } = await readSentContactChoices(device.secrets, currentShopper);
     const retryAfterMs = unsent[currentShopper] ? Math.max(0, at + receiptIntervalMs - Date.now()) : 0;
+    const isDue = (identifier: string) => identifier !== currentShopper || retryAfterMs === 0;
+    const dueReceipts = Object.entries(unsent).filter(([identifier]) => isDue(identifier));
     const errors: unknown[] = [];
-    for (const [identifier, choices] of Object.entries(unsent)) {
-      if (identifier === currentShopper && retryAfterMs > 0) continue;
+    for (const [identifier, choices] of dueReceipts) {
       // If the service refuses a receipt, the others are still sent.
       await sendConsentReceipt(identifier, choices, config)
         .then(() => markAsSent(device, identifier, choices, currentIdentifier))

@@ -17,10 +17,12 @@ export function createOutsideServicesLoader(
     const app = dependencies();
     await app.lifecycle.firstPageShown;
     if (!loading && !(await isAnyServiceAllowed(app))) {
+      // The errors that were recorded for the monitoring service are discarded.
       incidents.setListener(undefined);
       return undefined;
     }
     loading ??= import('./outsideServices').then(({ OutsideServices }) => new OutsideServices(app, incidents));
+    // If the code can't be loaded, the next call tries again.
     loading.catch(() => {
       loading = undefined;
     });
@@ -42,7 +44,6 @@ async function isAnyServiceAllowed({ device, sections }: OutsideDependencies): P
   );
   if (needsNoConsent) return true;
   const fraudDetection = await sections.readAfterDueRefresh('fraud_detection');
-  return (
-    fraudDetection.privacyConsentRequired !== true && readSettingForOsAndApp(fraudDetection, 'api_key') !== undefined
-  );
+  const isFraudDetectionUsed = readSettingForOsAndApp(fraudDetection, 'api_key') !== undefined;
+  return isFraudDetectionUsed && fraudDetection.privacyConsentRequired !== true;
 }

@@ -40,19 +40,8 @@ export class Monitoring {
     readonly incidents: Incidents,
   ) {
     const { device } = dependencies;
-    const report = this.report;
-    this.errors = new Outbox({
-      device,
-      report,
-      send: (errors) => {
-        const scopeLogs = [{ scope, logRecords: errors.map(createLogRecord) }];
-        return this.send('logs', { resourceLogs: [{ resource: this.describeAppAndUser(), scopeLogs }] });
-      },
-    });
-    const sendSpans = (incidents: readonly TimedIncident[]) => {
-      const scopeSpans = [{ scope, spans: incidents.map(createSpan) }];
-      return this.send('traces', { resourceSpans: [{ resource: this.describeAppAndUser(), scopeSpans }] });
-    };
+    const { report, sendErrors, sendSpans } = this;
+    this.errors = new Outbox({ device, report, send: sendErrors });
     this.requests = new Outbox({ device, report, send: sendSpans });
     this.waits = new Outbox({ device, report, send: sendSpans, batchSize: waitsPerMessage });
   }
@@ -125,6 +114,17 @@ export class Monitoring {
       }),
     };
   }
+
+  private readonly sendErrors = (errors: readonly ErrorIncident[]): Promise<void> => {
+    const scopeLogs = [{ scope, logRecords: errors.map(createLogRecord) }];
+    return this.send('logs', { resourceLogs: [{ resource: this.describeAppAndUser(), scopeLogs }] });
+  };
+
+  /** Sends requests and waiting times. OpenTelemetry calls both "spans". */
+  private readonly sendSpans = (incidents: readonly TimedIncident[]): Promise<void> => {
+    const scopeSpans = [{ scope, spans: incidents.map(createSpan) }];
+    return this.send('traces', { resourceSpans: [{ resource: this.describeAppAndUser(), scopeSpans }] });
+  };
 
   private async send(path: string, content: object): Promise<void> {
     const { endpoint } = await this.dependencies.sections.readAfterDueRefresh('monitoring');

@@ -30,10 +30,15 @@ export async function applyJourneyOutcome(
   if (error === 'cancel') return failedResult;
   const country = tokens && readClaims(tokens.token).country;
   const isOtherCountry = country !== undefined && country !== readLocaleIfStored(app.device.store).country;
-  if (isOtherCountry) await handleOtherCountry(error, journey.parameters, app);
-  else if (error !== undefined) await openNextJourney(error, journey.parameters, app);
-  else return startSessionAfterJourney(tokens, journey, app);
-  return failedResult;
+  if (isOtherCountry) {
+    await handleOtherCountry(error, journey.parameters, app);
+    return failedResult;
+  }
+  if (error !== undefined) {
+    await openNextJourney(error, journey.parameters, app);
+    return failedResult;
+  }
+  return startSessionAfterJourney(tokens, journey, app);
 }
 
 /**

@@ -13,7 +13,9 @@ export function renewTokensUnlessReplaced(
 ): Promise<TokenRecord | undefined> {
   return withLock('session', async () => {
     const tokens = await readTokens(dependencies.device);
-    if (!tokens || (refusedToken !== undefined && tokens.token !== refusedToken)) return tokens;
+    if (!tokens) return undefined;
+    const wasReplaced = refusedToken !== undefined && tokens.token !== refusedToken;
+    if (wasReplaced) return tokens;
     if (isPastRefreshWindow(tokens, dependencies.device)) return undefined;
     return requestNewTokens(tokens, dependencies);
   });

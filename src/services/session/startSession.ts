@@ -12,7 +12,10 @@ import { readClaims } from './claims';
 import { clearSettings } from './signOut';
 import { saveTokensAndShopperId, type TokenRecord } from './tokens';
 
-/** Stores the tokens of a sign-in, loads the shopper's address, and returns where the app goes next. */
+/**
+ * Stores the tokens of a sign-in, loads the shopper's address, and returns where the app goes next. Without tokens, the
+ * current page is only reloaded.
+ */
 export async function startSession(
   tokens: TokenRecord | undefined,
   redirectPath: string | undefined,
@@ -20,6 +23,7 @@ export async function startSession(
 ): Promise<ActionResult> {
   const { navigation, device } = app;
   await fetchAddressOnceIfSignedIn(app);
+  // Shoppers who could already use the shop before this sign-in stay on their page.
   const wasOnboarded = hasAddressOrSkippedOnboarding(app);
   if (!tokens) return { ...emptyResult, reload: true };
   await replaceSession(tokens, app);

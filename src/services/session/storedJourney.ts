@@ -55,6 +55,7 @@ export async function storeJourneyResponse(
   const state = searchParams.get('state');
   if (state && readStoredJourney(device.tabStore)?.state === state) {
     device.store.write(signInResponseKey, search);
+    // Otherwise the browser's back button would lead from the app to the sign-in pages.
     await device.goBackToApp();
   } else {
     report(new Error(state ? wrongState : missingParameter('state')));
