@@ -31,11 +31,10 @@ export function describeIgnoredPartsOfCondition({
 export function describeUnreplacedPlaceholders(properties: JsonMap): readonly string[] {
   return Object.entries(properties).flatMap(([key, value]) => {
     if (typeof value !== 'string' || !/\[(path|var):.*\]/.test(value)) return [];
-    const isOperand = key === 'value' && 'operation' in properties && /^\[.*\]$/.test(value);
-    return isOperand
-      ? []
-      : [
-          `${quoteShortened(value)} is not replaced by a value. "[path:...]" and "[var:...]" work only as the whole "value" of an operation.`,
-        ];
+    const isReplaced = key === 'value' && 'operation' in properties && /^\[.*\]$/.test(value);
+    if (isReplaced) return [];
+    return [
+      `${quoteShortened(value)} is not replaced by a value. "[path:...]" and "[var:...]" work only as the whole "value" of an operation.`,
+    ];
   });
 }

@@ -17,7 +17,10 @@ export function deepEqual(a: unknown, b: unknown): boolean {
   return keys.every((key) => Object.hasOwn(b, key) && deepEqual(Reflect.get(a, key), Reflect.get(b, key)));
 }
 
-/** Returns an integer that is the same for equal values. The order of an object's keys doesn't matter. */
+/**
+ * Returns an integer that is the same for equal values. The order of an object's keys doesn't matter. The prime numbers
+ * 7, 13 and 31 make it unlikely that different values get the same result.
+ */
 export function hashValue(value: unknown): number {
   if (Array.isArray(value)) return value.reduce<number>((sum, item) => (Math.imul(sum, 31) + hashValue(item)) | 0, 7);
   if (typeof value !== 'object' || value === null) return hashText(`${typeof value}${value}`);

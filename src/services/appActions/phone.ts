@@ -18,9 +18,10 @@ export const actions = {
       forceWeb: parameter.exactBoolean(false),
     },
     async ({ url, forceWeb }, { device }) => {
-      if (forceWeb && /^\s*(?!https?:)[a-z][a-z\d+.-]*:(?!\d)/i.test(url)) {
+      // In "shop.example:8080", a port follows the colon, so "shop.example" is no scheme.
+      const hasOtherScheme = /^\s*(?!https?:)[a-z][a-z\d+.-]*:(?!\d)/i.test(url);
+      if (forceWeb && hasOtherScheme)
         throw new Error('Only URLs that begin with http:// or https:// open inside the app.');
-      }
       device.openExternally(url);
     },
   ),

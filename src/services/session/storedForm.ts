@@ -23,8 +23,11 @@ export function takeStoredForm(
   const [stored, shopper] = [tabStore.read(storedFormKey), store.read(shopperKey)];
   if (!stored || !shopper) return undefined;
   const form: StoredForm = JSON.parse(stored);
-  const isSameShopper = form.shopper === shopper;
-  if (isSameShopper && form.address !== address) return undefined;
+  if (form.shopper !== shopper) {
+    tabStore.remove(storedFormKey);
+    return undefined;
+  }
+  if (form.address !== address) return undefined;
   tabStore.remove(storedFormKey);
-  return isSameShopper ? form.filledIn : undefined;
+  return form.filledIn;
 }

@@ -49,6 +49,7 @@ export async function applyConsent(app: AppServices): Promise<void> {
   const outsideServices = await app.outsideServices();
   await outsideServices?.startOrStopServicesByConsent();
   await outsideServices?.identifyOrForgetUser();
+  // The services know the shopper now, so the next page doesn't have to identify them again.
   if (await app.session.isSignedIn()) app.device.store.write('is_identified', 'true');
   if (outsideServices) await trackStart(app);
   // Load the code for push messages only if the shopper was ever asked about them. Most shoppers never were.
