@@ -56,6 +56,7 @@ export function describeDifferencesFromShop(screen: SimulatedScreen, shop: Simul
   // values only with the next order. Until then, the page must show the restored values, and not those of the shop.
   const expectedValues = { ...shop.storedValues, ...findRestoredValues(screen, shop) };
   const describeControlFaults = (controlName: string) => {
+    if (controlName === shop.storedValues.soldOut) return describeSoldOutControl(controlName, screen);
     // The shop doesn't store searches, so the value of a search control is compared with the search results on the
     // page.
     if (searchControls.includes(controlName)) return describeOutdatedSearchResult(controlName, screen, shop);
@@ -108,6 +109,11 @@ function describeOutdatedSearchResult(
   return faults;
 }
 
+/** The control of a product must be gone when the product is sold out. */
+function describeSoldOutControl(controlName: string, screen: SimulatedScreen): readonly string[] {
+  return screen.hasControl(controlName) ? [`${screen.path} still has ${controlName}, which is sold out`] : [];
+}
+
 /** Describes a control that doesn't show its expected value. */
 function describeWrongValue(
   controlName: string,
@@ -116,10 +122,7 @@ function describeWrongValue(
   shop: SimulatedShop,
 ): readonly string[] {
   const { path, house, prefixOfOpenTray } = screen;
-  const isVisible = screen.hasControl(controlName);
-  const isSoldOut = controlName === shop.storedValues.soldOut;
-  if (isSoldOut) return isVisible ? [`${path} still has ${controlName}, which is sold out`] : [];
-  const isCoveredByTray = prefixOfOpenTray !== '' && !isVisible;
+  const isCoveredByTray = prefixOfOpenTray !== '' && !screen.hasControl(controlName);
   if (isCoveredByTray) return [];
   // If the shopper orders for several houses, each house has its own values.
   const name = prependHouseName(controlName, house);

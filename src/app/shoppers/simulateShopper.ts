@@ -344,6 +344,7 @@ class SimulatedShopper {
     const id = toChangeId('add', topScreen.getIdempotencyKey('add'));
     this.log.add('shopper', `presses ${id} on ${topScreen.path}`);
     const order = this.shop.memory.recordPress(id, 'add', {}, topScreen);
+    // If the page has changed since any of these presses, the app may refuse to send the order.
     const { mustBeSent: mustEarlierPressBeSent = () => true } = order;
     const isPageUnchanged = this.createCheckThatSeenValuesRemain();
     order.mustBeSent = () => mustEarlierPressBeSent() && isPageUnchanged();
@@ -433,22 +434,26 @@ class SimulatedShopper {
 
   /** Returns to the app after a break. If the phone has ended the app in the meantime, starts the app again. */
   private async reopenOrRestartAppAfterPause(): Promise<void> {
-    const { random, shop, log, app } = this;
+    const { random, log, app } = this;
     this.isAway = false;
     const mayEnd = this.kind.appInBackground === 'may end' && this.hasAppRunForFiveSeconds;
     const hasEnded = mayEnd && random.chance(0.5);
     const pauseMs = random.of([0, 5000, 100_000]);
     await advanceTime(pauseMs);
-    if (!hasEnded) {
+    if (hasEnded) {
+      this.restartEndedApp(pauseMs);
+    } else {
       log.add('shopper', 'returns to the app');
       app.returnToForeground();
-      return;
     }
-    app.unmountScreensAndMarkAsDead();
+  }
+
+  private restartEndedApp(pauseMs: number): void {
+    this.app.unmountScreensAndMarkAsDead();
     // The app doesn't resend changes that are older than a minute, because the shopper may have changed the same value
     // on another phone. So stop expecting these choices to reach the shop.
-    if (pauseMs > 60_000) shop.memory.expectedChoices.clear();
-    log.add('shopper', 'starts the app again');
+    if (pauseMs > 60_000) this.shop.memory.expectedChoices.clear();
+    this.log.add('shopper', 'starts the app again');
     this.startAppAgainWithOpenPages();
   }
 

@@ -180,14 +180,8 @@ export class NodeView extends Component<Props, State> {
     const { node, ...options } = this.props;
     const { fault } = this.state;
     if (!node || isInvalidNodePlaceholder(node)) return null;
-    // If the code of the component is missing, a retry button takes its place. After any other error, the place stays
-    // empty.
-    if (fault !== undefined)
-      return fault instanceof ChunkLoadError ? this.drawRetryButtonUntilLoaded(node, fault) : null;
-    // A node needs the code of its `type`, with two exceptions: if it has a template, other nodes are drawn instead of
-    // it, and if `as` is given, that component is already loaded.
-    const needsCodeOfType = !node.template && !options.as;
-    const missingCode = needsCodeOfType ? this.context.components.loadIfNotLoaded(node.type ?? '') : undefined;
+    if (fault !== undefined) return this.drawRetryButtonIfCodeIsMissing(node, fault);
+    const missingCode = this.loadCodeIfNeeded(node);
     if (!missingCode) {
       this.latestView = drawNode(node, this.context, this.drawAgain, options);
       return this.latestView;
@@ -201,9 +195,18 @@ export class NodeView extends Component<Props, State> {
     );
   }
 
-  private drawRetryButtonUntilLoaded(node: NodeDefinition, error: ChunkLoadError): ReactNode {
+  /** Draws a retry button if the code of the component couldn't be loaded. After any other error, draws nothing. */
+  private drawRetryButtonIfCodeIsMissing(node: NodeDefinition, error: unknown): ReactNode {
+    if (!(error instanceof ChunkLoadError)) return null;
     const loaded = this.context.components.loadIfNotLoaded(node.type ?? '')?.loaded;
     return <MissingPart node={node} error={error} loaded={loaded} onLoaded={this.drawAgain} />;
+  }
+
+  /** Starts to load the code for a node. Returns undefined if the node can be drawn at once. */
+  private loadCodeIfNeeded(node: NodeDefinition): LoadingCode | undefined {
+    // The code for the node's type isn't needed if a template or the component in `as` is drawn instead.
+    const needsCodeOfType = !node.template && !this.props.as;
+    return needsCodeOfType ? this.context.components.loadIfNotLoaded(node.type ?? '') : undefined;
   }
 
   private readonly drawAgain = () => {

@@ -133,12 +133,13 @@ class LiveRecord implements PropertySource {
 
   /** Returns the resolved properties. The result is the same object until a value of the state changes. */
   readonly current = (): unknown => {
+    const isFirstRun = this.resolved === undefined;
     const stateValues = this.paths.map((path) => this.readCurrentStateValue(path));
     const hasChanged = stateValues.some((value, index) => value !== this.lastStateValues[index]);
-    if (this.resolved && !hasChanged) return this.resolved;
-    // On the first run, the values come from the document, and `cause` already names the source of the document. On
-    // later runs, the values come from the latest change of the state.
-    if (this.resolved) this.cause = this.state?.sourceOfLatestChange;
+    if (!isFirstRun && !hasChanged) return this.resolved;
+    // On the first run, the properties come from the document, and `cause` already names the source of the document.
+    // Later, the properties only change because the state has changed.
+    if (!isFirstRun) this.cause = this.state?.sourceOfLatestChange;
     this.resolved = resolveBindingsAndActions(this.record, this);
     this.lastStateValues = stateValues;
     return this.resolved;

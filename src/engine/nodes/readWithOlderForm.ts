@@ -76,7 +76,8 @@ export function readWithOlderForm<F extends Fields>(
     const lacksRequiredValue = type.fields[key]?.isEssential && merged[key] === undefined;
     // If the document gives the required value in the older format, but that value is invalid, throw the error about
     // the invalid value. It is more helpful than "missing".
-    if (lacksRequiredValue) throw (isMissing && older.errors[0]) || error;
+    const mostHelpfulError = isMissing ? (older.errors[0] ?? error) : error;
+    if (lacksRequiredValue) throw mostHelpfulError;
     report(error);
   }
   return merged as RecordOf<RecordType<F>>;
@@ -122,15 +123,15 @@ function mergeOlderValues(
     if (rule.when && !rule.when(older, given)) continue;
     const [key = '', styleKey] = path.split('.');
     const codec = type.fields[key]?.codec;
-    if (styleKey === undefined) {
+    const isRuleForStyle = styleKey !== undefined;
+    if (!isRuleForStyle) {
       // If the document has neither a current nor an older value, the field keeps its default.
       merged[key] = chooseValue(rule, given[key], readOlderValue(rule, codec, older, report)) ?? merged[key];
-      continue;
+    } else if (mayChangeStyles(style, given[key] !== undefined)) {
+      const styles = (merged[key] ?? codec?.read({})) as Values;
+      const changedStyles = applyRuleToStyle(rule, styleKey, styles, older, report);
+      if (changedStyles !== styles) merged[key] = changedStyles;
     }
-    if (!mayChangeStyles(style, given[key] !== undefined)) continue;
-    const styles = (merged[key] ?? codec?.read({})) as Values;
-    const changedStyles = applyRuleToStyle(rule, styleKey, styles, older, report);
-    if (changedStyles !== styles) merged[key] = changedStyles;
   }
   return merged;
 }
