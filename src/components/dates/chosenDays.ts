@@ -21,7 +21,9 @@ export function getDaysAfterTapIfChanged(
 ): ChosenDays | undefined {
   if (!isRange) return day === chosen.day ? undefined : { day };
   const { start, end } = chosen;
-  if (start === undefined || end !== undefined) return { start: day };
+  // The first tap starts a range, and the second one completes it. The next tap starts a new range.
+  const isRangeStarted = start !== undefined && end === undefined;
+  if (!isRangeStarted) return { start: day };
   return day === start ? undefined : { start: Math.min(start, day), end: Math.max(start, day) };
 }
 

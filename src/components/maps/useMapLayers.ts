@@ -15,13 +15,13 @@ export function useMapLayers(
   self: Self,
 ): MapLayers {
   const parsed = useMemo(() => tryParseGeoJson(geojsonString), [geojsonString]);
-  const [lastLayers, setLastLayers] = useState<MapLayers>();
-  if (parsed?.layers && parsed.layers !== lastLayers) setLastLayers(parsed.layers);
+  // If the GeoJSON string becomes invalid, the map keeps showing the last valid layers.
+  const [lastValidLayers, setLastValidLayers] = useState<MapLayers>();
+  if (parsed?.layers && parsed.layers !== lastValidLayers) setLastValidLayers(parsed.layers);
   useReportDocumentError(self, parsed?.mistake);
 
   if (!parsed) return { pins, lines: polylines.map(({ points }) => points), areas: [] };
-  // If the GeoJSON string is invalid, the map keeps showing the last valid one.
-  return parsed.layers ?? lastLayers ?? noLayers;
+  return parsed.layers ?? lastValidLayers ?? noLayers;
 }
 
 const noLayers: MapLayers = { pins: [], lines: [], areas: [] };
