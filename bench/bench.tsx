@@ -216,6 +216,7 @@ async function measurePageOpening(): Promise<number> {
     tap.click();
     forceLayout(await waitForElement(element, 'section:last-of-type [data-testid="row 29"]'));
     const durationMs = performance.now() - start;
+    // Goes back to the first page for the next measurement, without waiting for the end of the animation.
     app.navigation.closeTop();
     app.pages.endTransition();
     return durationMs;

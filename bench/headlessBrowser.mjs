@@ -13,6 +13,7 @@ import { join } from 'node:path';
 export function startHeadlessBrowserWithNewProfile(executablePath) {
   const profile = mkdtempSync(join(tmpdir(), 'phone-'));
   const options = ['--headless', '--no-sandbox', '--no-first-run', `--user-data-dir=${profile}`];
+  // With `--remote-debugging-pipe`, the browser reads commands from its fourth stream and writes responses to its fifth.
   const stdio = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'];
   const browser = spawn(executablePath, [...options, '--remote-debugging-pipe', 'about:blank'], { stdio });
   const call = connectToDevTools(browser.stdio[3], browser.stdio[4]);

@@ -122,8 +122,9 @@ export function waitForElement(element: Element, selector: string): Promise<HTML
   return new Promise((resolve) => {
     const resolveIfFound = () => {
       const found = element.querySelector<HTMLElement>(selector);
-      if (found) resolve(found);
-      if (found) observer.disconnect();
+      if (!found) return;
+      observer.disconnect();
+      resolve(found);
     };
     const observer = new MutationObserver(resolveIfFound);
     observer.observe(element, { childList: true, subtree: true });

@@ -37,10 +37,8 @@ export async function compareStartTimesWithPlainHtml(browser, address, executabl
     const seconds = median(results.map((times) => times[language][visit])) / 1000;
     return `${ratio.toFixed(2)} (${seconds.toFixed(1)} s)`;
   };
-  const [first, second] = ['first', 'second'].map(
-    (visit) => `${describe('english', visit)}, in Spanish ${describe('spanish', visit)}`,
-  );
-  return `first visit ${first}, second visit ${second}`;
+  const describeVisit = (visit) => `${describe('english', visit)}, in Spanish ${describe('spanish', visit)}`;
+  return `first visit ${describeVisit('first')}, second visit ${describeVisit('second')}`;
 }
 
 /** Returns the milliseconds that the first and the second visit take on the same phone. */

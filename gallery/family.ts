@@ -44,9 +44,9 @@ export function createPageForEachSurrounding(files: readonly Examples[]): Readon
     .flatMap((example) => ('body' in example ? [] : example));
   if (examples.length === 0) return {};
   return Object.fromEntries(
-    Object.entries(typicalLayouts).map(([caption, put]) => [
+    Object.entries(typicalLayouts).map(([caption, layOut]) => [
       caption,
-      { type: 'page', body: [node('padding', { padding: 'qx-space-4', child: column(put(examples)) })] },
+      { type: 'page', body: [node('padding', { padding: 'qx-space-4', child: column(layOut(examples)) })] },
     ]),
   );
 }
@@ -57,6 +57,7 @@ const page = (child: PageNode) => node('sizedBox', { width: 320, height: 240, ch
 const beside = (child: PageNode) => row([child, text('Next')]);
 const picture = node('image', { path: '/api/pictures/cola.svg' });
 
+/** Replaces all texts within an example by pictures. */
 function withPictures<V>(value: V): V {
   const replace = (_: string, inner: unknown) =>
     typeof inner === 'object' && inner && 'type' in inner && inner.type === 'text' ? picture : inner;

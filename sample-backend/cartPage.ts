@@ -242,10 +242,9 @@ function withPriceForCount({ product, count }: CartLine): Product {
 function checkoutBar(request: ShopRequest): PageNode {
   const nodeId = 'checkout-bar';
   const cart = loadCart(request);
-  const sum = calculateProductsTotalCents(cart);
   if (isCartEmpty(cart)) return node('sizedBox', { nodeId, width: 0, height: 0 });
+  const sum = calculateProductsTotalCents(cart);
   const missing = minOrderCents - sum;
-  const hint = note(`Add products for ${formatMoney(missing)} and we deliver.`);
   const total = text(formatMoney(sum + deliveryFeeCents), {
     fontSize: 'qx-font-size-6',
     fontWeight: 'qx-font-weight-semibold',
@@ -259,5 +258,7 @@ function checkoutBar(request: ShopRequest): PageNode {
     onTap: openPageAction('/checkout'),
   });
   const totalAndButton = row([expanded(total), horizontalSpace(12), node('container', { width: 160, child: button })]);
-  return bottomBar(missing > 0 ? column([hint, verticalSpace(8), totalAndButton]) : totalAndButton, nodeId);
+  if (missing <= 0) return bottomBar(totalAndButton, nodeId);
+  const hint = note(`Add products for ${formatMoney(missing)} and we deliver.`);
+  return bottomBar(column([hint, verticalSpace(8), totalAndButton]), nodeId);
 }

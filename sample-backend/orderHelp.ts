@@ -17,9 +17,16 @@ import { bottomBar, buttonPropertiesWithSpinner, linkRow, listCard, stopSpinner,
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
 /** A list of services for an order: a calendar event, the invoice, and a form for complaints after the delivery. */
-export function orderServices({ baseUrl }: ShopRequest, order: Order): PageNode {
-  const { number, street } = order;
-  const invoice = {
+export function orderServices(request: ShopRequest, order: Order): PageNode {
+  return listCard(
+    hasArrived(order)
+      ? [invoiceRow(request, order), complaintRow(order)]
+      : [calendarRow(order), invoiceRow(request, order)],
+  );
+}
+
+function invoiceRow({ baseUrl }: ShopRequest, { number }: Order): PageNode {
+  const parameters = {
     downloadUrl: `${baseUrl}/api/invoice?number=${number}`,
     fileName: `invoice-${number}.pdf`,
     open: 'true',
@@ -27,21 +34,22 @@ export function orderServices({ baseUrl }: ShopRequest, order: Order): PageNode 
     callActionLabel: 'Call us',
     callActionPhone: '555 0100',
   };
-  const toInvoice = { type: 'get', url: 'action:download_file', parameters: invoice };
-  const invoiceRow = linkRow('Download the invoice', 'download', toInvoice);
-  if (hasArrived(order)) {
-    const toComplaint = openPageAction(`/help?number=${number}`);
-    return listCard([invoiceRow, linkRow('Something is broken or missing', 'message_circle', toComplaint)]);
-  }
-  const delivery = {
-    title: `Delivery of order ${number}`,
+  return linkRow('Download the invoice', 'download', { type: 'get', url: 'action:download_file', parameters });
+}
+
+function complaintRow({ number }: Order): PageNode {
+  return linkRow('Something is broken or missing', 'message_circle', openPageAction(`/help?number=${number}`));
+}
+
+function calendarRow(order: Order): PageNode {
+  const parameters = {
+    title: `Delivery of order ${order.number}`,
     ...arrivalPeriod(order),
-    location: street,
+    location: order.street,
     successMessage: 'It is in your downloads. Open it to put it into your calendar.',
     failMessage: 'Your calendar could not be reached.',
   };
-  const toCalendar = { type: 'get', url: 'action:add_to_calendar', parameters: delivery };
-  return listCard([linkRow('Put it into my calendar', 'calendar', toCalendar), invoiceRow]);
+  return linkRow('Put it into my calendar', 'calendar', { type: 'get', url: 'action:add_to_calendar', parameters });
 }
 
 /** The page on which the shopper can complain about an order, with a text or a photo. */

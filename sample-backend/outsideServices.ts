@@ -35,10 +35,10 @@ export async function receiveReports(path: string, request: IncomingMessage, res
   const { device, calls }: ServiceCalls = service === 'monitoring' ? parseTelemetry(content) : content;
   for (const call of calls) {
     storeReport(device, service, call);
-    deleteOldReports(device);
     if (call.operation === 'registerPushToken' && call.pushToken) storePushSubscription(device, call.pushToken);
   }
-  // A real fraud detection service would recognise phones by this ID.
+  deleteOldReports(device);
+  // The fraud detection service gives each phone an ID, which the app stores. All other responses are empty.
   sendJson(response, 200, service === 'risk' ? { installationId: `risk-${device}` } : {});
 }
 

@@ -248,36 +248,50 @@ export function deliveryTimeLabel(): string {
   return isShopOpen() ? '25 minutes' : 'Opens at 8:00';
 }
 
+type AmountPickerSize = 'small' | 'large';
+
 /** The "Add" button of a product, or the buttons for its amount if the product is in the cart. */
-export function amountPicker(request: ShopRequest, product: Product, size: 'small' | 'large' = 'small'): PageNode {
+export function amountPicker(request: ShopRequest, product: Product, size: AmountPickerSize = 'small'): PageNode {
   const count = loadCart(request).get(product.id) ?? 0;
-  const nodeId = `${size}-amount-${product.id}`;
-  // A named queue sends quick taps one after the other, so that no change gets lost.
-  const change = (name: string) => ({ ...postAction(`${request.baseUrl}/api/cart/${name}`), queue: 'cart' });
-  if (count > 0) {
-    return node('quantity', {
-      nodeId,
-      identifier: product.id,
-      semanticLabel: product.name,
-      size: size === 'small' ? 'small' : 'medium',
-      initialValue: count,
-      end: maxCountPerProduct,
-      debounceMs: 300,
-      onChanged: change('change'),
-    });
-  }
+  if (count === 0) return addButton(request, product, size);
+  return node('quantity', {
+    nodeId: amountPickerId(product, size),
+    identifier: product.id,
+    semanticLabel: product.name,
+    size: size === 'small' ? 'small' : 'medium',
+    initialValue: count,
+    end: maxCountPerProduct,
+    debounceMs: 300,
+    onChanged: changeCartAction(request, 'change'),
+  });
+}
+
+function addButton(request: ShopRequest, product: Product, size: AmountPickerSize): PageNode {
+  const nodeId = amountPickerId(product, size);
+  // People who control their phone by voice say the visible label. So the accessible name (`semanticLabel`) starts with
+  // the visible label.
+  const appearance =
+    size === 'small'
+      ? { text: 'Add', semanticLabel: `Add ${product.name}`, variant: 'secondary' }
+      : { text: 'Add to cart', semanticLabel: `Add to cart: ${product.name}`, variant: 'primary' };
+  const action = { ...changeCartAction(request, 'add'), parameters: { identifier: product.id } };
   return node('button', {
     nodeId,
-    // People who control their phone by voice say the visible label, so the accessible name has to start with that
-    // label.
-    ...(size === 'small'
-      ? { text: 'Add', semanticLabel: `Add ${product.name}` }
-      : { text: 'Add to cart', semanticLabel: `Add to cart: ${product.name}` }),
+    ...appearance,
     size,
-    variant: size === 'small' ? 'secondary' : 'primary',
     shrinkWrapText: false,
-    ...buttonPropertiesWithSpinner(nodeId, { ...change('add'), parameters: { identifier: product.id } }),
+    ...buttonPropertiesWithSpinner(nodeId, action),
   });
+}
+
+/** The "Add" button and the buttons for the amount have the same ID, so that a response can replace one by the other. */
+function amountPickerId({ id }: Product, size: AmountPickerSize): string {
+  return `${size}-amount-${id}`;
+}
+
+function changeCartAction({ baseUrl }: ShopRequest, name: 'add' | 'change') {
+  // A named queue sends quick taps one after the other, so that no change gets lost.
+  return { ...postAction(`${baseUrl}/api/cart/${name}`), queue: 'cart' };
 }
 
 /**

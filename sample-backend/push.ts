@@ -40,9 +40,10 @@ export function schedulePush(
   if (ordersWithPush.has(order.number) || order.time !== asSoonAsPossible) return;
   ordersWithPush.add(order.number);
   const notifyShopper = () => {
-    // The message is only for the shopper who has ordered. So it isn't sent if somebody else has signed in on this
-    // phone since the order. Orders without an account belong to the phone, and their messages are always sent.
-    if (ownerId !== phoneId && ownerId !== lastAccountByPhone.get(phoneId)) return;
+    // If somebody else has signed in on this phone since the order, the message isn't sent, because it is only for the
+    // shopper who has ordered. Orders without an account belong to the phone, so their messages are always sent.
+    const belongsToPhone = ownerId === phoneId;
+    if (!belongsToPhone && lastAccountByPhone.get(phoneId) !== ownerId) return;
     const message = {
       t: 'Your order is on its way',
       a: `It arrives in about ${minutesUntilArrival(order)} minutes.`,

@@ -24,12 +24,7 @@ interface Options {
 export function startServer({ port, pagesFolder, app, server = createServer() }: Options): Promise<Server> {
   server.on('request', async (request, response) => {
     try {
-      const url = new URL(request.url ?? '/', `http://${request.headers.host ?? 'localhost'}`);
-      if (backend.isForBackend(url)) {
-        const { handleRequest } = await loadBackend(app);
-        await handleRequest({ url, request, pagesFolder }, response);
-      } else if (typeof app === 'string') await sendAppFile(app, url.pathname, response);
-      else sendFromDevelopmentServer(app, url.pathname, request, response);
+      await answerRequest(request, response, { app, pagesFolder });
     } catch (error) {
       sendErrorStatus(error, response);
     }
@@ -40,7 +35,21 @@ export function startServer({ port, pagesFolder, app, server = createServer() }:
   });
 }
 
-/** In development, each request uses the latest code of the backend. */
+async function answerRequest(
+  request: IncomingMessage,
+  response: ServerResponse,
+  { app, pagesFolder }: Pick<Options, 'app' | 'pagesFolder'>,
+): Promise<void> {
+  const url = new URL(request.url ?? '/', `http://${request.headers.host ?? 'localhost'}`);
+  if (backend.isForBackend(url)) {
+    const { handleRequest } = await loadBackend(app);
+    return handleRequest({ url, request, pagesFolder }, response);
+  }
+  if (typeof app === 'string') return sendAppFile(app, url.pathname, response);
+  sendFromDevelopmentServer(app, url.pathname, request, response);
+}
+
+/** Returns the code of the backend. In development, this is always the latest version. */
 async function loadBackend(app: Options['app']): Promise<Pick<typeof backend, 'handleRequest'>> {
   if (typeof app === 'string') return backend;
   return (await app.ssrLoadModule('/sample-backend/backend.ts')) as typeof backend;

@@ -12,12 +12,6 @@ interface IdentityRequest {
 }
 
 /**
- * The authorization server for the latest origin. Its URLs contain the origin, so a request with another origin needs a
- * new server.
- */
-let latest: { readonly origin: string; readonly provider: Provider } | undefined;
-
-/**
  * Handles all requests below /api/identity/: those to the authorization server, and the pages for signing in and
  * signing up.
  */
@@ -31,10 +25,20 @@ export async function handleIdentityRequest(
   // who signs in on this phone has to enter a password.
   request.headers.cookie = request.headers.cookie?.replace(/\b_session[^;]*;?/g, '');
 
-  if (latest?.origin !== url.origin) latest = { origin: url.origin, provider: createAuthorizationServer(url.origin) };
-  const { provider } = latest;
+  const provider = findOrCreateProvider(url.origin);
   if (!request.url?.startsWith('/sign-in/')) return provider.callback()(request, response);
   return handleForm({ provider, journey, request, body }, response);
+}
+
+let latest: { readonly origin: string; readonly provider: Provider } | undefined;
+
+/**
+ * Returns the authorization server for an origin, such as "http://localhost:5173". The URLs of an authorization server
+ * contain the origin, so a request with another origin needs a new server.
+ */
+function findOrCreateProvider(origin: string): Provider {
+  if (latest?.origin !== origin) latest = { origin, provider: createAuthorizationServer(origin) };
+  return latest.provider;
 }
 
 interface FormRequest extends Pick<IdentityRequest, 'request' | 'body'> {

@@ -21,6 +21,8 @@ export function signIn({ email = '', password = '', end }: Fields, journey: Jour
   const account = findAccountByPassword(email, password);
   if (!account) return { fault: 'This address and password don’t belong together.' };
   const { country } = account;
+  // The app refuses an account from another country, and opens the page for language and country. That page then offers
+  // the country that is stored here.
   if (country && country !== journey.country) homeCountryByPhone.set(phoneId, country);
   else homeCountryByPhone.delete(phoneId);
   return createSignedInResult(account);
