@@ -30,7 +30,7 @@ export async function openApp(pages: PageBodies, firstPath: string) {
   };
 }
 
-/** The settings that name a page of the shop. */
+/** The settings that contain the path of a page. The simulated shop uses its first page for all of them. */
 const pageSettings = [
   'initialPrivate',
   'initialPublic',

@@ -7,13 +7,14 @@ import { join } from 'node:path';
  * Starts a browser with a new profile on disk, which is deleted when the browser closes. With a profile on disk, the
  * browser keeps compiled code between two visits, as browsers on phones do.
  *
- * This file controls the browser directly instead of through Playwright, because Playwright watches the network, and then
- * each script starts three times slower.
+ * This file controls the browser directly instead of through Playwright, because Playwright watches the network, and
+ * then each script starts three times slower.
  */
 export function startHeadlessBrowserWithNewProfile(executablePath) {
   const profile = mkdtempSync(join(tmpdir(), 'phone-'));
   const options = ['--headless', '--no-sandbox', '--no-first-run', `--user-data-dir=${profile}`];
-  // With `--remote-debugging-pipe`, the browser reads commands from its fourth stream and writes responses to its fifth.
+  // Because of `--remote-debugging-pipe`, the browser reads commands from stream 3 and writes responses to
+  // stream 4.
   const stdio = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'];
   const browser = spawn(executablePath, [...options, '--remote-debugging-pipe', 'about:blank'], { stdio });
   const call = connectToDevTools(browser.stdio[3], browser.stdio[4]);
@@ -25,7 +26,10 @@ export function startHeadlessBrowserWithNewProfile(executablePath) {
       await send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false });
       await send('Page.enable');
       return {
-        /** Runs a function in the page, and returns its result. The function can't use variables outside of it. */
+        /**
+         * Runs a function in the page, and returns its result. The page only receives the text of the function, so the
+         * function can't use variables of this file.
+         */
         async evaluate(run) {
           const expression = `(${run})()`;
           const { result } = await send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });

@@ -76,7 +76,7 @@ async function measureVisit(phone, network, path, language) {
   return { page, milliseconds };
 }
 
-/** Runs in the page. */
+/** Runs in the page, before the app starts and reads its language and country from this storage. */
 function setLanguageAndCountry(language) {
   Object.assign(localStorage, { 'persistent:language': language, 'persistent:country': 'US' });
 }

@@ -3,7 +3,8 @@ import css from './Json.module.css';
 import { formatJson, tokenizeJson } from './jsonText';
 
 /**
- * Longer documents are cut off after 12 lines until the reader expands them. The style sheet contains the same number.
+ * How many lines of a long document are visible until the reader expands it. If you change this number, also change it
+ * in `Json.module.css`.
  */
 const maxDocumentLines = 12;
 

@@ -8,8 +8,8 @@ import { loadGalleryPage, pageNamesByGroup } from './catalogue';
 import { openExampleWithFakeServer } from './openExample';
 
 /**
- * The effect of videos and web views can't be seen in the document. Examples of actions are tested separately, in the
- * whole app.
+ * Gallery pages whose examples aren't tested here. A press on a video or a web view doesn't change the document, and
+ * actions need the whole app, so `actionExamples.browser.test.ts` tests them.
  */
 const pagesWithoutTest = ['videoPlayer', 'webView', ...(pageNamesByGroup.get('actions') ?? [])];
 const names = [...pageNamesByGroup.values()].flat().filter((name) => !pagesWithoutTest.includes(name));
@@ -22,8 +22,8 @@ afterEach(() => vi.restoreAllMocks());
 
 const controlSelector = 'button, a, summary, [role="button"], input:is([type="checkbox"], [type="radio"])';
 /**
- * Errors that may be reported. One example shows a picture that doesn't exist, and its error can come during another
- * test.
+ * Errors that don't make a test fail. One of the examples shows a missing picture on purpose, and its error can
+ * arrive during a later test.
  */
 const expectedErrors = /^ResizeObserver|^The picture ".*" can't be loaded/;
 /** Controls on which a press has no effect, because they are disabled or already selected. */

@@ -89,8 +89,8 @@ test.each(chapterNames)('the responses in the chapter "%s" contain no mistakes',
   for (const response of responses.map((text) => JSON.parse(text))) {
     AppConfiguration.read(ActionResponse.read(response, report).action?.save ?? {}, report);
     const advisor = new ResponseChecker();
-    // The response may refer to nodes of the chapter's examples, to the cart's state, which all pages share, and to
-    // nodes of the sample shop.
+    // First checks a page with all nodes and states that the chapter's responses refer to. Otherwise, the checker would
+    // report them as missing.
     await advisor.checkNextResponse({ render: [...pages, cart, ...replaced] });
     for (const advice of await advisor.checkNextResponse(response)) report(advice);
   }

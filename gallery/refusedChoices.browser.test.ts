@@ -14,7 +14,7 @@ const children = ['friday', 'saturday'].map((value) => ({
   ...{ type: 'option', key: value, parameters: { label: value, value } },
 }));
 
-/** The manual's example has radio buttons. These are the corresponding property names of other controls. */
+/** The manual shows this example with radio buttons. The other rows contain the property names of other controls. */
 test.each<[type: string, value: string, action: string, none: unknown, sent: unknown[], more?: object]>([
   ['radioGroup', 'groupValue', 'onChanged', '', ['saturday', '']],
   ['chip', 'selected', 'onTap', false, ['true', 'false'], { label: 'On Saturday' }],
@@ -38,7 +38,7 @@ test.each<[type: string, value: string, action: string, none: unknown, sent: unk
     const shop = await openTestShopBehindNetwork(async ({ path, parameters }) => {
       const body = [{ type: 'form', parameters: { children: [page] } }];
       if (path !== '/api/order') return { render: [{ type: 'page', body }] };
-      // A toggle sends its state as "value".
+      // A toggle sends its state as "value", and all other controls send theirs as "day".
       ordered.push(type === 'toggle' ? parameters.value : parameters.day);
       return { status: 409, ...JSON.parse(given(refusal)) };
     });

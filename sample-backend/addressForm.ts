@@ -125,7 +125,7 @@ export function createStreetErrorAndRuleUpdates(request: ShopRequest) {
   ];
 }
 
-/** Returns an error text if the town has no such street, or else an empty text. */
+/** Returns an error text if the town has no street with this name, or else an empty text. */
 function findStreetError(street: string): string {
   const isKnown = street === '' || findKnownStreetIn(street);
   return isKnown ? '' : `Port Linden has no such street. Did you mean ${findMostSimilarStreet(street)}?`;

@@ -34,7 +34,7 @@ export function findProductsInCart(cart: Cart): CartLine[] {
   });
 }
 
-/** The gifts in the cart, in the form in which orders store them. */
+/** Returns the gifts in the cart as order lines, so that they can be stored with an order. */
 export function findOrderLinesOfGifts(cart: Cart) {
   return gifts.map(({ id }) => ({ id, count: cart.get(id) ?? 0, price: 0 })).filter(({ count }) => count > 0);
 }

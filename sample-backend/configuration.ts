@@ -5,8 +5,8 @@ import type { ShopRequest, ShopResponse } from './shopRequest';
 import { findSkeletonName, skeletons } from './skeletons';
 
 /**
- * GET /api/daz-uvuzudiz/config/core: the app's configuration, with its routes and first pages. The app requests it at
- * each start.
+ * GET /api/daz-uvuzudiz/config/core: the app's configuration, with its routes and first pages. The app requests
+ * this configuration at each start.
  */
 export function configuration({ baseUrl, pagesFolder }: ShopRequest): ShopResponse {
   const route = (path: string, address: string) => ({

@@ -4,7 +4,10 @@ import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import Database from 'libsql';
 
-/** The database file. Carts and orders survive a restart of the backend. */
+/**
+ * The shop's database is a file, so that carts and orders survive a restart of the backend. Tests use ":memory:" to
+ * start with an empty database.
+ */
 const databaseFile = process.env.SHOP_DATABASE || fileURLToPath(new URL('../.cache/shop.db', import.meta.url));
 
 if (databaseFile !== ':memory:') mkdirSync(dirname(databaseFile), { recursive: true });

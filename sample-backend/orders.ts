@@ -43,8 +43,9 @@ export interface Order {
    * When the order was placed, in milliseconds since 1970. Orders from earlier versions of the shop have no such time.
    */
   readonly placed?: number;
-  /** The shopper's complaint, and the file name of a photo. */
+  /** What the shopper has written about broken or missing products. */
   readonly complaint?: string;
+  /** The name and size of a photo for the complaint, such as "bottle.jpg, 120 KB". */
   readonly photo?: string;
 }
 

@@ -84,7 +84,7 @@ interface Attribute {
   readonly value: { readonly stringValue?: string; readonly intValue?: string };
 }
 
-/** An error. */
+/** An error that the app has reported. OpenTelemetry calls it a log record. */
 interface LogRecord {
   readonly timeUnixNano: string;
   readonly attributes: readonly Attribute[];

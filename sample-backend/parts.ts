@@ -25,8 +25,6 @@ import { loadDeliveryDetailsWithAvailableTime } from './orders';
 import { svgPictureUrl } from './pictures';
 import type { ShopRequest } from './shopRequest';
 
-/** Building blocks for the pages of the shop. */
-
 const divider = node('divider', {
   styleOverrides: { color: 'qx-color-neutral-30', topMargin: 'qx-space-0', bottomMargin: 'qx-space-0' },
 });
@@ -67,8 +65,8 @@ export function cartButton(request: ShopRequest): PageNode {
 }
 
 /**
- * Returns the changes with which a response updates the state that all pages share: the cart's price, the street and the
- * opening hours.
+ * Returns the changes with which a response updates the state that all pages share: the cart's price, the street and
+ * the opening hours.
  */
 export function createSharedStateUpdates(request: ShopRequest) {
   const { label, spoken } = cartTexts(request);
@@ -284,7 +282,9 @@ function addButton(request: ShopRequest, product: Product, size: AmountPickerSiz
   });
 }
 
-/** The "Add" button and the buttons for the amount have the same ID, so that a response can replace one by the other. */
+/**
+ * The "Add" button and the buttons for the amount have the same ID, so that a response can replace one by the other.
+ */
 function amountPickerId({ id }: Product, size: AmountPickerSize): string {
   return `${size}-amount-${id}`;
 }

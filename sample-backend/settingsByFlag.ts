@@ -6,7 +6,7 @@ import { pushKey } from './push';
 
 /**
  * The settings that the feature flag service sends to the app, by the name of the flag. Values whose key starts with
- * "encrypted_" can only be read by the app.
+ * "encrypted_" are encrypted, so that only the app can read them.
  */
 export function createRemoteSettingsByFlagName(host: string): Readonly<Record<string, object>> {
   return {

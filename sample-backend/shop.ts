@@ -90,10 +90,12 @@ const uncachedPages: ReadonlySet<string> = new Set([
 ]);
 
 /**
- * Pages that request the current cart whenever the shopper returns to them. Other pages reload on return only if the
- * shopper has just changed something. The product list and the cart need more:
- * - The cart may have changed on another phone.
- * - The app never reloads a product list after the shopper has scrolled down and loaded more rows.
+ * Pages that request the current cart whenever the shopper returns to them:
+ * - The cart may have been changed on another phone.
+ * - The list of all products would otherwise keep old amounts, because the app doesn't reload a list after the shopper
+ *   has scrolled down and loaded more rows.
+ *
+ * The app reloads all other pages when the shopper has changed something.
  */
 const pagesThatUpdateWhenResumed: ReadonlySet<string> = new Set(['products', 'cart']);
 

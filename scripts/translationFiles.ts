@@ -11,9 +11,9 @@ export function translationFilesPlugin(): Plugin {
   const hash = createHash('sha256').update(JSON.stringify(translations)).digest('hex').slice(0, 8);
   const folder = `assets/translations-${hash}`;
   const contents = new Map<string, string>();
-  for (const language of new Set(Object.keys(translations).map((name) => name.replace(/_.*/, '')))) {
-    const own = Object.entries(translations).filter(([name]) => name.replace(/_.*/, '') === language);
-    contents.set(`${folder}/${language}.json`, JSON.stringify(Object.fromEntries(own)));
+  for (const language of new Set(Object.keys(translations).map(removeCountry))) {
+    const variants = Object.entries(translations).filter(([name]) => removeCountry(name) === language);
+    contents.set(`${folder}/${language}.json`, JSON.stringify(Object.fromEntries(variants)));
   }
   return {
     name: 'translation-files',
@@ -29,4 +29,9 @@ export function translationFilesPlugin(): Plugin {
       for (const [fileName, source] of contents) this.emitFile({ type: 'asset', fileName, source });
     },
   };
+}
+
+/** Returns the language of a translation: "pt" for "pt_BR". */
+function removeCountry(name: string): string {
+  return name.replace(/_.*/, '');
 }

@@ -48,7 +48,7 @@ interface FormRequest extends Pick<IdentityRequest, 'request' | 'body'> {
 
 /** Shows the form for signing in or signing up, and handles the submitted form. */
 async function handleForm({ provider, journey, request, body }: FormRequest, response: ServerResponse): Promise<void> {
-  // This call fails if the shopper has already signed in and then gone back to the form.
+  // This call fails if the shopper has already signed in and then gone back to the form. In this case, the app opens.
   const interaction = await provider.interactionDetails(request, response).catch(() => undefined);
   if (!interaction) return void response.writeHead(303, { location: '/' }).end();
   // The app has opened the form with these parameters.

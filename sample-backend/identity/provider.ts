@@ -76,7 +76,8 @@ const createConfiguration = (origin: string): Configuration => ({
   jwks: { keys: [{ ...signingKey.export({ format: 'jwk' }), use: 'sig', alg: 'RS256' } as never] },
   cookies: { keys: [cookieKey] },
   renderError(context, errorPage, error) {
-    // The session is missing if the shopper has gone back to the sign-in page after signing in.
+    // The session is missing if the shopper has gone back to the sign-in page after signing in. In this case, the app
+    // opens instead of an error page.
     if (error.name === 'SessionNotFound') context.redirect('/');
     else context.body = errorPage;
   },

@@ -16,9 +16,9 @@ export async function findAccountByAccessToken(accessToken: string): Promise<Acc
 }
 
 /**
- * Moves the cart, orders and delivery details of a phone to the account that has signed in on this phone. If the account
- * already has a cart, the products of both carts are added up. Delivery details of the account are only replaced if they
- * contain no street.
+ * Moves the cart, orders and delivery details of a phone to the account that has signed in on this phone. If the
+ * account already has a cart, the products of both carts are added up. Delivery details of the account are only
+ * replaced if they contain no street.
  */
 export const moveDataToAccount = database.transaction((device: string, account: string) => {
   database

@@ -111,7 +111,7 @@ interface Sign {
   readonly isMain: boolean;
 }
 
-/** The street names on the map. There is one in every third block, between two crossings. */
+/** The street names on the map. Each street has its name in every third block, between two crossings. */
 export const signs: readonly Sign[] = [
   ...placeSignsAlong(horizontalStreets, gapsBetween([...verticalStreets.values()]), 0, (along, y) => [along, y]),
   // The names of vertical streets are written from bottom to top. So their positions are counted upwards, against the
@@ -249,7 +249,8 @@ function houseOutline(left: number, right: number, top: number, bottom: number):
 
 /**
  * Returns a number from 0 to 1 that looks random but is always the same for the same arguments, so that a house looks
- * the same on every map tile that shows it. The order of the arguments matters.
+ * the same on every map tile that shows it. Swapped arguments give another number: `hasHouse` swaps them, so that its
+ * result doesn't depend on the length of the yard.
  */
 function pseudoRandom(a: number, b: number): number {
   const value = Math.sin(a * 12.9898 + b * 78.233) * 43758.5453;

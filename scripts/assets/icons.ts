@@ -49,8 +49,8 @@ export function serveAndCopyIconsPlugin(): Plugin {
 const loaded = new Map<Family, ReadonlyMap<string, string>>();
 
 /**
- * Returns the SVG texts of all icons of a family, by file name. Each icon has two file names, such as "activity.svg" and
- * "u-e900.svg".
+ * Returns the SVG texts of all icons of a family, by file name. Each icon has two file names, such as "activity.svg"
+ * and "u-e900.svg".
  */
 export function loadIconSvgsByFileName(family: Family): ReadonlyMap<string, string> {
   const loadedSvgs = loaded.get(family);
@@ -154,7 +154,10 @@ const packageNames: Readonly<Record<string, string>> = {
   close: 'x',
 };
 
-/** The icon font numbers its icons in alphabetical order, so the code points follow from the names. */
+/**
+ * Loads the Feather icons. Their icon font numbers them in alphabetical order, so the code points follow from the
+ * names.
+ */
 function loadFeatherIcons(): Drawing[] {
   const { icons } = readJson<StrokeSet>('@iconify-json/feather/icons.json');
   const names = Object.keys(icons).filter((name) => !iconsMissingInFont.has(name));
@@ -177,7 +180,8 @@ function loadMaterialCommunityIcons(): Drawing[] {
 }
 
 /**
- * The icons are read from the font, because the package with separate SVG files lacks older icons that documents use.
+ * Loads the Material icons from their font, because the package with separate SVG files lacks older icons that
+ * documents use.
  */
 function loadMaterialIcons(): Drawing[] {
   const file = readFileSync(resolvePackageFile('material-icons/iconfont/material-icons.woff'));
