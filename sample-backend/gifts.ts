@@ -83,8 +83,8 @@ function pointsChart({ language }: ShopRequest): PageNode {
   const { format } = new Intl.DateTimeFormat(language, { month: 'short', timeZone: 'UTC' });
   const today = currentOrSimulatedTime();
   const groups = pointsPerMonth.map((points, index) => {
-    const month = today.getMonth() - (pointsPerMonth.length - 1 - index);
-    const xAxisLabel = format(Date.UTC(today.getFullYear(), month));
+    const monthsAgo = pointsPerMonth.length - 1 - index;
+    const xAxisLabel = format(Date.UTC(today.getFullYear(), today.getMonth() - monthsAgo));
     return { xAxisLabel, value: points, valueLabel: String(points), color: 'qx-color-brand-primary-basis' };
   });
   return node('card', {

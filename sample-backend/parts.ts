@@ -308,15 +308,20 @@ export function buttonPropertiesWithSpinner(stateId: string, action: object) {
 
 export const stopSpinner = (id: string) => setEntry(id, 'loading', false);
 
-export function priceTag({ price: now, oldPrice, bulk }: Product, size: 'small' | 'large' = 'small'): PageNode {
-  const letters =
+/** The price of a product, with its old price if it is an offer, and its price for larger amounts. */
+export function priceTag({ price, oldPrice, bulk }: Product, size: 'small' | 'large' = 'small'): PageNode {
+  const fontStyle =
     size === 'small'
       ? { fontSize: 'qx-font-size-3', lineHeight: 'qx-font-line-height-5' }
       : { fontSize: 'qx-font-size-6', lineHeight: 'qx-font-line-height-7' };
-  const today = text(formatMoney(now), { ...letters, fontWeight: 'qx-font-weight-semibold', wrapWords: false });
-  const before = oldPrice ? [note(formatMoney(oldPrice), { decorations: ['lineThrough'] })] : [];
-  const many = bulk ? [note(`from ${bulk.from}: ${formatMoney(bulk.price)}`)] : [];
-  return wrap([today, ...before, ...many], { runSpacing: 0 });
+  const currentPrice = text(formatMoney(price), {
+    ...fontStyle,
+    fontWeight: 'qx-font-weight-semibold',
+    wrapWords: false,
+  });
+  const crossedOutPrice = oldPrice ? [note(formatMoney(oldPrice), { decorations: ['lineThrough'] })] : [];
+  const bulkPrice = bulk ? [note(`from ${bulk.from}: ${formatMoney(bulk.price)}`)] : [];
+  return wrap([currentPrice, ...crossedOutPrice, ...bulkPrice], { runSpacing: 0 });
 }
 
 export function picture({ baseUrl }: ShopRequest, name: string, size: number): PageNode {

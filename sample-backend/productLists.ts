@@ -42,15 +42,11 @@ export function pageWithNextBatchOfProducts(request: ShopRequest): PageDocument 
 export function categoryPage(request: ShopRequest): PageDocument | undefined {
   const category = categories.find(({ id }) => id === request.fields.id);
   if (!category) return undefined;
-  const offered = products.filter(
-    (product) => product.category === category.id && (!showsOnlyOffers(request) || product.oldPrice),
-  );
+  const shownProducts = filterAndSortProducts(request, category);
   const content = [
     sortAndFilterBar(request),
     verticalSpace(12),
-    offered.length > 0
-      ? productList(request, offered.sort(sortOrders[chosenSortOrder(request)]?.compare))
-      : note('No offers here today.'),
+    shownProducts.length > 0 ? productList(request, shownProducts) : note('No offers here today.'),
   ];
   return {
     type: 'page',
@@ -60,6 +56,13 @@ export function categoryPage(request: ShopRequest): PageDocument | undefined {
       }),
     ],
   };
+}
+
+/** Returns the products of a category, filtered and sorted as the shopper has chosen. */
+function filterAndSortProducts(request: ShopRequest, { id }: Category): readonly Product[] {
+  const inCategory = products.filter(({ category }) => category === id);
+  const filtered = showsOnlyOffers(request) ? inCategory.filter(({ oldPrice }) => oldPrice) : inCategory;
+  return filtered.toSorted(sortOrders[chosenSortOrder(request)]?.compare);
 }
 
 /**

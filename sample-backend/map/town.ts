@@ -111,16 +111,53 @@ interface Sign {
   readonly isMain: boolean;
 }
 
-/** The street names on the map. Each street has its name in every third block, between two crossings. */
-export const signs: readonly Sign[] = [
-  ...placeSignsAlong(horizontalStreets, gapsBetween([...verticalStreets.values()]), 0, (along, y) => [along, y]),
-  // The names of vertical streets are written from bottom to top. So their positions are counted upwards, against the
-  // direction of y.
-  ...placeSignsAlong(verticalStreets, gapsBetween([...horizontalStreets.values()].map((y) => -y)), 1, (along, x) => [
-    x,
-    -along,
-  ]),
-];
+/** The street names on the map. There are none in the park and at the river. */
+export const signs: readonly Sign[] = findSignPlaces()
+  .filter(({ middle }) => !isInPark(middle) && !isInRiver(middle))
+  .map(createSign);
+
+interface SignPlace {
+  readonly name: string;
+  /** The middle of the name in the straight grid. */
+  readonly middle: MapPoint;
+  /** The direction in which the name is written: `[1, 0]` is to the right, and `[0, -1]` is upwards. */
+  readonly direction: MapPoint;
+}
+
+function findSignPlaces(): readonly SignPlace[] {
+  const horizontalNames = [...horizontalStreets].flatMap(([name, y], index) =>
+    everyThird(middlesOfBlocks(verticalStreets), index).map(
+      (x): SignPlace => ({ name, middle: [x, y], direction: [1, 0] }),
+    ),
+  );
+  // The names of vertical streets are written from bottom to top, and their blocks are counted in this direction, too.
+  const verticalNames = [...verticalStreets].flatMap(([name, x], index) =>
+    everyThird(middlesOfBlocks(horizontalStreets).toReversed(), index + 2).map(
+      (y): SignPlace => ({ name, middle: [x, y], direction: [0, -1] }),
+    ),
+  );
+  return [...horizontalNames, ...verticalNames];
+}
+
+/** Creates the sign for a place in the straight grid. On the map, the name follows the curve of its street. */
+function createSign({ name, middle: [x, y], direction: [dx, dy] }: SignPlace): Sign {
+  const from = bendStreetPoint([x - 10 * dx, y - 10 * dy]);
+  const to = bendStreetPoint([x + 10 * dx, y + 10 * dy]);
+  return { name, spot: bendStreetPoint([x, y]), angle: angleBetween(from, to), isMain: isMainStreet(name) };
+}
+
+/** Returns the middle of each block: the part of a street between two of the streets that cross it. */
+function middlesOfBlocks(crossingStreets: ReadonlyMap<string, number>): readonly number[] {
+  return gapsBetween([...crossingStreets.values()]).map(({ start, end }) => (start + end) / 2);
+}
+
+/**
+ * Returns every third block of a street, where the name of the street is written. Neighbouring streets have different
+ * offsets, so that their names don't form a line.
+ */
+function everyThird(blocks: readonly number[], offset: number): readonly number[] {
+  return blocks.filter((_, index) => (index + offset) % 3 === 0);
+}
 
 /** A space between two neighbouring streets. */
 interface Gap {
@@ -132,34 +169,6 @@ interface Gap {
 function gapsBetween(distances: readonly number[]): readonly Gap[] {
   const sorted = distances.toSorted((one, other) => one - other);
   return sorted.slice(1).map((end, index) => ({ start: sorted[index] ?? end, end }));
-}
-
-/**
- * Places the names of parallel streets on the map: one name in every third block. A block is the part of a street
- * between two crossings.
- *
- * `pointAt(along, distance)` returns a point on the map as it is before the streets are bent. `along` is the position
- * within the street, and `distance` is how far the street is from the market square.
- */
-function placeSignsAlong(
-  streetDistances: ReadonlyMap<string, number>,
-  blocks: readonly Gap[],
-  firstBlock: number,
-  pointAt: (along: number, distance: number) => MapPoint,
-): Sign[] {
-  return [...streetDistances].flatMap(([name, distance], streetIndex) =>
-    blocks
-      // Neighbouring streets have their names at different blocks, so that the names don't form a line.
-      .filter((_, blockIndex) => (blockIndex + streetIndex) % 3 === firstBlock)
-      .map(({ start, end }) => (start + end) / 2)
-      .filter((middle) => !isInPark(pointAt(middle, distance)) && !isInRiver(pointAt(middle, distance)))
-      .map((middle) => {
-        const [from, spot, to] = [middle - 10, middle, middle + 10].map((along) =>
-          bendStreetPoint(pointAt(along, distance)),
-        ) as [MapPoint, MapPoint, MapPoint];
-        return { name, spot, angle: angleBetween(from, to), isMain: isMainStreet(name) };
-      }),
-  );
 }
 
 /** Returns the direction from one point to another, in degrees clockwise from the right. */
