@@ -131,6 +131,7 @@ function findSignPlaces(): readonly SignPlace[] {
     ),
   );
   // The names of vertical streets are written from bottom to top, and their blocks are counted in this direction, too.
+  // Instead of 2, any other offset would only move the names to other blocks.
   const verticalNames = [...verticalStreets].flatMap(([name, x], index) =>
     everyThird(middlesOfBlocks(horizontalStreets).toReversed(), index + 2).map(
       (y): SignPlace => ({ name, middle: [x, y], direction: [0, -1] }),
