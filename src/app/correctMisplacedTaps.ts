@@ -63,18 +63,23 @@ export function rememberCachedControls(content: Pick<PageContent, 'current' | 's
     if (content.current().cachedCopy) return;
     unsubscribe();
     // While the logo still covers the cached page, nobody can have tapped a control of that page on purpose.
-    if (document.getElementById('splash')) return;
-    // The content of the new page has arrived, but React hasn't drawn it yet. So the controls of the cached page are still
-    // in the document.
-    replacedPage = createReplacedPage();
-    // The shopper may press a control on the cached page and release it after the new page has appeared. The tap is
-    // still meant for the control that was pressed.
-    if (latestAim) latestAim = findAimOnReplacedPage(latestAim, replacedPage.controls);
+    const wasCovered = document.getElementById('splash') !== null;
+    if (!wasCovered) rememberReplacedPage();
   });
   return unsubscribe;
 }
 
-/** Call this before the new page is drawn, while the controls of the cached page are still in the document. */
+/**
+ * Call this when the content of the new page has arrived, but React hasn't drawn it yet. The controls of the cached page
+ * are then still in the document.
+ */
+function rememberReplacedPage(): void {
+  replacedPage = createReplacedPage();
+  // The shopper may press a control on the cached page and release it after the new page has appeared. The tap is still
+  // meant for the control that was pressed.
+  if (latestAim) latestAim = findAimOnReplacedPage(latestAim, replacedPage.controls);
+}
+
 function createReplacedPage(): ReplacedPage {
   const page: ReplacedPage = { controls: findCachedControls(), newPageNoticedAt: Number.POSITIVE_INFINITY };
   // Drawing the new page may take a while on a slow phone. Until then, the cached page is still on the screen.

@@ -29,7 +29,7 @@ function formatErrorForConsole(error: unknown): unknown {
 }
 const report = (error: unknown) => console.error(formatErrorForConsole(error));
 
-// `enableOfflineStartAndUpdates.ts` also runs this file in a worker, so that the browser compiles and caches its code. A
+// `registerServiceWorker.ts` also runs this file in a worker, so that the browser compiles and caches its code. A
 // worker has no document.
 if ('document' in self) startApp().catch(handleFatalError);
 

@@ -37,6 +37,7 @@ export function showDeveloperOverlay(dependencies: OverlayDependencies): void {
   createRoot(container).render(<Overlay parts={dependencies} />);
 }
 
+/** A card with the latest event of the app, and a menu with the pages of the developer tools. */
 function Overlay({ parts }: { parts: OverlayDependencies }): ReactNode {
   const { pages, events, navigation, runOnPage: run, report } = parts;
   const scope = useSyncExternalStore(pages.subscribe, () => pages.topPage?.scope);

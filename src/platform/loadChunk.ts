@@ -138,6 +138,7 @@ export function watchChunkLoading(run: () => unknown, onChange: (isLoading: bool
     loadingListeners.delete(report);
     onChange(false);
   };
+  // Actions report their own errors, so a failure only ends the loading here.
   result.then(stop, stop);
 }
 
