@@ -17,8 +17,8 @@ interface OpenGalleryPage {
 export function Gallery({ first }: { first: OpenGalleryPage }): ReactNode {
   const [{ name, galleryPage }, show] = useState(first);
   useEffect(() => {
-    // The URL can contain the anchor of an example, such as "#Two%20buttons". While the page was loading, the browser
-    // could not scroll to the example, because the example was not rendered yet.
+    // Scrolls to the example that the URL names, such as "#Two%20buttons". The browser could not do that while the page
+    // was loading, because the example was not rendered yet.
     document.getElementById(decodeURIComponent(location.hash.slice(1)))?.scrollIntoView();
     return openGalleryLinksInPlace(show);
   }, []);

@@ -42,8 +42,8 @@ export function CopyableText({ text, isCut, children }: CopyableTextProps): Reac
   const copy = async () => {
     if (navigator.clipboard) await navigator.clipboard.writeText(text);
     else if (element.current) {
-      // The clipboard API is missing on pages without HTTPS, for example when a phone opens the gallery from a
-      // developer's machine.
+      // Pages without HTTPS have no clipboard API, for example when a phone opens the gallery from a developer's
+      // machine. There, the text is selected and copied with an older command.
       getSelection()?.selectAllChildren(element.current);
       document.execCommand('copy');
     }

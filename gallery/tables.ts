@@ -61,8 +61,8 @@ export function createRecordDocumentationTables(
   olderForm?: OlderForm,
   startPath = '',
 ): readonly Table[] {
-  // If a component has the property "context", its properties can be bound to the page's state. This also applies to the
-  // properties of nested records.
+  // If a component has the property "context", its properties can be bound to the page's state. This also applies to
+  // the properties of nested records.
   const hasState = 'context' in record.fields;
   return listWithNestedRecords({ record, path: startPath }).map(({ record, path }) => ({
     name: record.name,
@@ -87,7 +87,7 @@ interface RecordAtPath {
 function listWithNestedRecords(outerRecord: RecordAtPath): readonly RecordAtPath[] {
   const found = new Map<string, RecordAtPath>();
   const addWithNested = ({ record, path }: RecordAtPath) => {
-    // A record can be found more than once: it may contain itself, and several fields may have the same type.
+    // Skips records that were found before: a record may contain itself, and several fields may have the same type.
     if (found.has(record.name)) return;
     found.set(record.name, { record, path });
     for (const [name, field] of listDescribedFields(record)) {

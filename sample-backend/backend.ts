@@ -26,7 +26,10 @@ import { sendCompressedIfAccepted } from './sendText';
 import { answerPageRequest } from './shop';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
-/** The functions that create the responses, by the method and the start of the path. They return undefined for "404". */
+/**
+ * The functions that create the responses, by the method and the start of the path. If a function returns undefined,
+ * the response has the status 404.
+ */
 const handlers: Readonly<Record<string, (request: ShopRequest) => ShopResponse | string | undefined>> = {
   'GET /api/daz-uvuzudiz/config/core': configuration,
   'POST /api/flags': findFlagSettings,
@@ -51,7 +54,7 @@ interface BackendRequest {
   readonly pagesFolder: string | undefined;
 }
 
-/** Matches "/api/...", and "/es-CO/api/..." for a response in Spanish. */
+/** Matches the paths of the backend: "/api/...", or "/es-CO/api/..." for a response in Spanish. */
 const backendPathPattern = /^(?:\/([a-z]{2}-[A-Z]{2}))?(\/api\/.*)$/;
 
 export function isForBackend({ pathname }: URL): boolean {
@@ -98,7 +101,7 @@ async function identifySender({
 }: IncomingMessage): Promise<Pick<ShopRequest, 'ownerId' | 'phoneId' | 'visitor'> | undefined> {
   const phoneId = String(headers['x-device-id'] ?? '');
   const accessToken = headers['x-token'];
-  // Nobody is signed in, so the cart and the orders belong to the phone.
+  // Without an access token, nobody is signed in. In this case, the cart and the orders belong to the phone.
   if (!accessToken) return { ownerId: phoneId, phoneId };
   const visitor = await findAccountByAccessToken(String(accessToken));
   return visitor && { ownerId: visitor.id, phoneId, visitor };

@@ -124,7 +124,7 @@ function placeOrderAction({ baseUrl }: ShopRequest, cart: Cart, totalCents: numb
   return postAction(`${baseUrl}/api/cart/order`, {
     // With the key, the shop recognizes an order that arrives twice.
     key: randomUUID(),
-    // The shop refuses the order if the total has changed.
+    // The total that the shopper has seen. If the total has changed since then, the shop refuses the order.
     total: String(totalCents),
     // Adds the delivery day and time from the page's state "day".
     fromContext: 'day',
@@ -230,8 +230,8 @@ export function errorBannerAction(message: string): ShopResponse['action'] {
 }
 
 /**
- * Opens the page of a placed order. If the response to an earlier attempt was lost, the shopper may send the same order
- * again. If they have changed it in between, a dialog says that the shop keeps the first version.
+ * Opens the page of a placed order. If the response to the order was lost, the shopper may order again. If the second
+ * order is different, for example because of a new address, a dialog says that the shop keeps the first one.
  */
 export function openOrderAction(order: Order, { fields }: ShopRequest): ShopResponse['action'] {
   const requested: Partial<Order> = { ...pickDeliveryDetailsAndDecodeDay(fields), total: Number(fields.total) };

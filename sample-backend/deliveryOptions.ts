@@ -42,7 +42,8 @@ export function deliveryTimeForm(request: ShopRequest): PageNode {
   );
   return column([dayTray, verticalSpace(16), timeOptions(request, date)], {
     nodeId: 'delivery-time',
-    // Contains the selected day and time, so that the screen changes at once, even if the response is slow.
+    // The page's state contains the selected day and time, so that the app can show a new choice before the backend has
+    // responded.
     context: declareState('day', { date: toTimestampOrTodayKeyword(date), label, time }),
   });
 }
@@ -136,8 +137,8 @@ function storedDayMarkProperties(date: string) {
  * Shows the delivery times of the chosen day without waiting for the shop's response. If the times appeared later, they
  * would push down the buttons below them just when the shopper wants to tap.
  *
- * On the first day, some times may already be over. All later days have the same times, so `anyLaterDay` stands for each
- * of them.
+ * On the first day, some times may already be over. All later days have the same times, so `anyLaterDay` stands for
+ * each of them.
  */
 function showTimesOfChosenDay(request: ShopRequest, firstDay: string, anyLaterDay: string) {
   const showTimesOf = (day: string) => ({

@@ -76,7 +76,7 @@ export function containsKnownStreetAndHouseNumber(address: string): boolean {
  */
 export function loadDeliveryDetailsWithAvailableTime(owner: CheckoutOwner): DeliveryDetails {
   const stored = loadStoredDetails(owner);
-  // The stored day or time may be in the past. In that case, the earliest available one is used.
+  // If the stored day or time is in the past, the earliest available one replaces it.
   const days = availableDeliveryDays();
   const date = days.includes(stored.date) ? stored.date : (days[0] ?? '');
   const times = availableDeliveryTimes(date);
@@ -177,7 +177,7 @@ function findOrderError(order: NewOrder, request: OrderRequest): string | undefi
 function findCartError({ lines, total }: NewOrder, request: OrderRequest): string | undefined {
   if (total === deliveryFeeCents) return 'Your cart is empty.';
   if (total - deliveryFeeCents < minOrderCents) return `We deliver products for ${formatMoney(minOrderCents)} or more.`;
-  // The total on the screen may be outdated. The shopper must see the new total before ordering.
+  // If the total on the screen is outdated, the shopper must see the new total before ordering.
   if (request.fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
   if (pointsSpentOn(lines) > calculatePointsLeftAfterOrders(request))
     return 'Your points are not enough for these gifts.';

@@ -36,7 +36,8 @@ export function schedulePush(
   order: Order,
   { ownerId, phoneId, language }: Pick<ShopRequest, 'ownerId' | 'phoneId' | 'language'>,
 ) {
-  // An order can arrive twice, for example when the shopper taps again because the response is slow.
+  // An order can arrive twice, for example when the shopper taps again because the response is slow. It gets only one
+  // message.
   if (ordersWithPush.has(order.number) || order.time !== asSoonAsPossible) return;
   ordersWithPush.add(order.number);
   const notifyShopper = () => {

@@ -36,7 +36,7 @@ export function sharedDataPage({ phoneId }: ShopRequest): PageDocument {
 
 /** A row with an event, such as "Order Placed", and its details. */
 function reportRow({ operation, details }: ReportToService) {
-  // Each service has a different field for the details of an event.
+  // Each service has a different field for the details of an event, so this function combines all these fields.
   const { eventName = operation, properties, eventValues, traits, customData, ...rest } = details;
   const values = { ...rest, ...Object(properties), ...Object(eventValues), ...Object(traits), ...Object(customData) };
   const texts = Object.entries(values).map(

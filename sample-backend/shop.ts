@@ -114,7 +114,8 @@ export function answerPageRequest(request: ShopRequest): ShopResponse | undefine
     action: {
       // Every page sends the shared state again, in case the response to an earlier change was lost.
       reactions: createSharedStateUpdates(request),
-      // The cart may have been changed in another tab or on another phone.
+      // When the shopper returns to the app, the page requests the current cart, because the cart may have been changed
+      // in another tab or on another phone.
       onAppResumed: showCart,
       onPageResumed: pagesThatUpdateWhenResumed.has(request.name) ? showCart : [],
       pollings: scheduledUpdates(request),
@@ -218,8 +219,8 @@ function productPage(request: ShopRequest): PageDocument | undefined {
     bottomBar: bottomBar(
       row([
         expanded(priceTag(product, 'large')),
-        // As high as the large "Add" button, so that the bar keeps its height when the smaller buttons for the amount
-        // replace that button.
+        // This space is as high as the large "Add" button, so that the bar keeps its height when the smaller buttons
+        // for the amount replace that button.
         node('sizedBox', { width: 12, height: 48 }),
         node('container', { width: 160, child: amountPicker(request, product, 'large') }),
       ]),

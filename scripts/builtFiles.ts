@@ -7,8 +7,8 @@ const listFile = 'files.json';
 const workerFile = 'service-worker.js';
 
 /**
- * A Vite plugin that writes a list of the files that the service worker caches: the page and all code. The list contains
- * a hash for each file, with which browsers verify the file.
+ * A Vite plugin that writes a list of the files that the service worker caches: the page and all code. The list
+ * contains a hash for each file, with which browsers verify the file.
  *
  * The plugin also puts the hash of this list into the service worker. So the service worker's file changes with each
  * build, and browsers notice the update.
@@ -19,7 +19,7 @@ export function fileHashesAndWorkerVersionPlugin(): Plugin {
     apply: 'build',
     writeBundle({ dir = 'dist' }, bundle) {
       const worker = bundle[workerFile];
-      // The build of the gallery has no service worker.
+      // The gallery is built separately and has no service worker, so it needs no list.
       if (worker?.type !== 'chunk') return;
       if (worker.imports.length > 0) throw new Error('The service worker must not load parts of the app.');
       const read = (file: string) => readFileSync(join(dir, file));

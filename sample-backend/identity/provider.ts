@@ -33,7 +33,7 @@ const createConfiguration = (origin: string): Configuration => ({
       token_endpoint_auth_method: 'none',
     },
   ],
-  // The app doesn't use PKCE.
+  // The app signs in without PKCE, so the authorization server must not require it.
   pkce: { required: () => false },
   scopes: ['openid', 'offline_access', shopScope],
   // The shop's sign-in button sends the phone's ID with this parameter.

@@ -111,7 +111,7 @@ interface Sign {
   readonly isMain: boolean;
 }
 
-/** The street names on the map. There are none in the park and at the river. */
+/** The street names on the map, except for those that would lie in the park or in the river. */
 export const signs: readonly Sign[] = findSignPlaces()
   .filter(({ middle }) => !isInPark(middle) && !isInRiver(middle))
   .map(createSign);
@@ -347,8 +347,8 @@ export function fitMapToPositions(positions: readonly Position[]): {
 } {
   const spots = positions.map(toMapPoint);
   const [[left, right], [top, bottom]] = [minAndMax(spots.map(([x]) => x)), minAndMax(spots.map(([, y]) => y))];
-  // One pixel of the shown map covers `scale` pixels of the map at zoom level 16. The minimum keeps some streets visible
-  // around positions that are close together.
+  // One pixel of the shown map covers `scale` pixels of the map at zoom level 16. The minimum keeps some streets
+  // visible around positions that are close together.
   const minScale = 0.6;
   const scale = Math.max(minScale, (right - left) / 240, (bottom - top) / 130);
   // Pins stand above their position, so the center is moved up by half their height.
