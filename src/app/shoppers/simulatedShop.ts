@@ -210,6 +210,8 @@ export class SimulatedShop {
     // A shop doesn't refuse a value that it has already stored.
     const isAlreadyStored = request.changes.some(({ name, value }) => this.storedValues[name] === value);
     if (isAlreadyStored) return false;
+    // The random number is drawn even if there is a reason. Without this number, a known seed would lead to another
+    // simulation.
     return this.happensByChance('requestRefused') || this.hasReasonToRefuse(request);
   }
 
@@ -255,16 +257,17 @@ export class SimulatedShop {
     if (this.kind.changesPrices && call.url === '/amount') this.changePriceOrStock(changes);
     this.log.add('shop', `refuses ${description}`);
     for (const { id } of changes) this.refusedChanges.add(id);
-    // A shop with totals on its page sometimes sends the whole page with the refusal. The shopper then sees on the page
-    // that the value was refused. Without the page, the app must show a message.
-    const containsPage = this.kind.calculates !== undefined && this.random.chance(0.3);
-    if (!containsPage) this.memory.expectMessageAboutRefusal(changes);
-    const page = containsPage ? { render: this.createPage(request) } : {};
+    const refusal = this.createRefusalWithOrWithoutPage(request);
+    // The shopper sees on a new page that the value was refused. Without the page, the app must show a message.
+    if (!refusal.render) this.memory.expectMessageAboutRefusal(changes);
     const delayMs = this.random.integerUpTo(maxDelayMs);
-    return this.respondLaterIfClientIsAlive(request, 'delivers the refusal of', delayMs, {
-      ...page,
-      outcome: 'refused',
-    });
+    return this.respondLaterIfClientIsAlive(request, 'delivers the refusal of', delayMs, refusal);
+  }
+
+  /** Creates a refusal. A shop with totals on its page sometimes sends the whole page with the refusal. */
+  private createRefusalWithOrWithoutPage(request: ShopRequest): Partial<ActionResult> {
+    const containsPage = this.kind.calculates !== undefined && this.random.chance(0.3);
+    return containsPage ? { outcome: 'refused', render: this.createPage(request) } : { outcome: 'refused' };
   }
 
   /**
@@ -432,19 +435,12 @@ export class SimulatedShop {
     // In a shop with trays, the response also updates the copy of the control in the tray. Otherwise, the page and its
     // tray would show different values.
     const minimalResponse = kind.hasTrays ? { partialUpdates: builder.buildControlUpdates(changedControls) } : {};
-    return [
-      minimalResponse,
-      minimalResponse,
-      ...(this.mayRespondToChangeWithPage ? [{ render: this.createPage(request) }] : []),
-      ...(kind.calculates
-        ? this.listPossibleResponsesWithTotals(builder, changedControls)
-        : [
-            minimalResponse,
-            { reload: true },
-            this.createUpdatesForRandomAndOutdatedControls(request, changedControls),
-          ]),
-      ...this.listPossibleNavigationAfterOrder(request),
-    ];
+    const pages = this.mayRespondToChangeWithPage ? [{ render: this.createPage(request) }] : [];
+    const updates = kind.calculates
+      ? this.listPossibleResponsesWithTotals(builder, changedControls)
+      : [minimalResponse, { reload: true }, this.createUpdatesForRandomAndOutdatedControls(request, changedControls)];
+    const navigation = this.listPossibleNavigationAfterOrder(request);
+    return [minimalResponse, minimalResponse, ...pages, ...updates, ...navigation];
   }
 
   /**

@@ -83,10 +83,12 @@ function findPreviousGroupIds(
   // The loop goes from the last item to the first. So if there are several new items before an old item, all of them
   // get the group of the old item.
   for (let index = items.length - 2; index >= 0; index--) {
+    const isNew = ids[index] === undefined;
     const nextId = ids[index + 1];
-    if (ids[index] !== undefined || nextId === undefined) continue;
+    if (!isNew || nextId === undefined) continue;
     const size = sizes.get(nextId) ?? 0;
-    if (size >= maxSize) continue;
+    const isFull = size >= maxSize;
+    if (isFull) continue;
     ids[index] = nextId;
     sizes.set(nextId, size + 1);
   }

@@ -159,6 +159,7 @@ class OverlayState {
   /** Opens the overlay, unless its component was removed while the code for the content was loading. */
   openIfMounted(scope: NodeScope, options: OpenOptions | undefined): void {
     if (!this.isMounted) return;
+    // Called once, when the overlay opens. If the overlay is already open, `showOverlay` ignores `view`.
     const view = (layer: Layer) => {
       this.rememberLayerAndUpdateIfOpen(layer);
       return this.container;
