@@ -147,7 +147,7 @@ function usePressHandler(onPress: (() => void) | undefined) {
       touchStart.current = undefined;
       const isSameTap = start !== undefined && timeStamp - start.timeStamp < maxTapMs;
       const pressAtStart = isSameTap ? start.press : undefined;
-      // A button that was disabled at the touch had no action then, so it runs the one that it has now.
+      // If the button had no action when it was touched, run the action that it has now.
       (pressAtStart ?? press)?.();
     },
   };
