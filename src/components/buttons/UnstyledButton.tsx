@@ -33,7 +33,7 @@ interface UnstyledButtonProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick
  */
 export function UnstyledButton(props: UnstyledButtonProps): ReactNode {
   const { onPress, disabled = !onPress, busy = false, label, testId, className = '', ...rest } = props;
-  const { isCodeLoading, onPointerDown, runPress } = usePressHandler(onPress);
+  const { isCodeLoading, onPointerDown, runPress } = usePressHandler(onPress, disabled || busy);
   const disabledAfterBlur = useDisabledAfterBlur(disabled);
   const isBusy = busy || isCodeLoading;
   const ignoresPresses = disabled || isBusy;
@@ -133,13 +133,14 @@ export function PressArea(props: PressAreaProps): ReactNode {
  * Returns handlers that run the action that the button had when the finger touched it. A response can change the button
  * before the finger is lifted: shoppers could then place an order for a total that they haven't seen.
  */
-function usePressHandler(onPress: (() => void) | undefined) {
+function usePressHandler(onPress: (() => void) | undefined, ignoresPresses = false) {
   const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
   const touchStart = useRef<{ readonly press: typeof press; readonly timeStamp: number }>(undefined);
   return {
     isCodeLoading,
     onPointerDown({ timeStamp }: PointerEvent) {
-      touchStart.current = { press, timeStamp };
+      // If a response enables the button before the finger is lifted, the tap still does nothing.
+      touchStart.current = { press: onPress && ignoresPresses ? () => {} : press, timeStamp };
     },
     runPress({ timeStamp }: MouseEvent) {
       const start = touchStart.current;

@@ -91,6 +91,24 @@ test.each<[type: string, parameters: (onTap: object) => object]>([
 );
 
 test.each(['loading', 'disabled'])(
+  'a tap on a %s button does nothing, even if a response enables it meanwhile',
+  async (state) => {
+    const node = (sum: string, isOn: boolean) => ({
+      type: 'button',
+      key: 'x',
+      parameters: { text: `Order ${sum}`, onTap: { type: 'post', url: '/order', parameters: { sum } }, [state]: isOn },
+    });
+    const { find, runs, redraw, remove } = drawNodes([node('10', true)]);
+    const button = find('x_button');
+    await tap(button, () => redraw([node('15', false)]));
+    expect(runs).toEqual([]);
+    button.click();
+    expect(runs.map(({ action }) => action.parameters?.sum)).toEqual(['15']);
+    remove();
+  },
+);
+
+test.each(['loading', 'disabled'])(
   'a button that is %s after a press keeps its width and the focus, and ignores a second press',
   async (state) => {
     const node = (isOn: boolean) => ({

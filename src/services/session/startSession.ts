@@ -28,7 +28,8 @@ export async function startSession(
   if (!tokens) return { ...emptyResult, reload: true };
   await replaceSession(tokens, app);
   const hasOpenedPage = !hasAddress(app) && (await fetchDeliveryAddress(app)).hasOpenedPage;
-  // If the backend has opened a page, for example to enter an address, that page stays.
+  // If the backend has opened a page, for example to enter an address, that page stays, unless there is a
+  // `redirectPath`.
   const canShopNow = hasAddress(app) && !hasOpenedPage;
   if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
   if (canShopNow && wasOnboarded) return { ...emptyResult, reload: true };
