@@ -8,7 +8,7 @@ import { loadOrCreateConsentSigningKey } from './settingsByFlag';
 
 /**
  * Simulates the endpoints of a consent service, which stores what each shopper allows. The app calls the service
- * directly, with credentials from its encrypted settings.
+ * directly, with credentials from its encrypted settings. If the credentials are wrong, an endpoint returns undefined.
  */
 const endpoints: Readonly<Record<string, (request: IncomingMessage, body: string) => object | undefined>> = {
   'GET /bannersdk/v2/applicationdata': ({ headers }) => translate(applicationData, String(headers.lang)),

@@ -117,13 +117,14 @@ export function pickDeliveryDetailsAndDecodeDay(
   fields: ShopRequest['fields'],
   onlyField?: string,
 ): Partial<DeliveryDetails> {
-  const keys = onlyField === undefined ? deliveryKeys : deliveryKeys.filter((key) => key === onlyField);
-  const details = keys.flatMap((key) => {
+  const details: Partial<Record<keyof DeliveryDetails, string>> = {};
+  for (const key of deliveryKeys) {
     const value = fields[key]?.trim();
-    if (value === undefined) return [];
-    return [[key, key === 'date' ? deliveryDayToIsoDate(value) : value]];
-  });
-  return Object.fromEntries(details);
+    const isWanted = onlyField === undefined || key === onlyField;
+    if (value === undefined || !isWanted) continue;
+    details[key] = key === 'date' ? deliveryDayToIsoDate(value) : value;
+  }
+  return details;
 }
 
 type OrderRequest = Pick<ShopRequest, 'ownerId' | 'phoneId' | 'fields'>;
