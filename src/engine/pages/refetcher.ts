@@ -98,14 +98,11 @@ export class Refetcher {
     void this.repeatSearches(this.searches.filter((other) => this.isValueStillInControl(other)));
   }
 
-  /** Repeats the searches whose results are no longer on the page after the response to `justAnswered`. */
+  /** Repeats the searches whose results are no longer on the page, and forgets those that aren't needed any more. */
   private repeatOrForgetOverwrittenSearches(justAnswered: QueueEntry): void {
-    const repeated = this.searches.filter(
-      (search) => this.chooseNextStepByShownResults(search, justAnswered) === 'repeat',
-    );
-    this.searches = this.searches.filter(
-      (search) => this.chooseNextStepByShownResults(search, justAnswered) !== 'forget',
-    );
+    const chooseStep = (search: QueueEntry) => this.chooseNextStepByShownResults(search, justAnswered);
+    const repeated = this.searches.filter((search) => chooseStep(search) === 'repeat');
+    this.searches = this.searches.filter((search) => chooseStep(search) !== 'forget');
     void this.repeatSearches(repeated);
   }
 
