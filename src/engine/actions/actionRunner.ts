@@ -44,7 +44,8 @@ export class ActionRunner {
   /**
    * Runs an action and the follow-up actions that result from it. Exception: an order doesn't run while a form field is
    * still missing. Instead, the page scrolls to that field and tries to load it again. The promise resolves when all
-   * work on the phone is done, without waiting for the backend. Errors are reported, never thrown.
+   * work on the phone is done. It waits for the backend only if the action sends nothing but its own values. Errors are
+   * reported, never thrown.
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
     // A button that sends only a list of products doesn't send the form, so a missing form field doesn't matter.
