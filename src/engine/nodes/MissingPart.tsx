@@ -11,8 +11,8 @@ import type { NodeDefinition } from './node';
 export function LoadingPart({ node }: Pick<RetryButtonProps, 'node'>): ReactNode {
   const scope = useNodeScope();
   const isInput = useMemo(() => doesDocumentPartContainInput(scope, node), [scope, node]);
-  // While the code of an input is loading, its retry button is hidden. The button appears when the shopper tries to
-  // send a form that needs the input.
+  // While the code of an input is loading, a hidden retry button takes its place. The button becomes visible if the
+  // shopper tries to send a form that needs this input.
   return isInput ? <RetryButton node={node} hidden onTap={dispatchOnlineEventToRetryRequests} /> : null;
 }
 
@@ -28,16 +28,16 @@ interface MissingPartProps {
 /** Shows a retry button in place of a component whose code could not be loaded, until an automatic retry succeeds. */
 export function MissingPart({ node, error, loaded, onLoaded }: MissingPartProps): ReactNode {
   useEffect(() => {
-    // If the retries end without success, the button stays.
+    // If all retries fail, the retry button stays visible.
     loaded?.then(onLoaded, () => {});
   }, [loaded, onLoaded]);
-  // An error without `retry` means that the file with the component's code is gone, because a new version of the app
-  // was released. Only a reload gets the new version.
+  // If the error has no `retry`, the file with the component's code no longer exists, because a new version of the app
+  // was released. Then the app must be reloaded to get the new version.
   return <RetryButton node={node} onTap={error.retry ? dispatchOnlineEventToRetryRequests : reloadAppOnceItCanLoad} />;
 }
 
 interface RetryButtonProps {
-  /** The node whose component is missing. */
+  /** The node whose component isn't loaded. */
   readonly node: NodeDefinition;
   readonly hidden?: boolean;
   readonly onTap: () => void;
@@ -46,8 +46,8 @@ interface RetryButtonProps {
 function RetryButton({ node, hidden = false, onTap }: RetryButtonProps): ReactNode {
   const scope = useNodeScope();
   const button = useRef<HTMLButtonElement>(null);
-  // This button may stand in for an input whose code hasn't loaded. Until the code has loaded, the form can't be sent:
-  // an attempt to send it reveals and focuses this button.
+  // If this button takes the place of an input, register it with the form. The form can't be sent until the input's
+  // code has been loaded: an attempt to send the form reveals this button instead.
   useLayoutEffect(() => {
     const isInput = doesDocumentPartContainInput(scope, node);
     return isInput && button.current ? scope.form.addUnloadedField(button.current) : undefined;

@@ -24,20 +24,24 @@ import { useOnDemandStatesForUndrawnNodes } from './useStatesOfUndrawnNodes';
 
 interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
   readonly nodes: readonly NodeDefinition[];
-  /** Whether more nodes may be added at the end later, as in a page that loads more products on scrolling. */
+  /**
+   * Whether more nodes can be added at the end later. Example: a page that loads more products when the shopper
+   * scrolls.
+   */
   readonly grows?: boolean | undefined;
 }
 
 /**
- * Draws a list of nodes, one after the other. Long lists are drawn in steps, as the shopper scrolls. `as` draws all
- * nodes with one component, whatever their `type`. `rowsClass` and `columns` describe the layout of the parent.
+ * Draws a list of nodes. If the list is long, draws only the first nodes, and more nodes when the shopper scrolls. If
+ * `as` is given, this component draws all nodes, whatever their `type`. `rowsClass` and `columns` describe the layout
+ * of the parent.
  */
 export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: ListProps): ReactNode {
   const isLong = useIsLongList(nodes, grows);
   const keys = useStableNodeKeys(nodes);
-  // A node with a template draws its own list. If this list is long and has a `rowsClass`, its rows are drawn in boxes.
-  // If the grid also contains other nodes, each box would start on a new row and leave empty cells before it. So the
-  // lists in such a grid get no `rowsClass`.
+  // In a grid with several nodes, don't pass `rowsClass` on to the nodes. A node with a template draws a list of its
+  // own, and a long list with a `rowsClass` puts its rows into boxes. Each box would start on a new row of the grid,
+  // and leave empty cells after the previous node.
   const isGridWithSeveralNodes = columns > 1 && nodes.length > 1;
   const rowsClassOfInnerLists = isGridWithSeveralNodes ? undefined : rowsClass;
   const views = useMemo(
@@ -51,8 +55,9 @@ export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: L
 }
 
 /**
- * Whether a list is drawn in steps. The hook decides this only once, when the list gets its first nodes. A later change
- * would make React create all components anew, and the shopper would lose the text typed into them.
+ * Whether to draw only a part of the list until the shopper scrolls. This is decided only once, when the list gets its
+ * first nodes. If the answer changed later, React would remount all components, and the shopper would lose the text
+ * typed into them.
  */
 function useIsLongList(nodes: readonly NodeDefinition[], grows: boolean): boolean {
   const isEmpty = nodes.length === 0;
@@ -65,7 +70,7 @@ function useIsLongList(nodes: readonly NodeDefinition[], grows: boolean): boolea
 interface LongListProps extends Pick<Props, 'rowsClass'> {
   readonly nodes: readonly NodeDefinition[];
   readonly columns: number;
-  /** One element for each node. */
+  /** One React element for each node. */
   readonly views: readonly ReactElement[];
 }
 
@@ -92,8 +97,8 @@ interface GroupedItemsProps extends Pick<Props, 'rowsClass'> {
 }
 
 /**
- * Draws the items of a list in groups, and these groups in larger groups. When one item changes, React and the browser
- * visit all its siblings. Groups keep the number of siblings small, however long the list is.
+ * Divides the items of a list into groups, and these groups into larger groups. When an item changes, React and the
+ * browser visit all its siblings. In small groups, an item has only few siblings, even if the list is long.
  */
 function GroupedItems({ items, rowsClass, columns, grows }: GroupedItemsProps): ReactNode {
   const [smallGroups] = useState(() => new ItemGroups());
@@ -134,8 +139,8 @@ interface Props {
    */
   readonly as?: DrawnComponent | undefined;
   /**
-   * The CSS class that lays out the parent's children. If it is given, the browser may skip rendering rows that are far
-   * from the screen.
+   * The CSS class that lays out the parent's children. If this class is given, the children of a long list are put into
+   * groups with this class, and the browser skips the rendering of groups that are far from the screen.
    */
   readonly rowsClass?: string | undefined;
   /** The number of columns, if the parent is a grid. */
@@ -150,13 +155,15 @@ interface State {
 
 /**
  * Draws one node of a page document, and catches its errors, so that the rest of the page still works. An invalid
- * property is reported and counts as missing. A node that can't be drawn at all leaves an empty place.
+ * property is reported and counts as missing. If the node can't be drawn at all, its place stays empty.
  */
 export class NodeView extends Component<Props, State> {
   static override contextType = NodeScopeContext;
   declare context: NodeScope;
   override state: State = { node: this.props.node };
-  /** The last view that could be drawn. It stays on the screen while the code for the current node is loading. */
+  /**
+   * The content that was last drawn without an error. It stays on the screen while the code for a new node is loading.
+   */
   private latestView: ReactNode = null;
 
   static getDerivedStateFromError(fault: unknown) {
@@ -171,8 +178,8 @@ export class NodeView extends Component<Props, State> {
 
   override componentDidCatch(error: unknown): void {
     const { node } = this.props;
-    // Missing code concerns all nodes of the same type, so the error is reported once for the type and not for each
-    // node.
+    // If the code for a node type fails to load, all nodes of that type fail. Report the error once per type, not once
+    // per node.
     if (node) reportFaultOnce(this.context, error instanceof ChunkLoadError ? { type: node.type } : node, error);
   }
 
@@ -186,7 +193,7 @@ export class NodeView extends Component<Props, State> {
       this.latestView = drawNode(node, this.context, this.drawAgain, options);
       return this.latestView;
     }
-    // The previous content stays visible until the code for the new node has been loaded.
+    // Keep the previous content visible until the code for the new node has been loaded.
     return (
       <>
         {this.latestView}
@@ -202,9 +209,9 @@ export class NodeView extends Component<Props, State> {
     return <MissingPart node={node} error={error} loaded={loaded} onLoaded={this.drawAgain} />;
   }
 
-  /** Starts to load the code for a node. Returns undefined if the node can be drawn at once. */
+  /** Starts loading the code for a node's component. Returns undefined if the node can be drawn at once. */
   private loadCodeIfNeeded(node: NodeDefinition): LoadingCode | undefined {
-    // The code for the node's type isn't needed if a template or the component in `as` is drawn instead.
+    // If a template or the component in `as` is drawn instead, the code for the node's type isn't needed.
     const needsCodeOfType = !node.template && !this.props.as;
     return needsCodeOfType ? this.context.components.loadIfNotLoaded(node.type ?? '') : undefined;
   }
@@ -239,13 +246,16 @@ function drawNode(
   } catch (error) {
     if (error instanceof MissingTemplateError)
       return <UntilTemplateStored node={node} error={error} onStored={drawAgain} />;
-    // The node may have had errors when the document was read. Then the first of these errors explains why the node
-    // can't be drawn.
+    // If the node already had errors when it was read from the document, report the first of them. It explains why the
+    // node can't be drawn.
     return <EmptyBox node={node} error={readErrors[0] ?? error} />;
   }
 }
 
-/** Draws the node's component, wrapped in the padding and the state that the node declares. */
+/**
+ * Draws the node's component, with the padding that the node declares around it. If the node declares a state, keeps
+ * this state while the component is mounted.
+ */
 function drawComponent(
   node: NodeDefinition,
   scope: NodeScope,
@@ -294,10 +304,10 @@ export function Wrapper({ type, parameters, report, children }: WrapperProps): R
   useEffect(() => {
     if (wrapper) return;
     const drawWithWrapper = () => setIsLoaded(true);
-    // If the code can't be loaded, the children stay without the wrapper.
+    // If the wrapper's code can't be loaded, the children stay visible without the wrapper.
     components.loadIfNotLoaded(type)?.loaded.then(drawWithWrapper, () => {});
   }, [wrapper, components, type]);
-  // On a slow network, the children are shown before the wrapper's code has been loaded.
+  // While the wrapper's code is loading, show the children without the wrapper.
   if (!wrapper) return children;
   const record = wrapper.definition.read(parameters, report) as AnyDefinition;
   return createView(wrapper, { record, wrapped: children });
@@ -314,20 +324,20 @@ interface UntilLoadedProps {
   readonly onLoaded: () => void;
 }
 
-/** Stands in for a node while the first attempt to load its code is running. */
+/** Takes the place of a node during the first attempt to load the code of its component. */
 function UntilLoaded({ node, code, onLoaded }: UntilLoadedProps): ReactNode {
   const [failure, setFailure] = useState<{ error: unknown }>();
   useEffect(() => {
     code.firstAttempt.then(onLoaded, (error) => setFailure({ error }));
   }, [code, onLoaded]);
-  // `NodeView` catches the error and shows a retry button.
+  // If the attempt has failed, throw the error. `NodeView` catches the error and shows a retry button.
   if (failure) throw failure.error;
   return <LoadingPart node={node} />;
 }
 
 /**
- * Leaves the place of a node empty until its template is stored. The backend may send a page that uses a new template
- * before the app has received the template.
+ * Draws nothing until the node's template is stored, and then calls `onStored`. This happens if a page uses a new
+ * template that the app hasn't received yet.
  */
 function UntilTemplateStored({ node, error, onStored }: EmptyBoxProps & { onStored: () => void }): ReactNode {
   const scope = useNodeScope();
@@ -343,7 +353,7 @@ interface EmptyBoxProps {
   readonly error: unknown;
 }
 
-/** Leaves the place of a node empty and reports the error. */
+/** Draws nothing in place of a node, and reports the error. */
 function EmptyBox({ node, error }: EmptyBoxProps): ReactNode {
   const scope = useNodeScope();
   useEffect(() => reportFaultOnce(scope, node, error), [scope, node, error]);

@@ -5,15 +5,15 @@ import { findListScroller } from './scroller';
 interface Props {
   /** The rows, or smaller groups of rows. */
   readonly rows: readonly ReactElement[];
-  /** The CSS class that stacks the rows. */
+  /** The CSS class that lays out the rows. */
   readonly className: string;
-  /** Whether more rows may be added to this group. */
+  /** Whether more rows can still be added to this group. Until the group is complete, the browser always renders it. */
   readonly grows: boolean;
 }
 
 /**
- * A group of rows. While the group is far from the screen, the browser skips its rendering (`content-visibility`). The
- * height of the group stays reserved, and text search, links and the keyboard still find the rows.
+ * A group of rows. While the group is far from the screen, the browser doesn't render it (`content-visibility`), but
+ * reserves its height. Text search, links and the keyboard still find the rows.
  */
 export const RowsRenderedNearScreen = memo(function RowsRenderedNearScreen({
   rows,
@@ -30,8 +30,8 @@ export const RowsRenderedNearScreen = memo(function RowsRenderedNearScreen({
 });
 
 /**
- * Returns the last row, or the innermost row group, inside the element. An element that has its own box and contains no
- * row groups is returned unchanged.
+ * Follows the last child of each wrapper down to the last row group that contains no smaller groups, or to the last row
+ * if there are no groups. If the element isn't a wrapper, returns the element itself.
  */
 export function findLastInnermostRowGroup(rowsOrWrapper: Element | null): Element | null {
   if (!rowsOrWrapper) return null;
@@ -48,9 +48,8 @@ type RowsListener = (rows: Element, areFarFromScreen: boolean) => void;
 const listeners = new Set<RowsListener>();
 
 /**
- * Adds a listener that is called when the browser stops rendering a group of rows far from the screen, and when it
- * renders the group again. The sizes of the elements in these rows don't change while the group isn't rendered. So a
- * component that observes the sizes of many elements can skip these elements.
+ * Adds a listener that is called when the browser stops or resumes the rendering of a group of rows. While a group
+ * isn't rendered, the sizes of its elements don't change. So a component that observes these sizes can pause.
  */
 export function subscribeToRowRenderingPauses(onPauseOrResume: RowsListener): void {
   listeners.add(onPauseOrResume);
@@ -70,14 +69,14 @@ function skipRenderingWhileFarAway(rows: HTMLElement): () => void {
 }
 
 /**
- * The maximum distance from the screen at which rows are rendered, in screen heights. It is larger than the distance at
- * which images start to load.
+ * The maximum distance from the screen at which rows are rendered, in screen heights. Images start to load at a smaller
+ * distance.
  */
 const maxRenderedDistanceScreens = 2;
 
 const observersByScroller = new WeakMap<Element, IntersectionObserver>();
 
-/** All groups of rows in the same scrolling element share one observer. */
+/** Returns the observer that all groups of rows in a scrolling element share. */
 function getOrCreateObserver(scroller: Element): IntersectionObserver {
   const knownObserver = observersByScroller.get(scroller);
   if (knownObserver) return knownObserver;
@@ -88,14 +87,14 @@ function getOrCreateObserver(scroller: Element): IntersectionObserver {
 }
 
 /**
- * Called when groups of rows come near the screen or move away from it. Reserves the last size of each group. Without
- * this, a group that isn't rendered would have no height, and the page would jump.
+ * Called when groups of rows come near the screen or move away from the screen. Stores the current size of each group.
+ * Without a stored size, a group that isn't rendered would have no height, and the page would jump.
  */
 function updateRendering(entries: readonly IntersectionObserverEntry[]): void {
   for (const { target, isIntersecting, boundingClientRect: box } of entries) {
     const rows = target as HTMLElement;
-    // A page that is covered by another page has no layout, so its rows seem to have no size. The size that was
-    // reserved before is kept.
+    // If a group has no width, its page is covered by another page and has no layout. Then keep the size that was
+    // stored before.
     if (!isIntersecting && box.width === 0) continue;
     rows.style.containIntrinsicSize = `auto ${box.width}px auto ${box.height}px`;
     setRenderingSkipped(rows, !isIntersecting);
@@ -103,9 +102,9 @@ function updateRendering(entries: readonly IntersectionObserverEntry[]): void {
 }
 
 function setRenderingSkipped(rows: HTMLElement, isSkipped: boolean): void {
-  // `content-visibility` also clips shadows, so it is switched off for rows near the screen.
+  // `content-visibility` also cuts off shadows, so switch it off for rows near the screen.
   rows.style.contentVisibility = isSkipped ? 'auto' : '';
-  // If the rows are groups themselves, these inner groups notify the listeners.
+  // If this group consists of smaller groups, don't call the listeners. They are called for each smaller group.
   if (containsRowGroups(rows)) return;
   for (const listener of listeners) listener(rows, isSkipped);
 }

@@ -29,11 +29,11 @@ export function Stateful({ node, context, observers, children }: StatefulProps):
 
 /** Returns the state that a node declares in its `context`, and keeps the state while the node is mounted. */
 function useDeclaredState(context: NodeContext, scope: NodeScope): ContextState {
-  // The children read the state in their first render, so the state is created before anything is mounted.
+  // Create the state during the first render, because the children read the state in their first render, too.
   const [state] = useState(() => scope.states.takeOverOrCreateStateForNode(context));
   useLayoutEffect(() => scope.states.keepStateWhileMounted(state), [scope, state]);
-  // The state may lack the start values of this node if another node has created the state, or if the backend has sent
-  // this node again with new start values.
+  // Apply the start values of this node. The state doesn't have them yet if another node has created the state, or if
+  // the backend has sent this node again with new start values.
   useLayoutEffect(() => state.applyStartValuesOncePerMount(context), [state, context]);
   return state;
 }
@@ -82,7 +82,8 @@ class StateErrorBoundary extends Component<StateErrorBoundaryProps, StateErrorBo
   override render(): ReactNode {
     const { state, children } = this.props;
     const { fault } = this.state;
-    // The error says that code is missing. `NodeView` catches this error and shows a retry button.
+    // If the code of a component couldn't be loaded, throw the error again. `NodeView` catches the error and shows a
+    // retry button.
     if (fault instanceof ChunkLoadError) throw fault;
     return fault === undefined ? children : <UntilStateChange state={state} onChange={this.drawAgain} />;
   }

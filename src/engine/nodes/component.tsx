@@ -21,7 +21,9 @@ import {
   type Trigger,
 } from './resolveProperties';
 
-/** Information about a component's node. The component's `draw` function gets it in addition to the properties. */
+/**
+ * Information about a component's node. The component's `draw` function receives this object as its second argument.
+ */
 export interface Self<Properties = unknown> {
   /** Attributes for the component's outermost element: `<div {...self.root}>`. */
   readonly root: { readonly 'data-testid'?: string };
@@ -31,21 +33,24 @@ export interface Self<Properties = unknown> {
    */
   partName(suffix: string): string | undefined;
   /**
-   * A name that distinguishes the component from the others on its page, even if it moves. Undefined when the document
-   * gives neither a key nor a `formId`.
+   * A name that identifies the component on its page, even if the component moves. Undefined if the document gives
+   * neither a key nor a `formId`.
    */
   readonly stableId: string | undefined;
   readonly context: NodeContext | undefined;
   /**
-   * Returns the name of the state entry to which a property is bound. Inputs also store the shopper's input in this
-   * entry.
+   * Returns the name of the state entry to which a property is bound, or undefined if the property isn't bound. Inputs
+   * also store the shopper's input in this entry.
    */
   statePathOf(property: string): string | undefined;
-  /** Returns the properties with the latest values of the state, which may not be drawn yet. */
+  /**
+   * Returns the properties with the latest values of the page's state, even if the component hasn't been drawn with
+   * these values yet.
+   */
   currentProperties(): Properties;
   /**
-   * Children that are passed in by code, not by a page document. For example, a component that asks for padding is
-   * passed as the child of the padding component.
+   * Children that another component creates in code, instead of nodes from the page document. Example: a component with
+   * a `paddingTop` is wrapped in the padding component, and becomes its child.
    */
   readonly wrapped?: ReactNode;
   /** The node from the page document. Undefined for a component that another component has created in code. */
@@ -60,9 +65,8 @@ export interface Self<Properties = unknown> {
 type Options = Omit<ComponentType, 'definition'>;
 
 /**
- * Defines a component type of page documents. `draw` is a React function component. In its properties, bindings are
- * already replaced by values of the page's state, and actions by functions that run them. React calls `draw` again when
- * one of the properties changes.
+ * Defines a component type that page documents can use. `draw` is the React function component that renders it. `draw`
+ * receives values from the page's state instead of bindings, and functions instead of actions.
  */
 export function component<F extends Fields>(
   definition: RecordType<F>,
@@ -86,8 +90,9 @@ export function component<F extends Fields>(
 
   StillView.displayName = LiveView.displayName = definition.name;
 
-  // A type that can have actions always uses `LiveView`. Otherwise, an input would switch to `StillView` when a page
-  // update removes its action. React would then mount the input anew, and the text in the input would be lost.
+  // If a component type can have actions, always use `LiveView`. Otherwise, an input would switch from `LiveView` to
+  // `StillView` when a page update removes its action. React would then remount the input, and the text in the input
+  // would be lost.
   const mayHaveActions = Object.values(definition.fields).some(isActionField);
   return {
     ...options,
@@ -121,7 +126,7 @@ class LiveRecord implements PropertySource {
     this.paths = [...new Set(collectStatePathsForDrawing(record))];
     this.state = record.context && scope.states.findOrCreateDeclaredState(record.context.id);
     this.cause = scope.timeline.drawnSource;
-    // The queue of requests uses these values to tell whether the component has changed since an earlier tap.
+    // The queue of requests compares these values to find out whether the component has changed since an earlier tap.
     control.changedAt = scope.timeline.currentLogicalTime;
     control.document = node?.parameters;
     control.key = node && getNodeKey(node);
@@ -137,8 +142,8 @@ class LiveRecord implements PropertySource {
     const stateValues = this.paths.map((path) => this.readCurrentStateValue(path));
     const hasChanged = stateValues.some((value, index) => value !== this.lastStateValues[index]);
     if (!isFirstRun && !hasChanged) return this.resolved;
-    // On the first run, the properties come from the document, and `cause` already names the source of the document.
-    // Later, the properties only change because the state has changed.
+    // On the first run, `cause` is already correct: it is the source of the document. Later, the properties only change
+    // because the state has changed, so the cause is the source of that change.
     if (!isFirstRun) this.cause = this.state?.sourceOfLatestChange;
     this.resolved = resolveBindingsAndActions(this.record, this);
     this.lastStateValues = stateValues;
@@ -156,11 +161,12 @@ class LiveRecord implements PropertySource {
     const run: Trigger = (values, input, options) => {
       const { record, scope, control, cause } = this;
       const contextId = record.context?.id;
-      // Some components also run actions without a tap, for example as soon as they become visible.
+      // Some actions run without a tap, for example because their component has become visible. Mark these actions as
+      // automatic.
       const isAutomatic = isRunningAutomaticAction();
       return scope.run(action, { ...options, contextId, control, cause, values, input, isAutomatic });
     };
-    // Quantity pickers compare the URL and the parameters to find the other pickers of the same product.
+    // Quantity pickers compare the URL and the parameters of their actions to find other pickers for the same product.
     return Object.assign(run, { url: action.url, parameters: action.parameters });
   }
 }

@@ -2,8 +2,8 @@ import { groupBy } from '../../records/groupBy';
 import type { InputPlace, UserInput } from './userInput';
 
 /**
- * The value that a mounted component holds, such as the text in an input. `name` identifies the component. An empty
- * `name` means that the value needn't be remembered, for example because the shopper hasn't changed it.
+ * The value of a mounted component, such as the text in an input. `name` identifies the component. If `name` is empty,
+ * the value isn't remembered, for example because the shopper hasn't changed the value.
  */
 interface MountedValue {
   readonly kind: string;
@@ -12,23 +12,22 @@ interface MountedValue {
 }
 
 /**
- * Remembers the values of components that are not mounted at the moment, for one page or one tray. For example, a
- * tray's inputs keep their text while the tray is closed.
+ * Remembers the values of components on one page or in one tray while these components are unmounted. For example, the
+ * inputs in a tray keep their text while the tray is closed.
  */
 export class ComponentMemory {
   private readonly valuesByName = new Map<string, unknown>();
   private readonly mounted = new Set<() => MountedValue>();
 
-  /** `restoredInput` is the shopper's input on the page and in its trays, stored before the app was closed. */
+  /** `restoredInput` is what the shopper had entered on the page and in its trays before the app was closed. */
   constructor(
     readonly restoredInput?: UserInput,
     private readonly tray = '',
   ) {}
 
   /**
-   * Creates the `ComponentMemory` for the tray that a component opens. It contains the input from before the app
-   * restarted. A component without a name can't be recognised after a restart, so its tray starts without restored
-   * input.
+   * Creates the memory for a tray that a component opens. The memory restores what the shopper had entered in the tray
+   * before the app was closed. If `componentName` is empty, nothing is restored, because the tray can't be recognised.
    */
   createMemoryForTrayOf(componentName: string): ComponentMemory {
     return componentName === ''
@@ -37,8 +36,8 @@ export class ComponentMemory {
   }
 
   /**
-   * Returns a map from component names to remembered values of one kind, such as the texts in inputs. The first call
-   * fills the map with restored input, by calling `create` for each item of `parts` that belongs to this page or tray.
+   * Returns the remembered values of one kind, such as the texts in inputs, by component name. The first call also
+   * restores saved input: it calls `create` for each item of `parts` that belongs to this page or tray.
    */
   getOrRestoreValues<P extends InputPlace, T>(
     kind: string,
@@ -57,7 +56,7 @@ export class ComponentMemory {
     return this.valuesByName.size === 0;
   }
 
-  /** Returns the value that is stored under the name. The first call creates the value. */
+  /** Returns the value that is stored under the name. If there is none, creates and stores a value. */
   getOrCreate<T>(name: string, create: () => T): T {
     if (!this.valuesByName.has(name)) this.valuesByName.set(name, create());
     return this.valuesByName.get(name) as T;

@@ -6,10 +6,10 @@ import type { header, NodeDefinition } from './node';
 import { type OlderForm, readWithOlderForm } from './readWithOlderForm';
 import { replaceEachTemplateWithFilledCopies, type StoredTemplate } from './templates';
 
-/** The fields that the record of every component has. */
+/** The fields that all component definitions have in common. */
 export type AnyDefinition = RecordOf<RecordType<typeof header>>;
 
-/** The component type that draws a node instead of the type named in the document. */
+/** A component type that draws a node instead of the type in the document. */
 export interface OtherComponent {
   readonly type: string;
   readonly parameters: JsonMap;
@@ -20,14 +20,17 @@ export interface ComponentType {
   readonly definition: RecordType<Fields>;
   /** How to read the property names of older documents. */
   readonly older?: OlderForm;
-  /** Parameters such as `paddingTop` add a padding around the component, unless this is "no". */
+  /** If "no", parameters such as `paddingTop` don't add any padding around the component. */
   readonly padding?: 'no';
   /**
-   * Returns another component type and its parameters if this other type should draw the node. For example, a round
-   * button is drawn as an icon button.
+   * If another component type should draw the node, returns that type and its parameters. For example, a round button
+   * is drawn as an icon button.
    */
   readonly chooseOtherComponent?: (parameters: JsonMap, report: Report) => OtherComponent | undefined;
-  /** Whether the record is read from the whole node and not only from its parameters. */
+  /**
+   * Whether the component reads its properties from the whole node. By default, it reads them only from the node's
+   * `parameters`.
+   */
   readonly readsWholeNode?: boolean;
 }
 
@@ -39,9 +42,12 @@ export interface ViewProps {
 }
 
 export interface DrawnComponent extends ComponentType {
-  /** Draws a record that has neither bindings nor actions. */
+  /** Renders the component if its properties contain neither bindings nor actions. */
   readonly StillView: ReactType<ViewProps>;
-  /** Draws a record with bindings or actions, and draws it again whenever the state changes. */
+  /**
+   * Renders the component if its properties contain bindings or actions. Renders it again whenever a bound value of the
+   * page's state changes.
+   */
   readonly LiveView: ReactType<ViewProps>;
 }
 
@@ -64,8 +70,8 @@ export class ComponentRegistry<C extends ComponentType> {
   }
 
   /**
-   * Registers types whose code is loaded on demand. Set `areInputs` if shoppers enter or choose something in components
-   * of these types.
+   * Registers component types whose code is loaded on demand. Set `areInputs` if shoppers enter or choose something in
+   * these components.
    */
   addLazy(types: readonly string[], load: () => Promise<ComponentsByType<C>>, areInputs = false): this {
     const startLoading = createSharedLoaderWithBackgroundRetries(() =>
@@ -96,7 +102,10 @@ export class ComponentRegistry<C extends ComponentType> {
     return this.loaded.get(type);
   }
 
-  /** Starts to load the code of a type. Returns undefined if the code is already loaded or the type is unknown. */
+  /**
+   * Starts loading the code for a component type. Returns undefined if that code is already loaded or the type is
+   * unknown.
+   */
   loadIfNotLoaded(type: string): LoadingCode | undefined {
     return this.loaders.get(type)?.();
   }
@@ -131,7 +140,7 @@ export function chooseComponentAndReadNode<C extends ComponentType>(
     : node.parameters;
   const replacement = component.chooseOtherComponent?.(parameters, report);
   if (replacement) {
-    // The templates inside the parameters have already been replaced, so they aren't searched for again.
+    // The templates in the parameters have already been replaced, so switch off `enableTemplates`.
     const replacedNode = copyWith(node, { ...replacement, enableTemplates: false });
     return chooseComponentAndReadNode(registry, replacedNode, templates, report);
   }
@@ -151,8 +160,8 @@ function readRecord({ definition, older }: ComponentType, source: JsonMap, repor
 }
 
 /**
- * Picks only the keys of the padding. Another parameter of the node may have the same name as a property of the padding
- * component, but another meaning.
+ * Returns only the parameters that define the padding. The node's other parameters must not reach the padding
+ * component, because it may have a property with the same name and a different meaning.
  */
 function pickPadding(parameters: JsonMap): JsonMap | undefined {
   if (!paddingKeys.some((key) => Object.hasOwn(parameters, key))) return undefined;

@@ -30,7 +30,10 @@ export function toReadableTextOrEmpty(value: unknown): string {
   return isObjectOrArray || isInfinite ? '' : toTextOrThrowIfNull(value);
 }
 
-/** Cuts off the decimals of a number. Throws if a string contains anything but a whole number. */
+/**
+ * Converts a value to a whole number. Cuts off the decimals of a number. Throws if a string contains anything but a
+ * whole number.
+ */
 export function readIntegerTruncatingNumbersOrThrow(value: unknown): number {
   return integer.read(typeof value === 'number' ? Math.trunc(value) : value);
 }
@@ -44,7 +47,7 @@ export function readBooleanOrTrueTextOrThrow(value: unknown): boolean {
   return typeof value === 'string' ? value === 'true' : boolean.read(value);
 }
 
-/** Accepts an object or its JSON string. */
+/** Reads an object, or a string that contains an object as JSON. */
 export function readMapOrJsonOrThrow(value: unknown): JsonMap {
   const map = typeof value === 'string' && value.trimStart().startsWith('{') ? parseJsonOrThrow(value) : value;
   if (isMap(map)) return map;

@@ -9,7 +9,7 @@ import { timeLimits, withTimeout } from '../../platform/timeLimits';
  * - After a minute, a retry in the background succeeds, and the component appears (`loaded`).
  */
 export interface LoadingCode {
-  /** Resolves or rejects when the first attempt has ended. */
+  /** Resolves when the first attempt to load the code has succeeded. Rejects when the first attempt has failed. */
   readonly firstAttempt: Promise<void>;
   /**
    * Resolves when the code is loaded. Failed attempts are repeated. Rejects only if the server no longer has the file
@@ -17,9 +17,9 @@ export interface LoadingCode {
    */
   readonly loaded: Promise<void>;
   /**
-   * New pages aren't drawn until this promise resolves. It resolves when the first attempt to load the code has ended,
-   * or after a time limit. Then `pageDelay` becomes undefined, and later pages are drawn at once, even if the code is
-   * still missing.
+   * New pages that need the code aren't drawn until this promise resolves: when the first attempt to load the code has
+   * ended, or after a time limit. Then `pageDelay` becomes undefined, and later pages are drawn at once, even if the
+   * code is still missing.
    */
   pageDelay: Promise<void> | undefined;
 }
@@ -36,8 +36,8 @@ export function createSharedLoaderWithBackgroundRetries(load: () => Promise<void
   return () => {
     if (shared) return shared;
     shared = startLoading(load);
-    // The failure is forgotten only after the waiting components have been notified. Some components ask for the code
-    // again at once. Those must get the same failure, and not request a file that the server no longer has.
+    // If all retries fail, forget the failure a moment later. Components that are notified of the failure may ask for
+    // the code again at once. They must get the same failure, and not request a file that the server no longer has.
     shared.loaded.catch(() => setTimeout(forgetFailure));
     return shared;
   };
@@ -49,7 +49,7 @@ function startLoading(load: () => Promise<void>): LoadingCode {
   const loaded = retryWhileCodeFailsToLoad(load, firstAttempt);
   const pageDelay = waitForFirstAttempt(firstAttempt);
   const code: LoadingCode = { firstAttempt, loaded, pageDelay };
-  // A page that opens after the delay has ended doesn't wait again.
+  // After the delay, remove the promise, so that pages that open later don't wait.
   void pageDelay.then(() => {
     code.pageDelay = undefined;
   });
@@ -57,8 +57,8 @@ function startLoading(load: () => Promise<void>): LoadingCode {
 }
 
 /**
- * Waits for the first attempt until the time limit. The time is measured with many short timers. These timers run late
- * while the phone is busy, so a slow phone gets more time.
+ * Waits until the first attempt to load the code has ended, or until a time limit. The time is measured with many short
+ * timers. These timers run late while the phone is busy, so a slow phone gets more time.
  */
 async function waitForFirstAttempt(firstAttempt: Promise<void>): Promise<void> {
   const attemptEnd = Promise.allSettled([firstAttempt]);

@@ -70,8 +70,8 @@ export const bound = {
 };
 
 /**
- * For properties that may be bound to the page's state, but don't follow its changes. Reads only the start value: the
- * `value` that the document gives next to the `reactivePath`.
+ * Creates the codec of a property that doesn't follow changes of the page's state. If the property is bound to the
+ * state, only its start value is read: the `value` that the document gives next to the `reactivePath`.
  */
 export function startValueOf<T>(codec: FieldCodec<Bindable<T>>): FieldCodec<T> {
   return withFieldFactory<T>({
@@ -93,7 +93,7 @@ export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
     const child: unknown = Array.isArray(value) ? value[0] : value;
     return child === undefined ? missingValue : parameters.read(readMapOrJsonOrThrow(child).parameters ?? {}, report);
   };
-  // The type of the child is always the same, so reading ignores the type, and writing omits it.
+  // The child always has the same type, so the type isn't written.
   const write = (childParameters: T) => ({ parameters: parameters.write(childParameters) });
   // `structure` tells the generator of the manual to list this property as a node.
   return withFieldFactory({ read, write, format: parameters.format, structure: ['written', node] });
