@@ -21,23 +21,23 @@ export class CauseChain {
   private readonly mayRequestAt: number;
 
   /**
-   * Continues the chain `cause`, which triggered this step, and makes it one step longer. Starts a new chain of length
-   * 0 if the shopper has tapped since `cause`, or if more than `maxPauseMs` have passed.
+   * Adds one step to the chain `cause`. If the shopper has tapped since the last step, or if that step was more than
+   * `maxPauseMs` ago, a new chain of length 0 begins instead.
    */
   constructor(cause?: CauseChain, maxPauseMs = 2 * loopDelayMs) {
     const now = performance.now();
     const isContinued = cause?.userInput === userInputCount && now - cause.mayRequestAt < maxPauseMs;
     this.length = isContinued ? cause.length + 1 : 0;
-    // In a loop, each request has to wait until 1 second after the previous one.
+    // If requests keep triggering each other, send each of them at least 1 second after the previous one.
     this.mayRequestAt = isContinued && this.isTooLong ? Math.max(now, cause.mayRequestAt + loopDelayMs) : now;
   }
 
-  /** Called for every tap and key press. Everything that happens next belongs to a new chain. */
+  /** Called for every tap and key press. The requests and actions that follow belong to a new chain. */
   static readonly startAtUserInput = (): void => {
     userInputCount++;
   };
 
-  /** Whether the shopper has tapped or typed since the earlier chain began. */
+  /** Whether the shopper has tapped or typed since the chain `earlier` began. */
   hasUserActedSince(earlier: CauseChain): boolean {
     return this.userInput > earlier.userInput;
   }
@@ -46,7 +46,7 @@ export class CauseChain {
     return this.length > maxChainLength;
   }
 
-  /** How long the next request has to wait. 0 unless the chain is so long that it counts as an endless loop. */
+  /** How long to delay the next request. 0 unless the chain is so long that it counts as an endless loop. */
   get remainingLoopDelayMs(): number {
     return Math.max(0, this.mayRequestAt - performance.now());
   }
@@ -55,8 +55,8 @@ export class CauseChain {
 let isInAutomaticRun = false;
 
 /**
- * Runs something that a component does without a tap, such as reporting that a picture has loaded. Actions in `run`
- * never count as orders.
+ * Runs a function that a component calls without a tap, for example to report that a picture has loaded. Actions that
+ * this function starts never count as orders.
  */
 export function runAsAutomaticAction(run: () => void): void {
   const wasInAutomaticRun = isInAutomaticRun;

@@ -3,7 +3,10 @@ import type { EntrySetByUser } from '../nodes/userInput';
 import { ContextState } from './contextState';
 import { type Edit, Timeline } from './timeline';
 
-/** How long a new state waits for its node to be mounted. React may discard a node that it has begun to render. */
+/**
+ * How long a new state is kept if its node isn't mounted. React may discard a node while rendering it, and then nothing
+ * else would remove the state.
+ */
 const unusedStateLifetimeMs = 10_000;
 
 type Id = NodeContext['id'];
@@ -21,25 +24,29 @@ interface Usage {
  * goes back to it.
  */
 export class ContextDataStore {
-  /** The states whose nodes are being rendered, but aren't mounted yet. */
+  /** New states whose nodes are being rendered, but aren't mounted yet. */
   private readonly preparedStates = new Map<Id, ContextState>();
   /**
-   * The ids of this page's own states that were removed. For these ids, the page doesn't fall back to the states of
-   * other pages.
+   * The ids of states that belonged to this page and were removed. For these ids, the page doesn't use the states of
+   * other pages, except global ones.
    */
   private readonly endedIds = new Set<Id>();
   /**
-   * What the shopper had entered in states that have since been removed, grouped by edit. It is restored when the
-   * control is mounted again, for example because a tray reopens.
+   * Values that the shopper entered in controls, and whose state was removed later, grouped by edit. The values are
+   * restored when the control is mounted again, for example because a tray reopens.
    */
   private readonly removedEntriesByEdit = new WeakMap<Edit, readonly EntrySetByUser[]>();
-  /** Mounted states that a second node will use. That node is being rendered, but isn't mounted yet. */
+  /**
+   * States of mounted nodes that a new node takes over, while the new node is still being rendered. If the old node is
+   * unmounted first, the state must accept the start values of the new node.
+   */
   private readonly reservedStates = new WeakSet<ContextState>();
 
   /**
-   * `usages` are the mounted states of all pages, those of the latest page last. `missingStateCreators` create the
-   * states of nodes that aren't rendered yet, such as rows below the screen. `restoredEntries` are values that the
-   * shopper had set before the page or the app was closed.
+   * - `usages`: the mounted states of all pages, by id. For each id, the state of the latest page comes last.
+   * - `missingStateCreators`: functions that create the states of nodes that aren't rendered yet, such as rows below
+   * the screen.
+   * - `restoredEntries`: values that the shopper set before the page or the app was closed.
    */
   constructor(
     private readonly usages = new Map<Id, readonly Usage[]>(),
@@ -48,7 +55,7 @@ export class ContextDataStore {
     private restoredEntries: readonly EntrySetByUser[] = [],
   ) {}
 
-  /** Returns a store with the same states for another page. */
+  /** Creates the store of another page. Both pages can use each other's states. */
   createPageStoreWithSharedStates(timeline?: Timeline, restoredEntries?: readonly EntrySetByUser[]): ContextDataStore {
     return new ContextDataStore(this.usages, timeline, this.missingStateCreators, restoredEntries);
   }
@@ -60,9 +67,8 @@ export class ContextDataStore {
   }
 
   /**
-   * Returns the state with this id from this page, or else from the latest page that has such a state. The state may
-   * belong to a node that isn't drawn yet, such as a row below the screen. The states of all such nodes are then
-   * created.
+   * Returns the state with this id from this page, or else from the latest page that has one. If there is none, creates
+   * the states of all nodes that aren't drawn yet, such as rows below the screen, and searches again.
    */
   findOrCreateDeclaredState(id: Id): ContextState | undefined {
     const existing = this.findStateUsableOnThisPage(id);
@@ -71,15 +77,15 @@ export class ContextDataStore {
     return this.findStateUsableOnThisPage(id);
   }
 
-  /** Returns all states that this page can use, including those of nodes that aren't drawn yet. */
+  /** Returns all states that this page can use. First creates the states of nodes that aren't drawn yet. */
   listStatesCreatingMissing(): ContextState[] {
     this.createStatesOfUndrawnNodes();
     return [...this.usages.keys()].flatMap((id) => this.findStateUsableOnThisPage(id) ?? []);
   }
 
   /**
-   * Registers a function that creates states when a missing one is needed. Returns a function that removes the
-   * registration.
+   * Registers a function that creates states. The function is called once, when a state is needed that may not exist
+   * yet. Returns a function that removes the registration.
    */
   addCreatorOfMissingStates(createStates: () => void): () => void {
     this.missingStateCreators.add(createStates);
@@ -93,14 +99,15 @@ export class ContextDataStore {
   takeOverOrCreateStateForNode(context: NodeContext): ContextState {
     const existingState = this.findGlobalOrMountedStateFor(context);
     if (existingState) {
-      // Remember that this node takes over the state. The node that has used the state so far may be unmounted before
-      // this one is mounted.
+      // Remember that a new node takes over this state. When the old node is unmounted, `endUsage` can then make the
+      // state accept the start values of the new node.
       this.reservedStates.add(existingState);
       return existingState;
     }
-    // Until its first node is mounted, a new state is kept in `preparedStates`, where the other nodes find it.
+    // Another node with the same id may already have created the state. Until one of these nodes is mounted, the state
+    // is kept in `preparedStates`.
     const state = this.preparedStates.get(context.id) ?? this.createState(context);
-    // The node needs its start values for its first render.
+    // Apply the start values now, because the node already needs them for its first render.
     state.applyStartValuesOncePerMount(context);
     return state;
   }
@@ -124,30 +131,30 @@ export class ContextDataStore {
       this.endedIds.add(state.id);
       this.rememberEntriesSetByControls(state);
     }
-    // Another node may already be taking over the state, for example because a row now shows the next product. That
-    // node's start values must replace the current values, even if they equal the previous start values.
+    // If a new node takes over the state, the state must accept the start values of the new node, even if the old node
+    // had the same ones. Example: a row now shows the next product.
     if (this.reservedStates.has(state)) state.treatNextStartValuesAsNew();
     this.removeUsageUnlessLastOfGlobalState(usage);
   }
 
   /**
-   * Called when a control is mounted again. The shopper's edit in this control may also have set entries in a state of
-   * the page. If that state has been removed since, this method restores those entries.
+   * Called when a control is mounted again. Restores the values that the shopper's `edit` in this control had set in
+   * the page's states, if these states were removed in the meantime.
    */
   restoreRemovedEntriesSetBy(edit: Edit): void {
     const entries = this.removedEntriesByEdit.get(edit);
     if (!entries) return;
     this.removedEntriesByEdit.delete(edit);
-    // The nodes around the control are mounted after it, and may declare new values. Restore the old values only after
-    // these nodes are mounted, so that they don't overwrite the new ones.
+    // The nodes around the control are mounted after the control, and may declare new values. So wait for these nodes,
+    // and then restore an old value only if there is no new one.
     queueMicrotask(() => {
       for (const entry of entries) this.findStateMountedOnThisPage(entry.id)?.restoreUnlessRedeclaredOrEdited(entry);
     });
   }
 
   /**
-   * Lets the next page replace all current values, even those of global states. Called when the current values come
-   * from a stored page, which may be outdated.
+   * Allows the next page to replace all current values, even those of global states. Called when the current values
+   * come from a stored copy of a page, which may be outdated.
    */
   letNextPageResetStates(): void {
     for (const id of this.usages.keys()) this.findStateUsableOnThisPage(id)?.letNextNodeResetValues();
@@ -159,20 +166,24 @@ export class ContextDataStore {
     this.preparedStates.clear();
   }
 
-  /** Returns the global state for a node. If there is none, returns the state of the mounted nodes on this page. */
+  /**
+   * Returns the global state with the node's id. If there is none, returns the state that mounted nodes on this page
+   * already use for this id.
+   */
   private findGlobalOrMountedStateFor({ id, keepState }: NodeContext): ContextState | undefined {
     const state = this.findStateUsableOnThisPage(id);
     if (!state?.isKeptBetweenPages) return this.findStateMountedOnThisPage(id);
-    // An id can't stand for a global state and for the state of a single page at the same time.
+    // If the id belongs to a global state, the new node must declare its state as global, too.
     if (!keepState) throw new Error(globalStateMessage(id));
     return state;
   }
 
-  /** Returns the state with this id from this page, or else from the latest page that has such a state. */
+  /** Returns the state with this id from this page, or else from the latest page that has one. */
   private findStateUsableOnThisPage(id: Id): ContextState | undefined {
     const stateOfThisPage = this.findStateMountedOnThisPage(id) ?? this.preparedStates.get(id);
     if (stateOfThisPage) return stateOfThisPage;
-    // Once this page has had a state of its own with this id, it no longer uses the local states of other pages.
+    // A global state can be used on all pages. Any other state of another page can only be used if this page never had
+    // a state of its own with this id.
     const mayUseLocalStates = !this.endedIds.has(id);
     return this.usagesOf(id).findLast(({ state }) => state.isKeptBetweenPages || mayUseLocalStates)?.state;
   }
@@ -203,8 +214,7 @@ export class ContextDataStore {
   private removeUsageUnlessLastOfGlobalState(usage: Usage): void {
     const { state } = usage;
     const otherUsages = this.usagesOf(state.id).filter((other) => other !== usage);
-    // Pages find a global state through its list of usages. So the last usage stays in the list, even when its node is
-    // gone.
+    // Keep the last usage of a global state, even if its node is gone: pages find the state through this list.
     if (state.isKeptBetweenPages && !otherUsages.some((other) => other.state === state)) return;
     if (otherUsages.length > 0) this.usages.set(state.id, otherUsages);
     else this.usages.delete(state.id);
@@ -234,7 +244,7 @@ export class ContextDataStore {
     return state;
   }
 
-  /** Restores the entries that the shopper had set before the page or the app was closed. */
+  /** Restores the values of this state that the shopper had set before the page or the app was closed. */
   private moveRestoredEntriesInto(state: ContextState): void {
     const entries = this.restoredEntries.filter(({ id }) => id === state.id);
     if (entries.length === 0) return;

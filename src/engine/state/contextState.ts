@@ -16,13 +16,16 @@ import { Edit, type Source, Timeline, type ValueHolder } from './timeline';
 /** The names of entries that have changed, with their previous values. */
 type ChangedEntries = ReadonlyMap<string, unknown>;
 
-/** The value that a document declares for an entry. */
+/** The initial value that a document gives to one entry of a state. */
 type StartValue = readonly [path: string, value: unknown];
 
 /** The entries of a state. Several pages can share them. */
 interface SharedEntries {
   readonly entries: Map<string, OptimisticValue>;
-  /** The source of the latest change to any entry. It counts as the cause of what observers and components do next. */
+  /**
+   * The edit or response that made the latest change to any entry. Changes that observers and components make in
+   * reaction are attributed to this edit or response.
+   */
   sourceOfLatestChange?: Source | undefined;
   /**
    * Previous values of entries that were changed without notifying listeners. The next notification includes these
@@ -49,8 +52,8 @@ export class ContextState implements ValueHolder {
    */
   private readonly entriesWithHiddenNewValue = new Set<string>();
   /**
-   * Whether the next start values replace the current ones, even in a global state. Set when the current values come
-   * from a stored page.
+   * Whether the next node that uses this state may replace the current values with its own start values, even if the
+   * state is global. Set when the current values come from a stored copy of a page.
    */
   private mayNextNodeResetValues = false;
   private readonly listeners = new Map<string, Listeners>();
@@ -58,7 +61,7 @@ export class ContextState implements ValueHolder {
 
   /**
    * `firstContext` is the context of the node for which the state was created. `inheritedFrom` is the state with the
-   * same id on another page. This page reads and changes that state until it declares values of its own.
+   * same id on another page. This page uses the values of that state until a document of this page declares new ones.
    */
   constructor(
     private readonly firstContext: NodeContext,
@@ -72,12 +75,15 @@ export class ContextState implements ValueHolder {
     return this.firstContext.id;
   }
 
-  /** Whether the state is removed with its page. False if it is global, or still uses the values of another page. */
+  /**
+   * Whether the state is removed with its page. False if the state is global, or if it still uses the values of another
+   * page.
+   */
   get isRemovedWithPage(): boolean {
     return this.inheritedFrom === undefined && !this.isKeptBetweenPages;
   }
 
-  /** Whether all pages share the state, even after the page that has created it is closed. */
+  /** Whether the state is global: all pages share it, and it stays when the page that created it is closed. */
   get isKeptBetweenPages(): boolean {
     return this.firstContext.keepState;
   }
@@ -87,7 +93,8 @@ export class ContextState implements ValueHolder {
    * removed or gets another context. If the same context is used again after that, its start values are applied again.
    */
   applyStartValuesOncePerMount(context: NodeContext): () => void {
-    // A global state keeps the values of its first node, unless these come from a page that was stored on the phone.
+    // A global state keeps the start values of its first node. Exception: if these values come from a stored copy of a
+    // page, they may be outdated, so the next node replaces them.
     const keepsFirstValues = this.isKeptBetweenPages && !this.mayNextNodeResetValues && context !== this.firstContext;
     if (!keepsFirstValues && !this.appliedContexts.has(context)) {
       this.mayNextNodeResetValues = false;
@@ -98,8 +105,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Sets the entries to the start values of a node. Start values that are older than the shopper's edits aren't shown,
-   * but kept in case the edit is rolled back.
+   * Sets the entries to the start values of a node. If a start value is older than the shopper's edit of an entry, the
+   * edit stays. The start value is then only shown if the edit is rolled back.
    */
   private applyNewerStartValues(context: NodeContext): void {
     // First compare all start values with the current state, and only then change the state.
@@ -122,26 +129,26 @@ export class ContextState implements ValueHolder {
 
   /**
    * Whether to remember the value that a document declares for an entry. If a later document only repeats a remembered
-   * value, it doesn't undo the shopper's edits.
+   * value, the shopper's edit stays.
    */
   private mustRememberDeclaredValue(context: NodeContext, path: string): boolean {
-    // This document may have been requested while the shopper's edit was still on its way to the backend. If a later
-    // document has the same value, the backend has rejected the edit. The value must then count as new, so that it
-    // replaces the edit.
+    // Don't remember the value if the document was requested while the shopper's edit was still on its way to the
+    // backend. If a later document has the same value, the backend has rejected the edit. The value must then count as
+    // new, so that it replaces the edit.
     return !this.timeline.wasRequestedWhileEditPending(context, this.sourceOfEntry(path));
   }
 
   /** Whether a value that a document declares may replace the current value of the entry. */
   private mayDeclaredValueReplaceCurrentValue(context: NodeContext, path: string, value: unknown): boolean {
-    // Until this page has values of its own, it uses those of another page. The document of this page may overwrite all
-    // of these inherited values, even the shopper's edits.
+    // If the values are still those of another page, treat them as defaults: a document of this page may replace all of
+    // them, even the shopper's edits.
     const currentSource = this.inheritedFrom ? undefined : this.sourceOfEntry(path);
     const isRepeated =
       this.declaredValues.has(path) && isDeclaredOrEarlierUserValue(this.getDeclaredValueWithRollBacks(path), value);
     return this.timeline.mayDocumentReplaceCurrentValue(context, currentSource, !isRepeated);
   }
 
-  /** The entries that the shopper has set, each with what is needed to restore it later. */
+  /** The entries that the shopper has set, with the data that is needed to restore them later. */
   get entriesSetByUser(): readonly EntrySetByUser[] {
     const { id } = this;
     return [...this.shared.entries].flatMap(([path, { value, source }]) =>
@@ -152,21 +159,21 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Returns the value that the documents last declared for an entry, with the shopper's own earlier values for that
-   * entry in the `rollBackTo` chain.
+   * Returns the value that the latest document declares for an entry. The `rollBackTo` chain of the result contains the
+   * values that the shopper set earlier.
    */
   private getDeclaredValueWithRollBacks(path: string): OptimisticValue {
     return { value: this.declaredValues.get(path), rollBackTo: this.shared.entries.get(path)?.rollBackTo };
   }
 
   /**
-   * Restores entries that the shopper had set before the page or the app was closed. Called before the state has any
-   * nodes.
+   * Restores entries that the shopper set before the page or the app was closed. Call this before any node uses the
+   * state.
    */
   restoreIntoNewState(entries: readonly EntrySetByUser[]): void {
     this.replaceSharedEntriesWithOwnCopy();
     for (const { path, value, seen, edit } of entries) {
-      // The value from before the edit is stored first, so that a refused edit can be rolled back to it.
+      // First store the value from before the edit, so that it can be restored if the backend refuses the edit.
       this.declaredValues.set(path, seen.value);
       this.shared.entries.set(path, seen);
       this.set(path, value, edit);
@@ -174,8 +181,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Restores a value that the shopper had set before the nodes that used it were removed, for example because a tray
-   * was closed. Does nothing if the page or the shopper has set a newer value since.
+   * Restores a value that the shopper set in a control. Called when the control is mounted again, for example because a
+   * closed tray reopens. Does nothing if the page or the shopper has set a newer value since.
    */
   restoreUnlessRedeclaredOrEdited({ path, value, seen, edit }: EntrySetByUser): void {
     const hasNewDeclaredValue = !this.has(path) || !isDeclaredOrEarlierUserValue(seen, this.declaredValues.get(path));
@@ -184,16 +191,16 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Allows the next node that uses this state to replace the current values with its start values, even if the state is
-   * global.
+   * Allows the next node that uses this state to replace the current values with the node's own start values. This also
+   * applies to global states.
    */
   letNextNodeResetValues(): void {
     this.mayNextNodeResetValues = true;
   }
 
   /**
-   * Forgets the start values received so far. The next start values are then applied even if they are unchanged, and
-   * may replace the shopper's edits.
+   * Forgets the start values that documents have declared so far. The next start values then count as new, even if they
+   * are the same, and may replace the shopper's edits.
    */
   treatNextStartValuesAsNew(): void {
     this.declaredValues.clear();
@@ -208,7 +215,10 @@ export class ContextState implements ValueHolder {
     return this.shared.entries.get(path)?.value;
   }
 
-  /** Returns the entry's value from before the edit. Also ignores changes by observers that reacted to the edit. */
+  /**
+   * Returns the value that an entry would have without this edit. Also ignores changes by observers that reacted to the
+   * edit.
+   */
   getWithout(edit: Edit | undefined, path: string): unknown {
     let entry = this.shared.entries.get(path);
     while (entry?.source instanceof Edit && entry.source.firstTriggeringEditOrSelf === edit) entry = entry.rollBackTo;
@@ -225,7 +235,7 @@ export class ContextState implements ValueHolder {
     return new Map([...this.shared.entries].map(([path, { value }]) => [path, value]));
   }
 
-  /** Returns the edit or response that has set the entry. Undefined if nothing has changed the declared value. */
+  /** Returns the edit or response that has set the entry. Undefined if the entry has a default value. */
   sourceOfEntry(path: string): Source | undefined {
     return this.shared.entries.get(path)?.source;
   }
@@ -262,8 +272,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Stores a value from a response that is older than the shopper's latest edit. The value is shown only if that edit
-   * is refused.
+   * Stores a value from a response that is older than the shopper's latest edit. The value is only shown if the backend
+   * refuses that edit.
    */
   storeForRollBack(path: string, value: unknown, source: Source | undefined): void {
     const { entries } = this.shared;
@@ -271,21 +281,24 @@ export class ContextState implements ValueHolder {
     if (!current || !source) return;
     entries.set(path, insertIntoRollBackChain(current, value, source));
     this.entriesWithHiddenNewValue.add(path);
-    // The entry may be a total that observers have calculated from a price. The response may have changed the price,
-    // too.
+    // If observers have calculated this entry, such as a total, they must calculate it again: the response may also
+    // have changed the price.
     if (current.source instanceof Edit && current.source.isMadeByObserver) this.recalculateUnlessEqual(path, value);
   }
 
-  /** Lets observers calculate an entry again, unless it already equals the value that the backend has calculated. */
+  /**
+   * Makes observers calculate an entry again, unless the entry already has the value that the backend has calculated.
+   */
   private recalculateUnlessEqual(path: string, valueOfBackend: unknown): void {
-    // Observers run if an entry differs from its previous value, so they get the backend's value as the previous one.
+    // Observers run only if the entry differs from the previous value that `notify` gets. So pass the backend's value
+    // as the previous value.
     this.notify(new Map([[path, valueOfBackend]]));
   }
 
   /**
-   * Applies a change from a response that is older than the shopper's latest edit, such as an insertion into a list.
-   * Also changes the earlier values that are kept for a rollback, so that a rollback doesn't lose the insertion.
-   * Returns whether the current value has changed.
+   * Applies a change from the backend, such as a new item in a list, although the shopper has edited the entry since
+   * the request. Also changes the earlier values that are kept for a rollback, so that a rollback doesn't lose the new
+   * item. Returns whether the current value has changed.
    */
   changeWithRollBackValues(path: string, change: (value: unknown) => unknown): boolean {
     const current = this.shared.entries.get(path);
@@ -296,14 +309,13 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Whether the page still shows the result of an edit although a response has brought a newer value. An old total may
-   * then stand next to a new price, so the page has to be reloaded.
+   * Whether the page still shows the value of an edit, although a response has contained a newer value. If so, an old
+   * total may stand next to a new price, and the page must be loaded again.
    */
   get hidesNewerValuesBehindSettledEdits(): boolean {
     return [...this.entriesWithHiddenNewValue].some((path) => {
       const source = this.sourceOfEntry(path);
-      // Ignore an edit until its own request has been answered: the response to that request may still update this
-      // value.
+      // Ignore an edit until its own request has been answered, because the response may still update this value.
       return source instanceof Edit && source.ownCall !== undefined && !source.mayStillFail;
     });
   }
@@ -318,7 +330,7 @@ export class ContextState implements ValueHolder {
     entries.set(path, { value, source });
   }
 
-  /** Stores entries, and notifies the listeners of all pages that share them if a visible value has changed. */
+  /** Stores entries. If a value has changed, notifies the listeners of all pages that share these entries. */
   private setEntries(newEntries: readonly (readonly [path: string, entry: OptimisticValue])[]): void {
     const previousValues = new Map<string, unknown>();
     for (const [path, entry] of newEntries) {
@@ -332,7 +344,10 @@ export class ContextState implements ValueHolder {
     if (previousValues.size > 0) this.notifyAllPages(previousValues);
   }
 
-  /** An edit may hide a newer value of the backend. Entries that no longer show an edit show the newest value again. */
+  /**
+   * Updates `entriesWithHiddenNewValue` after a change. An entry that no longer has the value of an edit can't hide a
+   * newer value of the backend.
+   */
   private forgetHiddenValuesUnlessEdited(paths: readonly string[]): void {
     for (const path of paths)
       if (!(this.sourceOfEntry(path) instanceof Edit)) this.entriesWithHiddenNewValue.delete(path);
@@ -342,7 +357,7 @@ export class ContextState implements ValueHolder {
     const { silentChanges, sharedBy } = this.shared;
     const changed = new Map([...previousValues, ...silentChanges]);
     silentChanges.clear();
-    // A listener can add or remove pages, so the loop uses a copy.
+    // Loop over a copy, because a listener can add or remove pages.
     for (const state of [...sharedBy]) state.notify(changed);
   }
 
@@ -361,7 +376,7 @@ export class ContextState implements ValueHolder {
     const removeListener = listeners.add(listener);
     return () => {
       removeListener();
-      // Without listeners, this page is no longer notified of changes, so that a closed page can be removed from
+      // If this page has no listeners left, stop notifying it of changes. Otherwise, a closed page would stay in
       // memory.
       const hasListeners = [this.listenersToAll, ...this.listeners.values()].some(({ isEmpty }) => !isEmpty);
       if (!hasListeners) this.shared.sharedBy.delete(this);
@@ -374,8 +389,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * If this page uses the entries of another page, gives this page a copy of its own. From then on, a change on one
-   * page doesn't affect the other.
+   * If this page uses the entries of another page, creates a copy for this page. After that, a change on one page
+   * doesn't affect the other.
    */
   private replaceSharedEntriesWithOwnCopy(): void {
     if (!this.inheritedFrom) return;

@@ -3,19 +3,19 @@ import type { ContextState } from './contextState';
 import { combineCleanups, type Listener } from './listeners';
 import { Edit, type Source } from './timeline';
 
-/** How many runs of observers may trigger each other in a row. A longer cascade counts as a cycle. */
+/** How many times observers may trigger each other in a row. A longer chain counts as an endless loop. */
 const maxCascadeDepth = 22;
 const cycleMessage =
   'Cyclomatic stateObservers detected. This means that the logic applied in stateObservers is endlessly interleaving between true and false making infinite calls.';
 
 export interface Observation {
   readonly state: ContextState;
-  /** Returns the node's current observers. A response may have replaced them. */
+  /** Returns the node's current observers. This is a function, because a response can replace the observers. */
   readonly observers: () => readonly StateObserver[];
   readonly page: { readonly isCoveredByOtherPage: boolean; readonly subscribe: (listener: Listener) => () => void };
   /** Schedules the observers of the page for the next frame. */
   readonly runs: ScheduledObserverRuns;
-  /** Runs observers. The promise resolves when they have changed the state. */
+  /** Runs observers. The promise resolves when the observers have changed the state. */
   run(triggered: readonly StateObserver[], edit: Edit): Promise<void> | void;
   report(error: unknown): void;
 }
@@ -28,7 +28,7 @@ export class ScheduledObserverRuns {
   private readonly frames = new Map<() => unknown, number>();
   private allDone: Promise<void> | undefined;
 
-  /** Schedules a function for the next frame. It runs once, however often it was scheduled. */
+  /** Schedules a function for the next frame. The function runs once, even if it is scheduled several times. */
   scheduleForNextFrame(run: () => unknown): void {
     if (this.frames.has(run)) return;
     const frame = requestAnimationFrame(() => this.runNow(run));
@@ -42,8 +42,8 @@ export class ScheduledObserverRuns {
   }
 
   /**
-   * Runs all scheduled observers immediately. These runs may schedule further observers, which are run as well, until
-   * none are left. Returns undefined if no observers are scheduled.
+   * Runs all scheduled observers immediately. If these observers schedule others, runs those as well, until none are
+   * left. Returns undefined if no observers are scheduled.
    */
   runAllIfAnyIsScheduled(): Promise<void> | undefined {
     if (this.frames.size > 0) this.allDone ??= this.runUntilNoneIsLeft();
@@ -70,8 +70,8 @@ export function runObserversAfterChangeWhenVisible(observation: Observation): ()
   const trigger = new ObserverTrigger(observation);
   const unsubscribe = combineCleanups([
     state.subscribeToAllEntries(trigger.recordChange),
-    // While another page is on top, observers don't run. When this page is visible again, they run for all changes that
-    // were made in the meantime.
+    // While another page covers this one, observers don't run. When this page is visible again, its observers run for
+    // all changes that were made in the meantime.
     page.subscribe(trigger.schedule),
   ]);
   return () => {
@@ -82,11 +82,11 @@ export function runObserversAfterChangeWhenVisible(observation: Observation): ()
 
 /** The changes of a state since its observers last ran. */
 interface PendingChanges {
-  /** The entries that have changed, with their values from before. */
+  /** The entries that have changed, with their previous values. */
   readonly previousValues: ReadonlyMap<string, unknown>;
   /**
-   * What caused the observers to run. If there were several changes, this is the one with the fewest observer runs in
-   * the chain that led to it, so a change by the shopper is preferred to a change by an observer.
+   * The change that caused the observers to run. If there were several, this is the one with the fewest observer runs
+   * before it. A change by the shopper therefore wins over a change by an observer.
    */
   readonly cause: Source | undefined;
 }
@@ -115,7 +115,7 @@ class ObserverTrigger {
     const { pending } = this;
     this.pending = undefined;
     if (!pending) return;
-    // The entries may have changed back in the meantime.
+    // If all entries have changed back to their previous values in the meantime, the observers don't run.
     const { state } = this.observation;
     const isStillChanged = [...pending.previousValues].some(
       ([path, previous]) => !Object.is(state.get(path), previous),
@@ -124,8 +124,8 @@ class ObserverTrigger {
   };
 
   /**
-   * Runs the node's observers, except those that listen to a missing entry. Observers that keep triggering each other
-   * aren't run again until something else changes the state.
+   * Runs the node's observers, except those that listen to a missing entry. If observers have triggered each other too
+   * many times in a row, reports an error instead.
    */
   private runObserversOrReportCycle(cause: Source | undefined): Promise<void> | void {
     const { state, observers, run } = this.observation;
@@ -135,14 +135,17 @@ class ObserverTrigger {
     return run(triggered, edit);
   }
 
-  /** Later cycles of the same node aren't reported, because there could be one with every change of the state. */
+  /**
+   * Reports that observers trigger each other in an endless loop. Only the first loop of a node is reported, because
+   * every change of the state could start another one.
+   */
   private reportFirstCycle(): void {
     if (!this.hasReportedCycle) this.observation.report(new Error(cycleMessage));
     this.hasReportedCycle = true;
   }
 }
 
-/** Merges two sets of changes. If an entry is in both, its previous value from the earlier set is kept. */
+/** Merges two sets of changes. If an entry is in both sets, the previous value from the earlier set is kept. */
 function mergeChanges(earlier: PendingChanges | undefined, later: PendingChanges): PendingChanges {
   if (!earlier) return later;
   return {

@@ -66,8 +66,8 @@ export const comparisons: Partial<Record<Operator, Compare>> = {
     if (bounds.length !== 2 || low === undefined || high === undefined || typeof current !== 'number') return false;
     return low <= current && current <= high;
   },
-  // "and" is true if all conditions are true. "or" looks at the first condition that isn't false: if it is true, "or"
-  // is true. If it is undefined, because the entry doesn't exist, "or" is false.
+  // "and" is true if all conditions are true. "or" is true if any condition is true. Exception: "or" is false if an
+  // undefined condition comes before the first true one. A condition is undefined if its entry doesn't exist.
   and: (_, results) => Array.isArray(results) && results.every((result) => result === true),
   or: (_, results) => Array.isArray(results) && results.find((result) => result !== false) === true,
 };
@@ -114,7 +114,7 @@ function bothAsNumbers(current: unknown, operand: unknown): Pair | undefined {
   return typeof left === 'number' && typeof right === 'number' ? [left, right] : undefined;
 }
 
-/** Returns the lengths of two texts. Texts that aren't numeric are compared by length. */
+/** Returns the lengths of both values as texts. Values that aren't numeric are compared by length. */
 function bothAsLengths(current: unknown, operand: unknown): Pair | undefined {
   const left = typeof operand === 'string' ? convertToTypeOf(operand, current) : undefined;
   return typeof left === 'string' && typeof operand === 'string' ? [left.length, operand.length] : undefined;

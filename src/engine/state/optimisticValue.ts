@@ -3,19 +3,20 @@ import { Edit, RoundTrip, type Source } from './timeline';
 
 /**
  * A value that is shown before the backend has confirmed it. `rollBackTo` is the value to restore if the backend
- * refuses this one. It may have a `rollBackTo` of its own, so that the values form a chain.
+ * refuses this one. The value to restore can have a `rollBackTo` of its own, so that the values form a chain.
  */
 export interface OptimisticValue<T = unknown> {
   readonly value: T;
-  /** The edit or response that has set the value. Undefined for a default. */
+  /** The edit or response that has set the value. Undefined for a default value. */
   readonly source?: Source | undefined;
   readonly rollBackTo?: OptimisticValue<T> | undefined;
 }
 
 /**
- * Whether a document only repeats a value that the previous document or the shopper had already set. Example: the
- * shopper chooses Monday and then Tuesday, and the response to the first choice says Monday. `declared` is the value in
- * the previous document. Its `rollBackTo` chain contains the shopper's earlier values.
+ * Whether the value in a new document only repeats the value of the previous document, or a value that the shopper had
+ * set. Example: the shopper chooses Monday and then Tuesday. The response to the first choice says Monday, which isn't
+ * a new value.
+ * `declared` is the value in the previous document. Its `rollBackTo` chain contains the shopper's earlier values.
  */
 export function isDeclaredOrEarlierUserValue(declared: OptimisticValue, value: unknown): boolean {
   return deepEqual(declared.value, value) || wasSetByUser(declared.rollBackTo, value);
@@ -46,55 +47,54 @@ export function createValueWithRollBackIfEdit<T>(
 
 /** Returns the value to restore if the backend refuses a new edit: the current value, or an earlier one. */
 function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T> | undefined): OptimisticValue<T> | undefined {
-  // Only edits can be refused, so any other value can be restored.
+  // The backend can only refuse edits. So if the current value doesn't come from an edit, it is safe to restore.
   if (!(current?.source instanceof Edit)) return current;
   const { value, source, rollBackTo } = current;
-  // If the same edit sets the value twice, a rollback has to restore the value from before the first time.
+  // If the same edit has already set the value before, a rollback must restore the value from before the first time.
   if (source === edit) return rollBackTo;
   // Skip values that were never sent. Example: a slider passes $5 on its way to $8. If the backend refuses $8, the
-  // value from before $5 is restored. But if an order was sent while the slider was at $5, keep the $5: a later
-  // document that still says $5 is then recognised as outdated.
+  // value from before $5 is restored. But if an order was sent while the slider was at $5, keep $5 in the chain.
+  // Otherwise, a later document that still says $5 would count as new.
   const wasNeverSent = source.isReplacedWithoutOwnCall && !source.includingCall;
   if (wasNeverSent) return rollBackTo;
-  // The backend may refuse the current value, too. A rollback then restores an even older value, so keep the older
-  // values. If the current value can no longer be refused, drop them.
+  // While the backend may still refuse the current value, keep the older values, because a rollback would restore one
+  // of them. Otherwise, drop the older values.
   const mayNeedOlderValues = isSkippedByRollBack(source) || source.mayStillFail;
   return mayNeedOlderValues ? current : { value, source };
 }
 
 /**
- * Keeps the current value, but replaces the value to restore if the backend refuses the current one. The new value to
- * restore comes from a late response. Example: a page is requested, and the shopper chooses Tuesday. Then the response
- * arrives and says Friday. Tuesday stays, but if the backend refuses Tuesday, Friday is shown.
+ * Changes which value is restored if the backend refuses the current value. The current value itself stays. This is
+ * needed when a response arrives late. Example: the shopper chooses Tuesday while a page is loading, and then the page
+ * arrives with Friday. Tuesday stays on the screen, but if the backend refuses Tuesday, Friday is shown.
  */
 export function insertIntoRollBackChain<T>(
   current: OptimisticValue<T>,
   olderValue: T,
   source: Source,
 ): OptimisticValue<T> {
-  // Only edits can be refused. If the current value doesn't come from an edit, it is never rolled back, so it needs no
-  // earlier value.
+  // If the current value doesn't come from an edit, the backend can't refuse it. So no earlier value is needed.
   if (!(current.source instanceof Edit)) return current;
   const earlier = current.rollBackTo && findLatestUnrefusedValue(current.rollBackTo);
-  // Both the current value and the one before it are newer than this response. The response's value is only needed if
-  // the backend refuses both of them.
+  // If the previous value is also newer than this response, put the response's value further back in the chain. It is
+  // then only shown if the backend refuses both newer values.
   if (earlier?.source && !source.reflects(earlier.source))
     return { ...current, rollBackTo: insertIntoRollBackChain(earlier, olderValue, source) };
-  // Keep the shopper's earlier values in the `rollBackTo` chain. If a later document contains one of them, it is then
-  // recognised as the shopper's own older value.
+  // Keep the shopper's earlier values in the `rollBackTo` chain. If a later document contains one of these values, the
+  // app can then tell that the value isn't new.
   const valuesOfShopper = earlier?.source instanceof Edit ? earlier : earlier?.rollBackTo;
   return { ...current, rollBackTo: { value: olderValue, source, rollBackTo: valuesOfShopper } };
 }
 
-/** Changes the current value, and in the same way all values that a rollback could restore. */
+/** Applies `change` to the current value, and to all earlier values that a rollback could restore. */
 export function mapWithRollBackValues<T>(current: OptimisticValue<T>, change: (value: T) => T): OptimisticValue<T> {
   const { value, source, rollBackTo } = current;
   return { value: change(value), source, rollBackTo: rollBackTo && mapWithRollBackValues(rollBackTo, change) };
 }
 
 /**
- * Returns the current value if the backend hasn't refused it. Otherwise, goes back through the earlier values to the
- * latest one that can be restored. If none can be restored, returns the oldest value anyway.
+ * Returns the current value, unless the backend has refused it. In that case, returns the latest earlier value that can
+ * be restored, or the oldest value if there is none.
  */
 export function findLatestUnrefusedValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   if (!(current.source instanceof Edit && current.source.hasFailed)) return current;

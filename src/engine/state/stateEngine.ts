@@ -13,7 +13,8 @@ import { runOrReport } from './runOrReport';
 import { Edit, type RoundTrip, type Source } from './timeline';
 
 /**
- * Results of calculations and conditions, which documents use as "[var:name]". They exist during one run of an action.
+ * The results of calculations and conditions, by name. Documents use a result as "[var:name]". Each run of an action
+ * has its own results.
  */
 export type Variables = Map<string, unknown>;
 type Condition = LogicCondition | LogicReaction;
@@ -28,9 +29,10 @@ export class StateEngine {
   ) {}
 
   /**
-   * Changes one entry, and returns whether its value has changed. Doesn't create missing entries. If a response is
-   * older than the shopper's latest edit, a value set by the response doesn't replace the edit. It is only kept in case
-   * the edit is rolled back. Other operations, such as "insert", are always applied.
+   * Changes one entry, and returns whether its value has changed. Doesn't create missing entries.
+   * A response that is older than the shopper's latest edit can't replace the edit. Example: the shopper has chosen
+   * Tuesday, and the response sets Friday. Friday is then only shown if the backend refuses Tuesday. Operations that do
+   * more than set a value, such as "insert", are always applied.
    */
   applyBinding(
     { targetId, path, expression }: ExpressionBinding,
@@ -48,20 +50,24 @@ export class StateEngine {
     }
     const assign = (value: unknown) => assignments[expression.operation]?.(value, operand, expression.args);
     const newValue = assign(state.get(path));
-    // The operation doesn't exist, or can't be applied to this value, such as adding a number to a list.
+    // The new value is undefined if the operation doesn't exist or doesn't suit the entry. Example: nothing can be
+    // inserted into a number.
     if (newValue === undefined) return false;
     if (isOutdated) return state.changeWithRollBackValues(path, (value) => assign(value) ?? value);
     return storeValue(state, path, newValue, source);
   }
 
-  /** Applies the state changes of a response. A change that fails is reported, and the others are still applied. */
+  /**
+   * Applies the state changes of a response. If a change fails, reports the error and continues with the next change.
+   */
   applyBindings(bindings: readonly ExpressionBinding[], roundTrip?: RoundTrip): void {
     for (const binding of bindings) runOrReport(() => this.applyBinding(binding, new Map(), roundTrip), this.report);
   }
 
   /**
    * Evaluates a condition. The result of a comparison is also stored as a variable, so that later steps of the action
-   * can use it. Returns undefined if the entry to compare doesn't exist. Neither branch of the condition runs then.
+   * can use it. Returns undefined if the entry to compare doesn't exist. In that case, neither branch of the condition
+   * runs.
    */
   evaluateConditionIntoVariables(condition: Condition, variables: Variables): boolean | undefined {
     const { operation, path = '', value } = condition;
@@ -69,8 +75,8 @@ export class StateEngine {
     const state = this.findTargetStateWithEntry(condition);
     if (!state) return undefined;
     const current = state.get(path);
-    // Without an operation, the result is the boolean entry itself. It isn't stored as a variable, because documents
-    // can already use it as "[path:name]".
+    // If the condition has no operation, the result is the value of the boolean entry. There is no need to store this
+    // value as a variable, because documents can read the entry directly with "[path:name]".
     if (!operation && typeof current === 'boolean') return current;
     return compareAndStore(condition, current, resolveOperand(value, variables, state), variables);
   }
@@ -99,12 +105,12 @@ export class StateEngine {
   }
 }
 
-/** Stores a new value of an entry, with its source. Returns whether it differs from the current value. */
+/** Stores a new value of an entry, with its source. Returns whether the value has changed. */
 function storeValue(state: ContextState, path: string, newValue: unknown, source: Source): boolean {
   const currentValue = state.get(path);
   const isChanged = !deepEqual(newValue, currentValue);
-  // An edit by the shopper is stored even if the value stays the same, so that no older response can overwrite the
-  // value. An edit by observers isn't, because observers often run without changing anything.
+  // Store an edit by the shopper even if the value stays the same, so that no older response can overwrite the value.
+  // Don't store unchanged values from observers, because observers often run without changing anything.
   const isByShopper = source instanceof Edit && !source.isMadeByObserver;
   if (isChanged) state.set(path, newValue, source);
   else if (isByShopper) state.set(path, currentValue, source);

@@ -2,13 +2,13 @@ import { delay, reactionTimeMs } from '../../platform/timeLimits';
 import { CauseChain } from './causeChain';
 
 /**
- * The app's logical clock. It counts events: an edit is made, or a request is created, sent or answered. All pages
- * share the clock, because they share states.
+ * The app's logical clock. It advances by 1 whenever an edit is made, or a request is created, sent or answered. All
+ * pages share the clock, because they share states.
  */
 let latestLogicalTime = 0;
 /**
  * The last two changes that the backend has answered, on any page. `mayMissRecentChange` compares a request with the
- * latest change. If the request is the latest change itself, it is compared with the change before.
+ * latest change. A request that is itself the latest change is compared with the change before.
  */
 let latestAnsweredChanges: readonly RoundTrip[] = [];
 
@@ -36,23 +36,25 @@ export class Edit {
    * has accepted the edit.
    */
   ownCall: RoundTrip | undefined;
-  /** The latest request that contains the value of this edit but wasn't made for the edit, such as an order. */
+  /** The latest request, such as an order, that contains the value of this edit but was sent for another reason. */
   includingCall: RoundTrip | undefined;
-  /** Whether the edit still has to be sent, or sent again. While this is true, no response can reflect the edit. */
+  /**
+   * Whether the edit is still waiting to be sent, or to be sent again. Until then, no response can replace the edit.
+   */
   isPostponed = false;
   /** Whether a control stores the value of this edit. */
   isInputValue = false;
-  /** Whether the control has a newer value than this edit. */
+  /** Whether the control that stored the value of this edit has a newer value now. */
   isReplaced = false;
   /** All inputs and states that store a value of this edit. */
   readonly holders = new Set<ValueHolder>();
-  /** The state of the search that was made for this edit. Undefined if there was none. */
+  /** The state of the search that this edit has started. Undefined if the edit hasn't started a search. */
   private search: 'running' | 'found' | 'refused' | undefined;
 
   /**
-   * `cause` is the previous change to the same component. `triggeredBy` and `cascadeDepth` are only set if an observer
-   * makes this edit: `triggeredBy` is the change that started the observer, and `cascadeDepth` is the number of
-   * observer runs in the chain that led to this edit.
+   * `cause` is the latest change to the component in which the edit is made. `triggeredBy` and `cascadeDepth` are only
+   * set if an observer makes the edit: `triggeredBy` is the change that started the observer, and `cascadeDepth` is the
+   * number of observer runs that led to the edit.
    */
   constructor(
     cause?: Source,
@@ -63,9 +65,9 @@ export class Edit {
   }
 
   /**
-   * The shopper's edit that triggered this edit, directly or through other edits. If no edit triggered it, this is the
-   * edit itself. Example: the shopper changes an amount, and an observer then updates the total. The original edit of
-   * the total is the change of the amount.
+   * The first edit in the chain of edits that led to this one. If no other edit triggered this one, it is this edit
+   * itself. Example: the shopper changes an amount, and an observer then updates the total. For the edit of the total,
+   * this is the edit of the amount.
    */
   get firstTriggeringEditOrSelf(): Edit {
     return this.triggeredBy instanceof Edit ? this.triggeredBy.firstTriggeringEditOrSelf : this;
@@ -89,39 +91,40 @@ export class Edit {
     return this.cascadeDepth > 0;
   }
 
-  /** Whether the backend has refused the edit, or the request for it got lost. */
+  /** Whether the backend has refused the edit, or the request for the edit was lost. */
   get hasFailed(): boolean {
     return this.search === 'refused' || (!this.isPostponed && this.ownCall?.wasRefusedOrLost === true);
   }
 
-  /** Whether the edit may still fail, because it has no response yet. */
+  /** Whether the edit may still fail, because the backend hasn't answered yet. */
   get mayStillFail(): boolean {
     const isUnanswered = this.ownCall !== undefined && this.ownCall.result === undefined;
     return this.search === 'running' || this.isPostponed || isUnanswered;
   }
 
   /**
-   * Whether a document that repeats the old value may undo this edit. The document must be newer than the edit, which
-   * `RoundTrip.reflects` tells. Example: the shopper selects two seats and books them. The next page shows no selected
-   * seats, just like before the edit. That is correct, so the selection must be cleared.
+   * Whether a document that still has the old value may undo this edit. First check with `RoundTrip.reflects` that the
+   * document is newer than the edit. Example: the shopper selects two seats and books them. The next page shows no
+   * selected seats, just like before the edit. That is correct, so the selection must be cleared.
    */
   get canBeOverwrittenByUnchangedDocument(): boolean {
     const firstEdit = this.firstTriggeringEditOrSelf;
-    // An observer has calculated the value from a response, so the shopper hasn't chosen it.
+    // If a response triggered the edit, an observer has calculated the value. The shopper hasn't chosen it, so it may
+    // be undone.
     const wasTriggeredByResponse = firstEdit.triggeredBy !== undefined;
     if (wasTriggeredByResponse) return true;
-    // A request was made just to save this edit. If a document still has the old value after that, the backend has
+    // If a request was made just to save this edit, a later document with the old value means that the backend has
     // rejected the edit.
     if (firstEdit.ownCall) return true;
-    // The edit was only sent together with an order. An accepted order doesn't prove that the backend has stored the
-    // value of every control, so a value that a control still shows stays.
+    // This edit was at most sent as part of an order. Even if the backend accepted the order, it may not have stored
+    // the values of all controls. So keep the edit as long as a control shows its value.
     const isShownByControl = firstEdit.isInputValue && !firstEdit.isReplaced;
     return !isShownByControl && firstEdit.includingCall?.result === 'accepted';
   }
 
   /**
    * Whether the control got a newer value before a request was made for this edit. Example: a slider passes $5 on its
-   * way to $8.
+   * way to $8, so no request is made for $5.
    */
   get isReplacedWithoutOwnCall(): boolean {
     return this.isReplaced && !this.ownCall && !this.hasStartedSearch;
@@ -141,8 +144,8 @@ export class Edit {
   }
 
   /**
-   * Called when the edit starts a search or another read-only request. If the search is a repetition, `search` keeps
-   * the earlier result until the new response arrives.
+   * Called when the edit starts a search or another read-only request. If a search is repeated, its earlier result is
+   * kept until the new response arrives.
    */
   markSearchStarted(): void {
     this.search ??= 'running';
@@ -154,22 +157,25 @@ export class Edit {
 
   /** Called when the backend has answered a search that was made for this edit. */
   recordSearchResult(isRefused: boolean): void {
-    // The search has succeeded before, and only its repetition was refused.
+    // If the search has succeeded before, keep that result, even if the backend refuses to repeat the search.
     if (isRefused && this.search === 'found') return;
     const wasRefused = this.search === 'refused';
     this.search = isRefused ? 'refused' : 'found';
-    // `rollBack` notifies the search field. When a search is refused, the field keeps its text and marks it as wrong.
-    // When the search succeeds later, the field must be notified again, so that it removes the mark.
+    // `rollBack` notifies the search field. If the search was refused, the field keeps its text and marks the text as
+    // wrong. If a repeated search then succeeds, the field removes the mark.
     if (isRefused || wasRefused) this.rollBack();
   }
 
-  /** Always true: the shopper saw the current value when making the edit, so the edit may replace it. */
+  /**
+   * Whether this edit may replace a value from another source. Always true, because the shopper saw that value when
+   * making the edit.
+   */
   readonly reflects = () => true;
 }
 
 /**
- * Observers can trigger each other in an endless loop, so the number of steps in such a chain is limited. A request
- * counts as this many steps, so that a loop that sends requests is stopped early.
+ * How many steps a request counts in a chain of observers that trigger each other. The number of steps in a chain is
+ * limited, so an endless loop that sends requests is stopped early.
  */
 const cascadeDepthOfRoundTrip = 5;
 
@@ -191,22 +197,25 @@ export class RoundTrip {
   result: 'accepted' | 'refused' | 'lost' | undefined;
   readonly cascadeDepth: number;
   readonly chain: CauseChain;
-  /** Whether the request loads a whole page. If the response may miss a change, the page is loaded again. */
+  /**
+   * Whether the request loads a whole page. If the response may lack the shopper's latest change, the page is loaded
+   * again.
+   */
   isPageLoad = false;
   /**
-   * When the shopper started the search for which this request was made. A repeated request keeps the time of the
-   * first.
+   * When the shopper entered the search text or filter for which this request was made. A repeated search keeps the
+   * time of the first one. Undefined if the request isn't a search.
    */
   searchedAt: number | undefined;
   /**
-   * This request contains every search text and filter that the shopper had chosen by this time, so its response
-   * reflects them.
+   * This request contains all search texts and filters that the shopper had chosen by this time. Later ones can't have
+   * influenced the response.
    */
   reflectsSearchesUntil = 0;
 
   /**
-   * `cause` is the shopper's edit that led to this request. If the page sends the request by itself, the most recently
-   * answered request, `latestAnswered`, counts as the cause.
+   * `cause` is the shopper's edit that led to this request. If there is none, because the page sends the request by
+   * itself, the most recently answered request (`latestAnswered`) counts as the cause.
    */
   constructor(
     readonly isChange: boolean,
@@ -218,8 +227,8 @@ export class RoundTrip {
   }
 
   /**
-   * Called when the request is sent. That may be long after it was created, because requests wait in the queue.
-   * Requests that are sent together have the same `batch`.
+   * Called when the request is sent. Requests wait in a queue, so this may be long after `createdAt`. Requests that are
+   * sent together have the same `batch`.
    */
   markSent(batch?: symbol): void {
     this.batch = batch;
@@ -236,16 +245,16 @@ export class RoundTrip {
   }
 
   /**
-   * Whether the backend answered another change after this request was sent. The response to this request may then lack
-   * that change.
+   * Whether another change was answered after this request was sent. If so, the backend may have written this response
+   * before it applied that change.
    */
   get mayMissRecentChange(): boolean {
     return latestAnsweredChanges.some((change) => change !== this && this.mayMissChange(change));
   }
 
   /**
-   * Whether the backend had already processed `other` when it wrote this response. `other` is an edit or another
-   * response. Only then may this response replace the values from `other`.
+   * Whether the backend had already processed `other` when it wrote this response. `other` is an edit, or the request
+   * of another response. If not, this response must not replace the values from `other`.
    */
   reflects(other: Source): boolean {
     if (other === this) return true;
@@ -253,51 +262,57 @@ export class RoundTrip {
   }
 
   /**
-   * Whether the backend knew the edit when it wrote this response. That depends on how the edit is sent: with a request
-   * of its own, with a search, with an order, or not at all.
+   * Whether the backend had already received the edit when it wrote this response. Only then may the response replace
+   * the edit. The check depends on how the edit was sent: in its own request, with a search, with an order, or not at
+   * all.
    */
   private mayResponseReplaceEdit(edit: Edit): boolean {
-    // The edit still has to be sent.
+    // If the edit is still waiting to be sent, the backend can't know the edit yet.
     if (edit.isPostponed) return false;
     if (edit.ownCall) return this.reflectsOrWasRefused(edit.ownCall);
-    // The backend doesn't store search texts and filters, so each request has to contain them.
+    // The backend doesn't store search texts and filters. So the backend only knew this edit if the request itself
+    // contained the new search text or filter.
     if (edit.hasStartedSearch) return this.reflectsSearchesUntil >= edit.createdAt;
-    // An observer calculated this value, such as a total, from an earlier change. A response that reflects the earlier
-    // change also reflects this value.
+    // If an observer has calculated the value, check the change from which the value was calculated. Example: if the
+    // response contains the new amount, it also contains the new total.
     if (edit.triggeredBy) return this.reflects(edit.triggeredBy);
     if (edit.includingCall) return this.reflectsOrWasRefused(edit.includingCall);
-    // The edit was never sent, so no response can contain its value. Any later response may replace the value.
+    // The edit was never sent, so no response can contain its value. The response to any later request may replace the
+    // value.
     return this.createdAt > edit.createdAt;
   }
 
   /**
-   * Whether the values in this response count as newer than those in the other one. Usually, the response to the
-   * request that was sent later is newer, even if it arrives first. But a response that may lack a change, such as a
-   * new product in the cart, is older than the response to that change.
+   * Whether the values in this response count as newer than those in `other`. Usually, the response to the later
+   * request is newer, even if it arrives first. Exception: a response that may lack a change, such as a new product in
+   * the cart, counts as older than the response to that change.
    */
   private supersedesResponseOf(other: RoundTrip): boolean {
-    // A repeated search is sent later, but it is only as new as the text that the shopper has searched for.
+    // A search can be sent again later, without new input. So compare when the shopper entered the two searches, not
+    // when they were sent.
     if (this.searchedAt && other.searchedAt && this.searchedAt !== other.searchedAt)
       return this.searchedAt > other.searchedAt;
-    // The backend handles calls of the same HTTP request in the order in which they were created.
+    // If both calls were sent in the same HTTP request, the backend has handled them in the order in which they were
+    // created.
     if (this.batch && this.batch === other.batch) return this.createdAt > other.createdAt;
     if (other.isChange) return !this.mayMissChange(other);
-    // A page that may lack this change is loaded again anyway, and its values are kept until then.
+    // If this request made a change that `other` may lack, this response is newer. But if `other` is a page load, only
+    // the order of sending counts, because a page that may lack a change is loaded again anyway.
     if (this.isChange && !other.isPageLoad) return other.mayMissChange(this);
     return this.sentAt > other.sentAt;
   }
 
   /**
-   * Whether a change may be missing from this response. It can't be if it was answered before this request was sent.
-   * Otherwise, the backend may have handled this request before the change.
+   * Whether this response may lack the effect of `change`. If the change was answered before this request was sent, the
+   * response includes the effect. Otherwise, the backend may have handled this request first.
    */
   private mayMissChange(change: RoundTrip): boolean {
     return change.answeredAt === undefined || change.answeredAt >= this.sentAt;
   }
 
   /**
-   * Whether this response contains the result of a change. If the backend has refused the change, there is no result
-   * that could be missing, so this is true as well.
+   * Whether this response includes the effect of `change`. Also true if the backend refused the change, because then
+   * there is no effect to include.
    */
   reflectsOrWasRefused(change: RoundTrip): boolean {
     return change.result === 'refused' || this.reflects(change);
@@ -308,10 +323,7 @@ export class RoundTrip {
 interface OutdatedPeriod {
   /** When the old value appeared on the screen. */
   readonly start: number;
-  /**
-   * The time at which the new value had been on the screen long enough for the shopper to notice it. Undefined until
-   * then.
-   */
+  /** The end of the period: the time at which the shopper must have noticed the new value. Undefined until then. */
   end: number | undefined;
 }
 
@@ -323,11 +335,11 @@ export type Source = Edit | RoundTrip;
  * backend has answered it. After that, the newest response wins, even if responses arrive late or in the wrong order.
  */
 export class Timeline {
-  /** The source of the document that is being drawn. */
+  /** The edit or response that the currently drawn document came from. */
   drawnSource: Source | undefined;
   /**
-   * For each part of the page that has changed since the page was loaded, such as a replaced node: the edit or response
-   * from which the part comes.
+   * Maps each part of the page that was replaced after the page was loaded, such as a node, to the edit or response
+   * that the new part came from.
    */
   private readonly sources = new WeakMap<object, Source>();
   private latestAnswered: RoundTrip | undefined;
@@ -342,8 +354,8 @@ export class Timeline {
   }
 
   /**
-   * Stores the source of a document that may be drawn much later: in a tray that opens, or in a row that scrolls into
-   * view.
+   * Remembers from which edit or response a document came. A document in a tray or in a row below the screen may be
+   * drawn much later, when `drawnSource` has changed.
    */
   setDocumentSource(document: object, source: Source): void {
     this.sources.set(document, source);
@@ -354,9 +366,9 @@ export class Timeline {
   }
 
   /**
-   * Creates the round trip of a request that changes something at the backend, and marks the edits that it sends.
-   * `trigger` is the edit for which the request is made. `includedEdits` are earlier edits whose values the request
-   * also contains.
+   * Creates the `RoundTrip` of a request that changes data at the backend, and links it to the edits that the request
+   * contains. `trigger` is the edit for which the request is made. `includedEdits` are earlier edits that are sent
+   * along.
    */
   createRoundTripForChange(includedEdits: readonly Edit[], trigger?: Edit): RoundTrip {
     const roundTrip = new RoundTrip(true, trigger, this.latestAnswered);
@@ -365,7 +377,7 @@ export class Timeline {
     return roundTrip;
   }
 
-  /** Creates the round trip of a request that changes nothing at the backend, such as a page load or a search. */
+  /** Creates the `RoundTrip` of a request that only reads data from the backend, such as a page load or a search. */
   createRoundTripForRead(editToMarkAsSearch?: Edit): RoundTrip {
     editToMarkAsSearch?.markSearchStarted();
     return new RoundTrip(false, editToMarkAsSearch, this.latestAnswered);
@@ -377,9 +389,9 @@ export class Timeline {
   }
 
   /**
-   * Called when the app finds out that the shopper saw an outdated value between `start` and `knownEnd`. Orders that
-   * were pressed in this period aren't sent. Without a `knownEnd`, the value is being replaced now. The period then
-   * lasts for another half second, until the shopper has had time to notice the new value.
+   * Records that the shopper saw an outdated value from `start` to `knownEnd`. Orders that the shopper placed in this
+   * period aren't sent. Omit `knownEnd` if the new value is only being shown now. The period then ends half a second
+   * later, when the shopper has had time to notice the new value.
    */
   addOutdatedPeriodUntilNoticed(start: number, knownEnd?: number): void {
     const period: OutdatedPeriod = { start, end: knownEnd };
@@ -390,7 +402,7 @@ export class Timeline {
     });
   }
 
-  /** Whether the shopper may have seen an outdated value at this time. */
+  /** Whether the shopper may have seen an outdated value at this logical time. */
   wasPageOutdatedAt(time: number): boolean {
     return this.outdatedPeriods.some(({ start, end = Number.POSITIVE_INFINITY }) => start < time && time < end);
   }
@@ -414,9 +426,9 @@ export class Timeline {
   }
 
   /**
-   * Whether a document was requested while the edit was still on its way to the backend. A new value in the document
-   * may then be newer than the edit. Example: an order with size 4 is on its way, and the document says 6, which was
-   * chosen on another phone. The response to the order decides which value wins.
+   * Whether a document was requested while the edit was still on its way to the backend. If so, a new value in the
+   * document may be newer than the edit. Example: the shopper orders 4 bottles. Before the response arrives, a document
+   * says 6, because the number was changed on another phone. The response to the order decides which value wins.
    */
   wasRequestedWhileEditPending(document: object, edit: Source | undefined): boolean {
     const source = this.sourceOrCurrentlyDrawnSource(document);
@@ -425,9 +437,9 @@ export class Timeline {
   }
 
   /**
-   * Whether a value in a document may replace the current value, which `currentSource` has set. Usually, it may if the
-   * backend already knew the current value when it wrote the document. `hasValueChangedInDocuments` tells whether the
-   * value differs from that in earlier documents.
+   * Whether the value in `document` may replace the current value, which was set by `currentSource`. Usually, it may if
+   * the backend already knew the current value when it wrote the document. `hasValueChangedInDocuments` is true if the
+   * value differs from the value in earlier documents.
    */
   mayDocumentReplaceCurrentValue(
     document: object,
@@ -435,16 +447,16 @@ export class Timeline {
     hasValueChangedInDocuments: boolean,
   ): boolean {
     const source = this.sourceOrCurrentlyDrawnSource(document);
-    // If the node comes from an action and not from a response, it may be older than the latest response. So an
-    // unchanged value in it doesn't prove that the backend still has this value.
+    // If the document comes from an action instead of a response, it may be outdated. So only a changed value replaces
+    // the current one.
     if (!(source instanceof RoundTrip)) return hasValueChangedInDocuments;
-    // The current value is only a default.
+    // If the current value is only a default, any response may replace it.
     if (!currentSource) return true;
-    // The backend didn't know the current value yet when it wrote the document.
+    // If the backend didn't know the current value when it wrote the document, the current value stays.
     if (!source.reflects(currentSource)) return false;
     if (hasValueChangedInDocuments || currentSource instanceof RoundTrip) return true;
-    // The document still has the value from before the edit. That doesn't always mean that the backend has refused the
-    // edit, because the backend doesn't store every value that an order contains.
+    // The document still has the value from before the edit. This doesn't prove that the backend has refused the edit:
+    // some values are sent with an order, but the backend never stores them.
     return currentSource.canBeOverwrittenByUnchangedDocument;
   }
 }
