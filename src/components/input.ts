@@ -32,8 +32,8 @@ export interface InputOptions<T> {
   /** Whether the current value in the page's state was set by the shopper's own tap. */
   readonly isStateChangedByUser?: () => boolean;
   /**
-   * Whether the document gives the input no name. An input at the same position in the next document may then be a
-   * different one.
+   * True if the document gives the input no name. An input without a name can't be recognised in the next document: the
+   * input at the same position may be a different one.
    */
   readonly isNameless?: boolean;
   readonly removeValuesGoneFromPage?: PageInput['removeValuesGoneFromPage'];
@@ -104,8 +104,8 @@ export class Input<T> implements PageInput {
   };
 
   /**
-   * Updates the value if there is a new document, or if the page's state has a new value for this input. Orders that
-   * the shopper placed while they saw an outdated value are blocked.
+   * Updates the value if there is a new document, or if the page's state has a new value for this input. Also blocks
+   * the orders that the shopper placed while the input still showed the old value.
    */
   private updateFromNewDocumentOrState(): void {
     const { readGivenValue, document } = this.options;
@@ -125,8 +125,8 @@ export class Input<T> implements PageInput {
    */
   private replaceValueAndBlockMistakenOrders(stateValue: T): void {
     this.declaredValue = stateValue;
-    // If the shopper's own tap has changed the value, they know the new value, so no order is mistaken. Example: "Send"
-    // clears the text field of a chat.
+    // If the shopper's own tap has changed the value, the shopper knows the new value, so no orders are blocked.
+    // Example: a tap on "Send" clears the text field of a chat.
     const isExpected = this.options.isStateChangedByUser?.() ?? false;
     if (!isExpected) this.blockMistakenOrders(stateValue);
     this.replaceValueAndMarkEditReplaced(stateValue);
@@ -136,8 +136,9 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. In both cases,
-   * orders are blocked if the shopper placed them because of an outdated value.
+   * Called when there is a new document. Shows the document's value, or keeps the shopper's value if the backend may
+   * not have received it yet. In both cases, blocks the orders that the shopper placed while the control showed an
+   * outdated value.
    */
   private applyDocument(document: JsonMap, value: T): void {
     // A value that the shopper has set before doesn't count as new. Example: the shopper sends an order with the
@@ -150,18 +151,23 @@ export class Input<T> implements PageInput {
     } else if (isNewValue) {
       this.blockEarlierOrders(value);
     }
-    // A document that was requested while the edit was still being sent may be outdated, so its value doesn't replace
-    // the edit. But the value may also be a newer one from another phone. So `declaredValue` doesn't change here: if
-    // the next document has the same value, that value counts as new and replaces the edit.
+    // If the document was requested while the edit was still being sent, the backend may not have known the edit, so
+    // the edit stays. But the document's value may also be newer, for example because it was chosen on another phone.
+    // So `declaredValue` stays, too: if the next document repeats the value, the value counts as new and replaces the
+    // edit.
     const mayBeOutdated = this.page.timeline.wasRequestedWhileEditPending(document, this.edit);
     if (!mayBeOutdated) this.declaredValue = value;
     this.sendInsteadOfHiddenCopy(document, isNewValue);
   }
 
-  /** Called for each new document, with its value. Updates the flags that tell what the backend puts into documents. */
+  /**
+   * Called for each new document, with the document's value for this input. Updates the flags that record whether the
+   * backend puts the input's current value into its documents.
+   */
   private updateFlagsAboutDocuments(newValue: T): void {
     this.wasEverInDocument ||= this.options.hasValueInDocument?.() ?? true;
-    // Some backends always send the initial value. If the value has changed after a search, this backend doesn't.
+    // Some backends send the initial value in every document, even after a search. If the value changes after a search,
+    // this backend sends the current value.
     const hasChanged = !deepEqual(newValue, this.declaredValue);
     if (this.edit?.hasStartedSearch && hasChanged) this.hasSearchValueInDocuments = true;
   }
@@ -194,10 +200,12 @@ export class Input<T> implements PageInput {
     const { edit, page } = this;
     if (!edit) return isNewValue;
     const isOlderThanEdit = !page.timeline.documentReflects(document, edit);
-    // If no document has ever contained a value, a missing value doesn't mean that the backend has refused the edit.
+    // The edit stays if the backend didn't know the edit when it wrote the document. The edit also stays if the backend
+    // never puts the value of this control into documents.
     if (isOlderThanEdit || !this.wasEverInDocument) return false;
     if (isNewValue) return true;
-    // Only a response can show that the backend still has the old value. A document from an action may be outdated.
+    // Only a response to a request proves that the backend still has the old value. A document from an action can be
+    // older than the edit.
     const source = page.timeline.sourceOrCurrentlyDrawnSource(document);
     return source instanceof RoundTrip && this.shouldRepeatedValueUndoEdit(edit, source);
   }
@@ -242,12 +250,12 @@ export class Input<T> implements PageInput {
     if (!isChanged || !this.mayShopperOrderUnawareOf(newValue)) return;
     const { timeline } = this.page;
     if (this.hasOwnParameterName) {
-      // Every order contains the value of this control. So the period goes on until the shopper has had time to notice
+      // Every order contains the value of this control. So orders are blocked until the shopper has had time to notice
       // the new value.
       timeline.addOutdatedPeriodUntilNoticed(this.shownAt);
     } else {
-      // Orders don't contain this value, so the period ends now, and new orders are allowed. The end itself isn't part of
-      // the period. So 1 is added, to include an order that the shopper has placed just before the change.
+      // Orders don't contain the value of this control, so only the orders that the shopper has placed until now are
+      // blocked. The end isn't part of the period, so add 1 to include an order from just before the change.
       const periodEnd = timeline.currentLogicalTime + 1;
       timeline.addOutdatedPeriodUntilNoticed(this.shownAt, periodEnd);
     }
@@ -258,14 +266,14 @@ export class Input<T> implements PageInput {
     // The value of a search or filter doesn't change what the shopper orders, so a new value can't cause a wrong order.
     const isForSearch = this.hasRefusedSearch || this.edit?.hasStartedSearch;
     if (isForSearch) return false;
-    // If another input has the same value, the shopper has set the value there, so the change doesn't surprise them.
-    // Example: a copy of this control in a tray.
+    // If another control already has the new value, the shopper has entered the value there, for example in a copy of
+    // this control in a tray. The shopper then expects this control to change, too.
     return !this.page.inputValues.hasOtherInputWithSameValues(this, this.options.toSentValues(newValue));
   }
 
   /**
-   * Called after a new document was applied. If a closed tray contains a copy of this control, requests send this
-   * control's value from now on. Exception: if the shopper has changed the copy since the document was requested,
+   * Called after a new document was applied. From now on, requests send the value of this control, and not the value of
+   * its copy in a closed tray. Exception: if the shopper has changed the copy since the document was requested,
    * requests still send the copy's value.
    */
   private sendInsteadOfHiddenCopy(document: JsonMap, isNewValue: boolean): void {
@@ -290,8 +298,8 @@ export class Input<T> implements PageInput {
    * is shown. If both are refused, Monday is shown.
    */
   private rollBackToLatestUnrefusedValue(): void {
-    // The refused edit is discarded below, but the control must still be known as a search control: its value never
-    // blocks orders.
+    // The refused edit is discarded below. Remember that this edit started a search, because the value of a search
+    // control never blocks orders.
     if (this.edit?.hasStartedSearch) this.hasRefusedSearch = true;
     const earlier = findLatestUnrefusedValue(this.optimisticValue);
     if (earlier.source instanceof Edit) {
@@ -302,8 +310,8 @@ export class Input<T> implements PageInput {
       // The page's value may have changed since the refused edit, so it is read again.
       this.optimisticValue = { value: this.options.readGivenValue() };
     }
-    // The latest document may have a new value that didn't replace the refused edit. So the next call of `current`
-    // applies this document again.
+    // The latest document may contain a new value that was ignored because of the edit. Now the backend has refused the
+    // edit. So forget that the document was applied: the next call of `current` then applies the document again.
     this.appliedDocument = undefined;
   }
 
@@ -340,7 +348,8 @@ export class Input<T> implements PageInput {
 
   /** Shows a value that the shopper has set, and sends it with all further requests of the page. */
   set(value: T, edit = new Edit()): void {
-    // If the backend refuses the edit, the control returns to the current value, so this value must be up to date.
+    // If the backend refuses the edit, the control goes back to the value from before the edit. So update that value
+    // first.
     this.updateFromNewDocumentOrState();
     this.replaceEditAndValue(edit, value);
     const { inputValues } = this.page;
@@ -354,8 +363,8 @@ export class Input<T> implements PageInput {
 
   /** Stores the shopper's new value, together with the earlier value to restore if the backend refuses the edit. */
   private replaceEditAndValue(edit: Edit, value: T): void {
-    // Mark the previous edit before the new value is created: if the previous edit was never sent, its value isn't
-    // restored. Example: a slider passes $5 on its way to $8.
+    // Mark the previous edit as replaced before the new value is created. Example: a slider passes $5 on its way to $8.
+    // If the backend refuses the $8, the control must not go back to the $5, which was never sent.
     if (this.edit) this.edit.isReplaced = true;
     this.edit = edit;
     edit.linkToInputHoldingThisValue(this.holder);
@@ -381,9 +390,9 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Called when a component starts to show the input. From then on, the page's requests contain the input's value. If
-   * the shopper's edit also set entries of the page's state, and these have been removed since, they are restored.
-   * Returns a function to call when the component is unmounted.
+   * Called when a component starts to show the input. From then on, the page's requests contain the input's value. The
+   * shopper's last change to this input may also have set entries of the page's state. If these entries were removed in
+   * the meantime, they are restored. Returns a function to call when the component is unmounted.
    */
   mount(): () => void {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;
@@ -397,8 +406,8 @@ export class Input<T> implements PageInput {
 }
 
 /**
- * Returns the object through which an edit can roll back the input. The function is outside the class, because a
- * function created in the class would refer to `this`, and keep the input in memory.
+ * Returns an object with which an edit can roll back the input. The object doesn't keep the input in memory. This
+ * function isn't a method of `Input`, because the object would then contain a reference to `this`.
  */
 function createWeakHolder(input: WeakRef<Pick<Input<unknown>, 'rollBackRefusedEditUnlessText'>>): ValueHolder {
   return { rollBack: () => input.deref()?.rollBackRefusedEditUnlessText() };

@@ -18,7 +18,7 @@ export function useAutoplay(element: RefObject<Element | null>, intervalMs: numb
       isVisible = isVisibleNow;
     });
     let stopTimer = () => {};
-    // The timer continues while the element is hidden, but `run` isn't called.
+    // While the element is hidden, the timer keeps restarting, but `run` isn't called.
     const restartTimer = () => {
       stopTimer();
       stopTimer = runWhenVisible(() => {

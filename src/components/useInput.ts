@@ -62,8 +62,8 @@ export function useInputWithoutRedraw<P, T>(
 }
 
 /**
- * Whether the shopper's tap has set one of these properties in the page's state, directly or through an observer. False
- * if the value comes from a response.
+ * Whether the shopper, and not a response, has set the current value of one of these properties in the page's state.
+ * Values that an observer has set because of the shopper's change count, too.
  */
 function hasUserChangedState<P>(page: NodeScope, self: Self<P>, properties: readonly string[]): boolean {
   const state = page.states.findOrCreateDeclaredState(self.context?.id);

@@ -29,7 +29,8 @@ export function useRunWhenReachable(
         stopTimer ??= runWhenVisible(finish, reachableForMs);
       }
     };
-    // The element becomes reachable or unreachable when one of these attributes changes on an element around it.
+    // When `inert` or `data-away` changes on an element around the target, the shopper can gain or lose access to the
+    // target.
     const observer = new MutationObserver(startOrStopTimer);
     observer.observe(document, { attributeFilter: ['inert', 'data-away'], subtree: true });
     startOrStopTimer();

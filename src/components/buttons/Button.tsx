@@ -157,7 +157,10 @@ export function renderButton({ key, icon, ...properties }: ButtonNode, self: Sel
 
 export const button = component(ButtonDefinition, renderButton);
 
-/** The properties of all three button types. A property is optional if one of the types doesn't have it. */
+/**
+ * The properties of a "button", "flatButton" or "outlineButton". A property is optional if one of these types doesn't
+ * have it.
+ */
 type ButtonNode = Resolved<RecordOf<typeof OutlineButtonDefinition>> &
   Partial<Resolved<RecordOf<typeof ButtonDefinition>>>;
 

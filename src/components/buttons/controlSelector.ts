@@ -12,8 +12,8 @@ export const controlSelector = `button:not(.${css.keyboardButton}), a, input, se
  */
 globalThis.document?.addEventListener('pointerover', ({ clientX: x, clientY: y }) => {
   const elements = document.elementsFromPoint(x, y) as HTMLElement[];
-  // `elements` contains everything at this point, topmost first. The elements before `visibleIndex` are only included
-  // because their touch areas are larger than the elements themselves.
+  // `elements` contains all elements at this point, topmost first. The elements before `visibleIndex` aren't visible
+  // here: only their enlarged touch areas reach this point.
   const visibleIndex = elements.findIndex((element) => findSideOfTouchArea(element, x, y) === undefined);
   const visibleControl = elements[visibleIndex]?.closest(controlSelector);
   if (!visibleControl) return;

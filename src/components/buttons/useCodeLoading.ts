@@ -3,9 +3,9 @@ import { NodeScopeContext } from '../../engine/nodes/nodeScope';
 import { watchChunkLoading } from '../../platform/loadChunk';
 
 /**
- * Some press handlers load their code when they are used for the first time. Returns whether this code is loading, and
- * the handler to attach. Only buttons with loading dots need to call this hook: `UnstyledButton` and `PressArea`
- * already do, and fade while the code loads.
+ * Some press handlers load their code on the first press. Returns whether this code is loading, and the handler to
+ * attach. Only call this hook in buttons that show loading dots. Other buttons don't need it: `UnstyledButton` and
+ * `PressArea` call it for them, and fade while the code loads.
  */
 export function useCodeLoadingAfterPress(
   onPress: (() => unknown) | undefined,
@@ -15,9 +15,9 @@ export function useCodeLoadingAfterPress(
 }
 
 /**
- * Returns whether a button is loading: because the document says so, or because the code of its action is loading. If
- * the action opened another page, such as a payment page, the loading ends when the shopper comes back, so that they
- * can press the button again.
+ * Returns whether to show a button as loading, and the function to call on a press. The button is loading if the
+ * document says so, or while the code of its action is loading. If the action opens another page, such as a payment
+ * page, the button stops loading when the shopper comes back.
  */
 export function useButtonLoading(
   isLoadingInDocument: boolean | undefined,

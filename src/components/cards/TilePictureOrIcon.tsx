@@ -16,7 +16,7 @@ interface TilePictureOrIconProps {
 
 export function TilePictureOrIcon({ className, path, icon, iconColor, iconTestId }: TilePictureOrIconProps) {
   const iconProps = icon && iconPropsFromDocument(icon);
-  // An icon without a size in the document has the size "large". Such an icon fills the area.
+  // Large icons fill the area. Icons without a size in the document are large, too.
   const fillsArea = iconProps?.size === 'large';
   return (
     <div className={`${css.place} ${fillsArea ? css.filled : ''} ${className}`}>

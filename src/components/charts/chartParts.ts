@@ -26,8 +26,8 @@ export function fractionsOfTotal(
 }
 
 /**
- * Whether the document has no entries for a chart. Pass the list from the document, not the parsed entries: if all
- * entries are invalid, the document still has entries, and their errors have already been reported.
+ * Whether the document has no entries for a chart. Pass the list from the document, not the parsed entries: a list with
+ * only invalid entries doesn't count as empty, because its errors have already been reported.
  */
 export function isMissingOrEmptyList(list: unknown): boolean {
   return [list ?? []].flat().length === 0;

@@ -23,7 +23,7 @@ interface DropdownOpenerProps extends DocumentProps {
   readonly hasChoice: boolean;
   readonly buttonRef: RefObject<HTMLButtonElement | null>;
   readonly enabled: boolean;
-  /** Opens the list of options. It is undefined if there is only one option. */
+  /** Opens the list of options. Undefined if there is only one option. */
   readonly onPress: (() => void) | undefined;
   /** The labels of the selected options, or the placeholder. */
   readonly children: string | undefined;

@@ -46,7 +46,10 @@ const OptionSelectStyleOverrides = record('OptionSelectStyleOverrides', {
   borderRadius: startValueOf(bound.oneOf(radius))(),
   /** Has no effect. */
   iconSize: startValueOf(bound.oneOf(iconSize))(),
-  /** The shadow. It is only shown if the option's own `elevation` is true. */
+  /**
+   * The size of the shadow. The shadow is only shown if the option's own `elevation`, outside of `styleOverrides`, is
+   * true.
+   */
   elevation: startValueOf(bound.oneOf(elevation))(),
 });
 
@@ -171,16 +174,16 @@ function OptionGroupedByFormId(props: OptionProps) {
     `exclusive group ${formId || self.stableId}`,
     () => new OptionsWithSameFormId(formId, page),
   );
-  // Tell the group during the render, and not in an effect: `RadioOption` below already needs to know which option the
-  // document selects. Rendering twice does no harm, because the second call changes nothing.
+  // Register this option with the group during the render, and not in an effect, because `RadioOption` below needs to
+  // know which option the document selects. If React renders twice, the second call changes nothing.
   group.setOption(value, self.document, selectedValue === value);
   useLayoutEffect(() => group.mountOption(value), [group, value]);
   return <RadioOption {...props} group={group} />;
 }
 
 /**
- * A radio button outside a group. It is selected only if the `selectedValue` in its document equals its own value. The
- * document can also contain the value of another option.
+ * A radio button outside a group. The button is selected if the `selectedValue` in its document equals its own `value`.
+ * If `selectedValue` belongs to another option, the button isn't selected.
  */
 function UngroupedOption(props: OptionProps) {
   const { value, properties, self } = props;

@@ -186,8 +186,8 @@ function roundToStep(position: number, previousPosition: number, isDragged: bool
 }
 
 /**
- * Returns the dot that is dragged. If both dots are at the same position, dragging to a lower number moves the start of
- * the range. Otherwise, the end moves.
+ * Returns the dot that is dragged. If both dots are at the same position, the start dot moves when the shopper drags to
+ * a lower number, and the end dot moves when they drag to a higher number.
  */
 function findDraggedDot(touchedDot: keyof Range, number: number, { start, end }: Range): keyof Range {
   if (start !== end) return touchedDot;

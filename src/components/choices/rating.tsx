@@ -81,7 +81,7 @@ const RatingLegacyProperties = record('RatingLegacyProperties', {
 /** Limits the number of stars, because thousands of stars in a document would block the page. */
 const maxStars = 100;
 
-/** A row of stars, or of other nodes from the document. */
+/** A rating, shown as a row of stars. The document can replace the stars with other nodes. */
 export const rating = component(
   RatingDefinition,
   ({ minRating, itemCount, allowUnselect, formId, semanticLabel, styleOverrides: overrides, ...properties }, self) => {

@@ -90,13 +90,13 @@ function useSelectedOptions<P extends Properties>(
   readInitialSelection: (properties: P) => readonly PickedOption[],
 ) {
   /**
-   * Whether a form sends the values, and not an action of the dropdown. The caller sets this before the request is
-   * created, because the two send different formats.
+   * True if a form sends the values, false if an action of the dropdown sends them. The caller must set this before the
+   * request is created, because forms and actions use different formats.
    */
   const isSentWithForm = useRef(false);
   const allValues = options.map((option) => option?.value ?? '');
   const findIndexes = (pickedOptions: readonly PickedOption[]) => {
-    // If a dropdown for a single option has only one option, this option is always selected.
+    // If shoppers can select only one option, and the list has only one, this option is always selected.
     if (kind === 'single' && options.length === 1) return [0];
     return pickedOptions.map((option) => findOptionIndex(option, allValues)).filter((index) => options[index]);
   };
@@ -120,7 +120,8 @@ function useSelectedOptions<P extends Properties>(
 }
 
 /**
- * Returns the backend's error message until `dismiss` is called. A new document or state can show the message again.
+ * Returns the backend's error message until `dismiss` is called. The message appears again when the backend sends a new
+ * document or sets `errorText` again.
  */
 function useDismissibleError(self: Pick<Self, 'document' | 'context' | 'statePathOf'>, errorText = '') {
   const { states } = useNodeScope();

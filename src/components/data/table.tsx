@@ -44,7 +44,7 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
     () => rows.slice(drawnCount).flatMap(({ cells }) => cells.map(({ node }) => node)),
     [rows, drawnCount],
   );
-  // An action can change the state of a cell before the cell is drawn, so the states of these cells must already exist.
+  // Actions can change the state of cells that haven't been drawn yet, so the states of these cells must already exist.
   useOnDemandStatesForUndrawnNodes(undrawnNodes);
   const cellCounts = rows.map(({ cells }) => cells.length);
   const columnCount = Math.max(0, ...cellCounts);

@@ -40,7 +40,7 @@ const CalendarLegendItemDefinition = record('CalendarLegendItemDefinition', {
   ...header,
   /** The text that explains the colour. */
   label: required(bound.text()),
-  /** The variant of the calendar events whose colour this legend item explains. */
+  /** The variant of the calendar events that this legend item explains. The item has the colour of these events. */
   variant: bound.oneOf(eventVariant)('state1'),
   styleOverrides: nested(CalendarLegendItemStyleOverrides)(),
 });

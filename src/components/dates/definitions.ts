@@ -99,9 +99,8 @@ export const CalendarDefinition = record('CalendarDefinition', {
    */
   legendList: bound.nodes([]),
   /**
-   * Days to mark with a colour. To show a day as selected from the start, add an event on this day in the colours of a
-   * selected day. When the shopper selects another day, the backend must send a document in which this event is on the
-   * new day.
+   * The days to mark with a colour. To show a day as selected at first, mark this day in the colours of a selected day.
+   * When the shopper selects another day, the backend must send a new document that marks the other day instead.
    */
   eventList: listWithGapsOf(CalendarEvent)([]),
   /**

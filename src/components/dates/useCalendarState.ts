@@ -39,7 +39,10 @@ export interface CalendarState extends DayLimits {
   readonly today: DaysSince1970;
   readonly events: ReadonlyMap<DaysSince1970, readonly DayEvent[]>;
   readonly chosen: ChosenDays;
-  /** Returns the latest selected days. `chosen` can be older, because it has the days that were last drawn. */
+  /**
+   * Returns the days that are selected now. `chosen` can be out of date, because it contains the days that were
+   * selected at the last render.
+   */
   readonly current: () => ChosenDays;
   /** The focused day. The calendar shows the period that contains this day: one month, or two weeks. */
   readonly focused: DaysSince1970;

@@ -49,14 +49,14 @@ function dayClass(state: DayState, style: CalendarDayCellStyle, calendar: Calend
 }
 
 /**
- * Returns a font size for the text of a day. The box of a day has a fixed size, so the text grows with the shopper's
- * font size only up to 150 %, or less in a narrow calendar. The shopper's font size is the length of 1rem: normally 16
+ * Returns the font size for a day in the calendar. Each day has a box of a fixed size, so its text grows with the
+ * shopper's font size only up to 150 %, or less in a narrow calendar. 1rem is the shopper's font size: normally 16
  * pixels, and 24 pixels at 150 %.
  */
 function limitedFontSize(fontSize: FontSizeToken) {
-  // The largest length of 1rem that fits, divided by the actual one. Older browsers can't divide lengths with
-  // `calc(a / b)`, but with `tan(atan2(a, b))`. This only works with CSS variables that are registered, as these two
-  // are in `roomForLetters.module.css`.
+  // The largest root font size at which the text fits, divided by the current root font size. `tan(atan2(a, b))`
+  // calculates a / b, because older browsers can't divide two lengths in `calc()`. This only works with registered CSS
+  // variables: `roomForLetters.module.css` registers these two.
   const largestScale = 'tan(atan2(var(--largest), var(--rem)))';
   return {
     '--largest': 'min(24px, 10cqi)',

@@ -15,7 +15,7 @@ export function usePeriodNavigation(scroller: RefObject<HTMLElement | null>, ini
   /** The index of the period (a month or two weeks) to which the calendar is scrolling with an animation. */
   const animatedTo = useRef<number>(undefined);
 
-  /** Jumps to a period (a month or two weeks) without an animation, however far away the period is. */
+  /** Shows a period (a month or two weeks) at once, without scrolling there. */
   const showAtOnce = (index: number) => {
     animatedTo.current = undefined;
     setShownIndex(index);

@@ -7,8 +7,8 @@ export function useToday(): DaysSince1970 {
 }
 
 /**
- * Calls `checkDay` at midnight, and whenever the page is hidden or shown. Extra calls are harmless: React only draws the
- * component again if `today` returns another day.
+ * Calls `checkDay` at midnight, and whenever the page is hidden or shown. Extra calls are harmless: React only draws
+ * the component again if `today` returns another day.
  */
 function subscribeToDayChange(checkDay: () => void): () => void {
   let timer: ReturnType<typeof setTimeout>;

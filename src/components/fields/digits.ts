@@ -26,8 +26,8 @@ const foreignDigitPattern = /[^\P{Nd}0-9]/gu;
 const keepDigits: DigitConversion = (text) => text;
 
 /**
- * Replaces each non-Latin digit, such as "٣", with a placeholder character that doesn't occur in any rule of a
- * document.
+ * Replaces each non-Latin digit, such as "٣", with a character that no rule mentions. The result of a rule then tells
+ * how the rule treats unknown characters.
  */
 const replaceForeignDigits: DigitConversion = (text) => text.replace(foreignDigitPattern, '\ue000');
 

@@ -139,8 +139,8 @@ function createCurrencyFormatter(rule: unknown, report?: Report): Formatter {
   const isSeparator = (char: string) => char !== '#' && format.includes(char);
   const digitsIn = (part: string) => [...part].filter((char) => !isSeparator(char) && digitPattern.test(char)).join('');
   return (now, before) => {
-    // Zeros are added, so that the field always shows at least `length` digits. With a `length` of 3, the key 5 shows
-    // 0,05.
+    // Add zeros, so that the field always shows at least `length` digits. Example: if `length` is 3 and the shopper
+    // types 5, the field shows "0,05".
     const digits = digitsIn(now.text).replace(/^0+/, '').padStart(length, '0');
     if (digits.length > maxDigits) return before;
     const text = fillFromRight(format, digits);

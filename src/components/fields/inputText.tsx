@@ -91,7 +91,10 @@ export const inputText = component(
   { older: olderInputText, chooseOtherComponent: chooseInputComponent },
 );
 
-/** Returns the model that holds the text of the field, validates it and runs the actions of the document. */
+/**
+ * Returns the model of the text field. The model stores the text, validates it, and runs the actions that the document
+ * defines for the field.
+ */
 function useInputTextModel(properties: Properties, self: Self<Properties>): TextFieldModel {
   const { formId, enabled, validators } = properties;
   const productValue = useReadOnlyProductValue(properties);
@@ -104,7 +107,8 @@ function useInputTextModel(properties: Properties, self: Self<Properties>): Text
     validators: enabled ? validators : undefined,
     // Like all controls, the field also sends its value as "value".
     toRequestValues: (text) => ({ [formId]: text, value: text }),
-    // These callbacks replace the document's actions with the same names, so they come after `properties`.
+    // `properties` contains actions that have the same names as these callbacks. The callbacks must replace these
+    // actions, so they come last.
     ...createCallbacks(properties),
   });
 }
@@ -195,7 +199,8 @@ function fieldBoxProps(
       fontWeight: overrides?.textFontWeight ?? (bold ? style.boldTextFontWeight : style.defaultTextFontWeight),
       lineHeight: dense ? '1' : '1.2',
       wordSpacing: style.textWordSpacing,
-      // "left" is the default, so it isn't set here. In languages such as Arabic, the text then begins at the right.
+      // In documents, "left" means the side where a line begins. In Arabic, this is the right side. Browsers align text
+      // to this side by default, so no CSS is needed.
       '--align': textAlign === 'left' || textAlign === 'start' ? undefined : textAlign,
       '--placeholder': style.placeholderTextColor,
       '--placeholder-weight': style.placeholderTextFontWeight,

@@ -34,13 +34,13 @@ export function createMaskFormatter(unsortedMasks: readonly Mask[]): Formatter {
  * typed, not the fixed characters of the format.
  */
 interface MaskedEdit {
-  /** The characters to the left of the added text that the shopper had typed earlier. */
+  /** The text that the shopper had already typed to the left of the added text. */
   readonly keptBefore: string;
   /** The text that was typed or pasted. It can contain fixed characters, and characters that the mask doesn't allow. */
   readonly added: string;
   /** The position of the added text in the field. */
   readonly position: number;
-  /** The characters to the right of the added text that the shopper had typed earlier. */
+  /** The text that the shopper had already typed to the right of the added text. */
   readonly keptAfter: string;
 }
 
@@ -49,7 +49,8 @@ function fitAddedText({ keptBefore, added, position, keptAfter }: MaskedEdit, ma
   const room = Math.max(0, mask.maxTypedLength - keptBefore.length - keptAfter.length);
   const allowed = mask.removePastedFormatOrForbiddenCharacters(added, position);
   if (allowed.length <= room) return allowed;
-  // The mask "+55 (##) #####-####" already contains the country code 55, so it is removed from a pasted "5511987654321".
+  // The mask "+55 (##) #####-####" already contains the country code 55, so it is removed from a pasted
+  // "5511987654321".
   const withoutPrefix = allowed.startsWith(mask.fixedPrefix) ? allowed.slice(mask.fixedPrefix.length) : allowed;
   // The mask "(##) #####-####" has no country code. From a pasted "+55 11 98765-4321", it keeps the last 11 digits.
   const beginsWithCountryCode = /^\s*\+/.test(added);
@@ -127,16 +128,16 @@ export class Mask {
   }
 
   /**
-   * Removes separators and other characters that the format has inserted. The text is a part of the formatted text, and
-   * begins at the index `position`.
+   * Removes the separators and other characters that the format has inserted into `text`. `text` is the part of the
+   * formatted text that begins at the index `position`.
    */
   removeFixedCharacters(text: string, position: number): string {
     return [...text].filter((_, index) => this.isPlaceholder(position + index)).join('');
   }
 
   /**
-   * Returns the characters of a typed or pasted text that can fill placeholders. `position` is the index at which the
-   * text was inserted.
+   * Removes the characters of a typed or pasted text that can't fill a placeholder of the format. `position` is the
+   * index at which the text was inserted.
    */
   removePastedFormatOrForbiddenCharacters(text: string, position: number): string {
     // Pasted text may already be formatted: the "55" of "+55 (11) 98765-4321" is the country code from the format, and

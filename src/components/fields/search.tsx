@@ -35,10 +35,7 @@ const SearchOption = record('SearchOption', {
   prefixIcon: nested(IconDefinition)(),
   /** Has no effect. */
   extra: mapOf(text)(),
-  /**
-   * The name of the whole list for screen readers, not of this option. Set this property on the first option. On all
-   * other options, it has no effect.
-   */
+  /** The name of the whole list of options for screen readers. Only the `semanticLabel` of the first option is used. */
   semanticLabel: bound.text(),
   /** Has no effect. */
   key: text(),
@@ -99,8 +96,8 @@ const SearchDefinition = record('SearchDefinition', {
   /** The action that runs when the shopper enters or leaves the field. */
   onFocusChange: action(),
   /**
-   * The categories that shoppers can search in, such as "Products" and "Shops". The list of categories is shown before
-   * the search text.
+   * The categories that shoppers can search in, such as "Products" and "Shops". The list of categories is at the start
+   * of the search field, in front of the text.
    */
   options: listWithGapsOf(SearchOption)(),
   styleOverrides: nested(SearchStyleOverrides)(),

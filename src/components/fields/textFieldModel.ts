@@ -19,7 +19,7 @@ export interface TextRules {
   readonly onValidated?: ((isValid: boolean) => void) | undefined;
 }
 
-/** How long the shopper must stop typing before an error message appears. */
+/** How long to wait after the last keystroke before an error message appears. */
 const errorDelayMs = 1000;
 
 /**

@@ -39,8 +39,8 @@ export function createTextValidator(
   const nonEmptyRules = rulesInDocument.filter((rule) => Object.keys(rule).length > 0);
   const rules = readValidEntries(nonEmptyRules, readValidationRule, report);
   const needsLatinDigits = (typed: string, rule: ValidationRule) => {
-    // If a password also contains letters, its digits stay as typed: the sign-in page might not convert the digits, and
-    // the password wouldn't match.
+    // If a password contains letters, don't convert its digits to Latin digits. The sign-in page might not convert
+    // them, and then the password wouldn't match.
     const isPasswordWithLetters = isSecret && /\D/.test(toLatinDigits(typed));
     return !isPasswordWithLetters && ruleNeedsLatinDigits(typed, rule);
   };
@@ -58,7 +58,10 @@ export function createTextValidator(
   };
 }
 
-/** Whether the rule must be applied to the text with Latin digits, because it doesn't know digits such as "٣". */
+/**
+ * Whether the digits of the text must be converted to Latin digits before the rule is applied, because the rule doesn't
+ * know digits such as "٣".
+ */
 function ruleNeedsLatinDigits(typed: string, { isBrokenBy }: ValidationRule): boolean {
   // A validation rule doesn't remove single characters: it allows either the whole text or nothing.
   const findAllowedText = (text: string) => (isBrokenBy(text) ? '' : text);

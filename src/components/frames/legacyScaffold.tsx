@@ -30,7 +30,7 @@ const LegacyScaffoldDefinition = record('LegacyScaffoldDefinition', {
   endDrawer: bound.node(),
   /** A button that floats above the body. */
   floatingActionButton: bound.node(),
-  /** The content between the bars. */
+  /** The content of the page, between the top bar and the bottom bar. */
   body: bound.node(),
   backgroundColor: bound.oneOf(color)('qx-color-neutral-10'),
   /** The background colour of the spinner that appears when the body is pulled down. */

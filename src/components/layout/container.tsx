@@ -137,7 +137,8 @@ function constraintsToCss(
   const { minWidth = 0, maxWidth = unlimitedFrom, minHeight = 0, maxHeight = unlimitedFrom } = constraints;
   const marginWidth = marginLeft + marginRight;
   const availableWidth = marginWidth === 0 ? '100%' : `calc(100% - ${marginWidth}px)`;
-  // A minimum without a limit makes the container as large as its parent allows. A minimum of 0 needs no CSS.
+  // If a minimum is `unlimitedFrom` or more, the container becomes as large as its parent allows. A minimum of 0 needs
+  // no CSS.
   return {
     minWidth: minWidth < unlimitedFrom ? minWidth || undefined : availableWidth,
     maxWidth: maxWidth < unlimitedFrom ? `min(${availableWidth}, ${maxWidth}px)` : undefined,

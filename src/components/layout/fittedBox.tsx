@@ -84,8 +84,9 @@ interface ScaledElement {
 const scaleBeforePaint = batchUniqueItemsInMicrotask<ScaledElement>((fitted) => {
   const boxes = fitted.map((box) => {
     const { offsetWidth: width, offsetHeight: height } = box.inner;
-    // The box is as wide as the page allows, and `--ratio` sets its height. With "scaleDown", a box that is wider than
-    // the child must not become higher than the child, so the ratio uses the width of the box.
+    // The browser calculates the height of the box from its width and `--ratio`. With "scaleDown", the child is never
+    // enlarged. So if the box is wider than the child, the ratio is calculated with the width of the box: the box is
+    // then as high as the child.
     const widthAtChildHeight = box.fit === 'scaleDown' ? Math.max(width, box.outer.clientWidth) : width;
     return { ...box, width, height, widthAtChildHeight };
   });

@@ -5,7 +5,10 @@ import { isMap } from '../../records/codecs';
 import { HeightLimit } from '../text/heightLimit';
 import css from './layout.module.css';
 
-/** Sets the `HeightLimit` for the content of a row, a column or a child that shares the free space. */
+/**
+ * Sets the `HeightLimit` for the content of a row, of a column, or of a child that gets a share of its parent's free
+ * space.
+ */
 export function withHeightLimitContext(parent: keyof typeof limitsInside, content: ReactNode): ReactNode {
   return <HeightLimit value={limitsInside[parent][use(HeightLimit)]}>{content}</HeightLimit>;
 }
@@ -13,14 +16,14 @@ export function withHeightLimitContext(parent: keyof typeof limitsInside, conten
 type Limit = ContextType<typeof HeightLimit>;
 
 /**
- * The `HeightLimit` that applies to the children of a component. Look it up by the kind of the component (a row, a
- * column, or a child that shares the free space of a row or column), then by the limit that applies to the component
- * itself.
+ * `limitsInside[kind][limit]` is the `HeightLimit` for the children of a component. `kind` is "row", "column" or
+ * "share" (a component that gets a share of the free space of a row or column). `limit` is the component's own
+ * `HeightLimit`.
  */
 const limitsInside = {
   row: { all: 'all', shares: 'none', none: 'none' },
-  // Example: in a column with a limited height ("all"), the children that share the free space are limited, too
-  // ("shares"). The other children can be as high as their content.
+  // If the height of a column is limited ("all"), only the children that share its free space are limited ("shares").
+  // The other children can be as high as their content.
   column: { all: 'shares', shares: 'none', none: 'none' },
   share: { all: 'all', shares: 'all', none: 'none' },
 } satisfies Record<string, Record<Limit, Limit>>;

@@ -83,7 +83,8 @@ function scaleFontSizes(
   element: HTMLElement,
   { tokenFactor, pixelFactor }: { readonly tokenFactor: number; readonly pixelFactor: number },
 ): void {
-  // Removes the previous factors, because `readCssTokenValue` would read font sizes that are already scaled.
+  // Remove the scaling from the previous call first. Otherwise, `readCssTokenValue` would return font sizes that are
+  // already scaled.
   element.removeAttribute('style');
   if (tokenFactor === 1) return;
   element.style.setProperty('--letters', String(pixelFactor));

@@ -40,8 +40,8 @@ export function renderTransformed(
 }
 
 /**
- * Clicks the element that would be under the finger if the child had no transform, because `transformHitTests` is
- * false. The child has `pointer-events: none`, so the box around it receives the tap.
+ * Used if `transformHitTests` is false. Clicks the element that would be under the finger if the child weren't
+ * transformed. The child has `pointer-events: none`, so the box around the child receives the tap.
  */
 function clickUntransformedTarget(event: MouseEvent<HTMLElement>): void {
   const { currentTarget: box, target, clientX, clientY } = event;

@@ -10,7 +10,7 @@ const TransformRotateDefinition = record('TransformRotateDefinition', {
   ...header,
   /** The angle in radians, clockwise: 1.57 is a quarter turn. */
   angle: required(bound.real(0)),
-  /** Moves the centre of the rotation away from `alignment`, by this offset in pixels. */
+  /** An offset from `alignment`, in pixels. The child rotates around the point at this offset. */
   origin: bound.offset(),
   /** The centre of the rotation. */
   alignment: bound.oneOf(alignment)('center'),

@@ -13,7 +13,7 @@ const TransformScaleDefinition = record('TransformScaleDefinition', {
   scaleX: bound.real(),
   /** The factor for the height. Default: `scale`. */
   scaleY: bound.real(),
-  /** Moves the point that stays in place during scaling away from `alignment`, by this offset in pixels. */
+  /** An offset from `alignment`, in pixels. The point at this offset stays in place while the child is scaled. */
   origin: bound.offset(),
   /** The point of the child that stays in place while the child is scaled. */
   alignment: bound.oneOf(alignment)('center'),

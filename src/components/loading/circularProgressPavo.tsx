@@ -28,11 +28,11 @@ const CircularProgressPavoStyleOverrides = record('CircularProgressPavoStyleOver
   progressWidth: bound.oneOf(border)(),
   /** How long the animation takes when the value changes, in milliseconds. */
   progressAnimationInMs: bound.integer(),
-  /** The radius of the dots that `trail` shows. */
+  /** The radius of the dots on the empty part of the circle. The dots appear if `trail` is "on". */
   trailWidth: bound.oneOf(border)(),
   /** The space between two dots, in pixels. */
   trailGap: bound.real(),
-  /** The colour of the dots. */
+  /** The colour of the dots on the empty part of the circle. The dots appear if `trail` is "on". */
   trailColor: bound.oneOf(color)(),
   /** The diameter of the outer circle around the goal icon, in pixels. */
   iconContainerSize: bound.real(),

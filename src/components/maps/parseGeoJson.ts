@@ -77,8 +77,8 @@ function createPin(point: Position, { asset, styleOverrides, name }: JsonMap): P
 }
 
 /**
- * An empty page state for parsing GeoJSON strings. `resolveBindingsAndActions` requires a state, but GeoJSON contains no
- * actions and no values bound to a state.
+ * An empty page state for parsing GeoJSON strings. `resolveBindingsAndActions` requires a state, but GeoJSON contains
+ * no actions and no values bound to a state.
  */
 const noState = { readCurrentStateValue: () => undefined, createTriggerInContext: () => () => {}, report() {} };
 

@@ -93,8 +93,8 @@ function dotSize(
 }
 
 /**
- * Returns the first and the last dot with the full size. Near an end of the row, the `maxFullDots` dots at that end
- * have the full size. Elsewhere, only the current dot has it.
+ * Returns the first and the last dot with the full size. If the current dot is near an end of the row, the
+ * `maxFullDots` dots at that end have the full size. Otherwise, only the current dot has the full size.
  */
 function findFullDots(current: number, count: number, maxFullDots: number): readonly [first: number, last: number] {
   if (current < maxFullDots) return [0, maxFullDots - 1];

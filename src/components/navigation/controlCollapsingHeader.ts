@@ -72,10 +72,10 @@ function showHeaderOnScrollUp(
 }
 
 /**
- * A header that slides out when the shopper scrolls down, and slides in when they scroll up. The header has a fixed
- * position in the page, so the browser scrolls it with the content. The position changes only with the scroll
- * direction. When the shopper starts to scroll up, it is set to just above the screen. When they start to scroll down,
- * it is set to the header's current place.
+ * A header that slides out when the shopper scrolls down, and slides in when they scroll up. The header is part of the
+ * page's content, so the browser scrolls it along. The header is only moved when the scroll direction changes. When the
+ * shopper starts to scroll up, the header is placed just above the visible area. When they start to scroll down, the
+ * header is fixed to the place in the content where it is at that moment.
  */
 class FloatingHeader {
   private lastScrollTop: number;

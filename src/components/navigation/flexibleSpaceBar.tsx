@@ -24,15 +24,15 @@ const FlexibleSpaceBarDefinition = record('FlexibleSpaceBarDefinition', {
    * at all.
    */
   collapseMode: bound.oneOf(collapseMode)('parallax'),
-  /** What happens when the page is pulled down: "zoomBackground", "blurBackground" and "fadeTitle". */
+  /** The effects while the page is pulled down: any of "zoomBackground", "blurBackground" and "fadeTitle". */
   stretchModes: listOf(text)(['zoomBackground']),
   /** The size of the title before the bar collapses, as a multiple of its size after collapsing. */
   expandedTitleScale: bound.real(1.5),
 });
 
 /**
- * A background and a title behind a top bar that collapses. While it collapses, the background disappears and the title
- * gets smaller.
+ * The background and the title of a top bar that collapses. While the bar collapses, the background disappears and the
+ * title gets smaller.
  */
 export const flexibleSpaceBar = component(
   FlexibleSpaceBarDefinition,

@@ -111,9 +111,9 @@ export const navBottomBar = component(
 );
 
 /**
- * Returns the tab to highlight, and a function that highlights another tab. Every main page has its own tab bar. A
- * tapped tab is highlighted at once. After its page has opened, the tab bar of the previous page highlights the
- * previous page's tab again, ready for when the shopper comes back.
+ * Returns the tab to highlight, and a function that highlights another tab. Every main page has its own tab bar. When
+ * the shopper taps a tab, the current page's bar highlights this tab at once. As soon as the new page is open, the old
+ * page's bar highlights its own tab again, ready for when the shopper comes back.
  */
 function useSelectedTab(indexInDocument: number) {
   const { layer } = useNodeScope();

@@ -25,7 +25,7 @@ const SideNavStyleOverrides = record('SideNavStyleOverrides', {
   /** The icon of the button that closes the menu. */
   backIcon: nested(IconDefinition)(),
   backIconFontFamily: bound.oneOf(iconFontFamily)(),
-  /** The background colour of the entries. */
+  /** The background colour of the entries that aren't selected. */
   itemColorNotSelected: bound.oneOf(color)(),
   /** The background colour of the selected entry. */
   itemColorSelected: bound.oneOf(color)(),

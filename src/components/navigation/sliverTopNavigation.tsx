@@ -101,7 +101,10 @@ const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
   alignment: bound.oneOf(alignment)(),
   /** What opens the tray: the title, or the `bottomSelectorText` below it. */
   selectorPosition: bound.oneOf(topNavigationSelectorPosition)('title'),
-  /** A text below the title, which opens the tray. The text is only shown if `selectorPosition` is "bottom". */
+  /**
+   * A text below the title. A tap on this text opens the tray. The text is only shown if `selectorPosition` is
+   * "bottom".
+   */
   bottomSelectorText: bound.text(),
   /** The height of the row with the title, in pixels. */
   toolbarHeight: bound.real(56),
@@ -137,7 +140,8 @@ export const sliverTopNavigation = component(
     const selectorProps = getSelectorProps(bar);
     const canSelect = selectorProps.items.length > 0 || selectorContentOverride !== undefined;
     const hasSelectorBelow = selectorPosition === 'bottom' && bottomSelectorText !== undefined && canSelect;
-    // If the title is a node instead of a string, it has no arrow for the selector.
+    // The title doesn't open the tray with the `selectorItems` if the text below the title does so, or if the title is
+    // a node instead of a string.
     const hasNoSelectorInTitle = selectorPosition === 'bottom' || typeof title === 'object';
     const background = overrides?.backgroundColor ?? style.backgroundColor;
     const barClass = cssClass({

@@ -41,7 +41,7 @@ export const AlertsDefinition = record('AlertsDefinition', {
   alertType: bound.oneOf(oneOf(['info', 'warning', 'error', 'success', 'userTriggeredStatus']))('info'),
   /** The text of the message. */
   message: required(bound.text()),
-  /** Buttons: a single button is after the message, several buttons are below the message. */
+  /** The buttons. A single button is shown after the message, several buttons are shown below the message. */
   actions: listOf(AlertsAction)([]),
   /**
    * The action that runs on a tap on the close button. The alert doesn't disappear by itself: this action must remove
@@ -49,7 +49,8 @@ export const AlertsDefinition = record('AlertsDefinition', {
    */
   onClosePressed: action(),
   /**
-   * With "on", a message has a close button, except on a snackbar. Toasts and snackbars can then also be swiped away.
+   * If "on", the shopper can close the message. Inline messages and toasts have a close button. Toasts and snackbars
+   * can be swiped away.
    */
   dismissable: bound.oneOf(onOff)('off'),
   /** The action that runs when the shopper begins to swipe the message away. */
@@ -170,8 +171,8 @@ interface AlertButtonProps extends Omit<AlertAction, 'key'> {
 
 function AlertButton({ type, text, onTap, isFilled, testId }: AlertButtonProps): ReactNode {
   const style = useStyle(AlertsButtonStyle);
-  // The theme has no colour named "userTriggeredStatus". It calls this colour "snackbar", because only snackbars use
-  // that type by default.
+  // The theme stores the colour for the type "userTriggeredStatus" under the name "snackbar", because by default only
+  // snackbars have this type.
   const backgroundColor = style[`${type === 'userTriggeredStatus' ? 'snackbar' : type}BackgroundColor`];
   const buttonClass = cssClass({
     minHeight: style.height,

@@ -17,8 +17,8 @@ interface Props {
  */
 export function PressAreaIgnoringInnerButtons({ onPress, testId, buttonTestId, children }: Props): ReactNode {
   // Taps pass through the content to `PressArea`, so only a keyboard can press a button inside the content. This
-  // listener handles the event before the button does, and stops the event, so that `PressArea` doesn't run `onPress`
-  // again.
+  // listener then runs `onPress` instead of the button's own action. The event must not reach `PressArea`, which would
+  // run `onPress` a second time.
   const handleKeyboardPressOnButton = (event: MouseEvent) => {
     event.stopPropagation();
     onPress?.();

@@ -55,12 +55,11 @@ export const TrayDefinition = record('TrayDefinition', {
   modal: bound.boolean(true),
   /** Removes the space around the content, so that a list reaches the edges of the tray. */
   list: bound.boolean(false),
-  /** If true, a tap on the child doesn't open the tray. */
+  /** If true, the tray doesn't open when the shopper taps the `child`. */
   disabled: bound.boolean(false),
   /**
-   * The height of the tray, as 0.9 times the fraction of the screen that the tray covers: 0.45 covers half of the
-   * screen. (0.9 is the maximum height in the default theme.) Without this property, the tray is as high as its
-   * content.
+   * The height of the tray, as a fraction of the screen multiplied by 0.9. Example: 0.45 covers half of the screen,
+   * because 0.5 × 0.9 is 0.45. Default: the tray is as high as its content.
    */
   screenFraction: bound.real(),
   /**
@@ -170,7 +169,9 @@ interface TrayTopProps {
   readonly testId: string | undefined;
 }
 
-/** The part of a tray above its content: a handle, a close button, a header with a close button, or a warning stripe. */
+/**
+ * The part of a tray above its content: a handle, a close button, a header with a close button, or a warning stripe.
+ */
 function TrayTop({ trayType, style, header, headerId, closeLabel, testId }: TrayTopProps): ReactNode {
   const { close } = useNodeScope().layer;
   const padding = style.contentPadding;
@@ -270,9 +271,9 @@ function requestedHeight({ screenFraction = 0, styleOverrides }: TrayPanelProps,
 }
 
 /**
- * Returns the height of a tray that covers this fraction of the whole screen, as a CSS length. `100cqh` is the screen
- * without the message at the top, so the height of the message (`--headroom`) is added. The tray is only made smaller
- * if it would cover the message.
+ * Returns a CSS length: this fraction of the height of the whole screen, but never so much that the tray covers the
+ * message at the top. `--headroom` is the height of this message, and `100cqh` is the height of the screen below the
+ * message.
  */
 function partOfScreenHeight(fraction: number): string {
   return `min(100cqh, ${fraction} * (100cqh + var(--headroom, 0px)))`;

@@ -118,8 +118,8 @@ function useLongPressHandlers(onLongPress: () => void) {
     onPointerCancel: stopTimer,
     onPointerLeave: stopTimer,
     onContextMenu(event: MouseEvent) {
-      // Phones fire this event after a long press, some of them before the timer ends. `preventDefault` keeps the
-      // phone's own menu closed.
+      // Phones fire `contextmenu` after a long press, and some phones fire it before our own timer for long presses
+      // ends. `preventDefault` keeps the phone's own menu closed.
       if (!['touch', 'pen'].includes((event.nativeEvent as PointerEvent).pointerType)) return;
       event.preventDefault();
       handleLongPress();

@@ -38,8 +38,8 @@ const IconProperties = record('IconDefinition', {
   /** Has no effect. */
   iconFontPackage: bound.text(),
   /**
-   * The name of the icon, such as "heart". The icons of "PavoIcons" are listed at the end of the page "tokens". With an
-   * unknown name, no icon is shown.
+   * The name of the icon, such as "heart". The manual lists all names of the font "PavoIcons" at the end of the page
+   * "tokens". If the name is unknown, no icon is shown.
    */
   iconName: bound.text(),
   iconSize: bound.oneOf(iconSize)('large'),

@@ -130,7 +130,10 @@ interface PicturePlaceholderProps extends PictureProps {
   readonly problem: string;
 }
 
-/** Replaces a picture that can't be shown. Without a URL, nothing is drawn: the page's state may deliver one later. */
+/**
+ * Shown instead of a picture that can't be shown. Draws nothing if the picture has no URL, because the page's state may
+ * still provide the URL.
+ */
 function PicturePlaceholder({ elementProps, problem, ...picture }: PicturePlaceholderProps): ReactNode {
   const { path, fallback, label } = picture;
   const style = useStyle(NoImagePlaceHolderStyle);
@@ -160,8 +163,8 @@ function useReportFailure({ path, testId, onFinished }: PictureProps, problem: s
 }
 
 /**
- * If an SVG has no size of its own, sets its width to the natural width. Otherwise the SVG would be 0 pixels wide in a
- * container that shrinks to fit its content.
+ * If an SVG has no width of its own, gives it the natural width that the browser reports. Otherwise, the SVG would be 0
+ * pixels wide in a container that shrinks to fit its content.
  */
 function fixZeroWidth(picture: HTMLImageElement): void {
   if (getComputedStyle(picture).width === '0px') picture.style.width = `${picture.naturalWidth}px`;

@@ -59,7 +59,7 @@ const ImageDefinition = record('ImageDefinition', {
   /** In pixels. Default: the available height if it is limited, otherwise the width. */
   height: bound.real(),
   styleOverrides: nested(ImageStyleOverrides)(),
-  /** Settings for an animation. Its `path` is ignored. */
+  /** How to play the image if it is an animation. A `path` inside these settings is ignored. */
   animation: nested(ImageAnimationDefinition)(),
   /** The action that runs when the image has loaded, or if it can't be loaded. */
   onFinished: action(),

@@ -73,8 +73,8 @@ async function parseAnimation(response: Response): Promise<AnimationDocument> {
 }
 
 /**
- * Plays the animation. With `reverse`, it then plays backwards to its beginning. Shoppers who prefer reduced motion only
- * see its last frame.
+ * Plays the animation. With `reverse`, it then plays backwards to its beginning. Shoppers who prefer reduced motion
+ * only see its last frame.
  */
 function startPlayback(
   animation: AnimationItem,

@@ -116,7 +116,10 @@ interface StepButtonProps {
   readonly testId: string | undefined;
 }
 
-/** Memoized, because the number changes often, but a button only changes when it is enabled or disabled. */
+/**
+ * Memoized, because the number next to the button changes often, while the button itself only changes when it is
+ * enabled or disabled.
+ */
 const StepButton = memo(function StepButton({ icon, ...props }: StepButtonProps) {
   return <IconButton {...props} icon={{ name: icon }} />;
 });

@@ -87,7 +87,8 @@ export class AddToCartModel {
     // The action also sends the amount that was in the cart until now. So read the values of the action before the cart
     // gets the new amount.
     const values = this.createActionValues(this.picker.view().amountInCart);
-    // Mark the amounts as in the cart at once, so that the button shows a check mark before the backend has responded.
+    // Don't wait for the backend: treat the amounts as added to the cart now, so that the button shows its check mark
+    // at once.
     for (const { amount } of this.pickers) {
       amount.markAsInCart();
       amount.showEditedQuantityOnAllPages();

@@ -79,8 +79,8 @@ export class Amount {
   }
 
   /**
-   * The shopper's edit that led to the shown quantity, on this page or on another one. Undefined if the quantity
-   * doesn't come from an edit.
+   * The shopper's edit that set the shown quantity. The edit may have been made on another page. Undefined if the
+   * quantity doesn't come from an edit.
    */
   get editThatSetShownQuantity(): Edit | undefined {
     return this.shown.source instanceof Edit ? this.shown.source : undefined;
@@ -117,8 +117,9 @@ export class Amount {
       this.setShown({ quantity: amount, source: new Edit() });
       return;
     }
-    // The state has the quantity that is already on the screen. If the shopper has set and sent this quantity, an action
-    // may have written it into the state before the backend has accepted it. Only the response confirms the quantity.
+    // The state now contains the same quantity as the screen. This doesn't prove that the backend has accepted the
+    // quantity: if the shopper has sent the quantity, an action may have written it into the state early. In this case,
+    // wait for the response.
     const isSentByShopper = this.editThatSetShownQuantity?.sentIn !== undefined;
     if (isSentByShopper) return;
     this.confirmed = inCart;
@@ -153,12 +154,12 @@ export class Amount {
   }
 
   /**
-   * Shows the quantity from a new document. Other pages also show it if their old quantity came from the same edit or
-   * response.
+   * Shows the quantity from a new document. Other pages may still show the old quantity, from the same edit or response
+   * as this page. These pages are updated, too.
    */
   private showDocumentQuantity(quantity: number, inCart: SourcedQuantity): void {
-    // The shopper may still order because of the old quantity. Remember how long the old quantity was visible, so that
-    // such an order is blocked.
+    // The shopper may place an order without having noticed that the quantity has changed. Remember how long the old
+    // quantity was visible, so that such an order is blocked.
     if (quantity !== this.shown.quantity) this.timeline.addOutdatedPeriodUntilNoticed(this.visibleSince);
     for (const affected of this.selfAndAmountsFromSameSource) {
       affected.confirmed = inCart;
@@ -168,15 +169,15 @@ export class Amount {
 
   /**
    * Blocks the orders that the shopper placed while the screen showed an outdated quantity. Example: the screen shows
-   * 1, and the shopper changes it to 2. Then a document arrives with the quantity 5, so the 1 was already outdated.
-   * Orders that were placed while the screen showed 1 are blocked.
+   * 1, but the backend already has 5. The shopper places an order, and then changes the 1 to 2. When the document with
+   * the 5 arrives, the order is blocked, because the shopper saw the wrong quantity when they placed it.
    */
   private blockEarlierOrders(): void {
     const edit = this.editThatSetShownQuantity;
     if (edit) this.timeline.addOutdatedPeriodUntilNoticed(this.visibleSince, edit.createdAt);
   }
 
-  /** This amount, and every amount on another page that got its quantity from the same edit or response. */
+  /** This amount, and the amounts on other pages that were set by the same edit or response. */
   private get selfAndAmountsFromSameSource(): readonly Amount[] {
     const { source } = this.shown;
     return source ? this.amountsOnAllPages.filter(({ shown }) => shown.source === source) : [this];
@@ -189,18 +190,20 @@ export class Amount {
    */
   undoRefusedEditAndTakeNewer(amountOnOtherPages: Amount, ownDocument: JsonMap): void {
     const edit = this.editThatSetShownQuantity;
-    // All pages showed this edit, but the other pages have dropped it since then. So the backend has refused the edit.
+    // If all pages have shown this edit, and the other pages no longer show it, the backend must have refused the edit.
     const isRefused = edit !== undefined && edit === this.sharedEdit && edit !== amountOnOtherPages.shown.source;
     if (isRefused) this.setShown(this.confirmed);
 
-    // If nothing has changed this amount yet, it comes from its document.
+    // An amount without a `source` hasn't changed since it was read from its document. Its source is then the response
+    // that contained the document.
     const ownSource = this.shown.source ?? this.timeline.sourceOrCurrentlyDrawnSource(ownDocument);
     const { shown, confirmed } = amountOnOtherPages;
     const isOutdated = ownSource && shown.source && !isMadeAfter(ownSource, shown.source);
     if (!isOutdated) return;
     this.setShown(shown);
     this.sharedEdit = this.editThatSetShownQuantity;
-    // If the backend has already accepted the other pages' quantity, this quantity is confirmed here, too.
+    // The shown quantity now comes from the other pages. If the backend has already accepted the quantity there, the
+    // quantity is confirmed on this page, too.
     if (confirmed.source === shown.source) this.setConfirmed(shown);
   }
 
@@ -239,8 +242,8 @@ export class Amount {
   }
 
   /**
-   * Marks the shown quantity as the one in the cart, before a request puts it there. If the backend refuses the
-   * request, the mark is removed.
+   * Treats the shown quantity as already in the cart, before the backend has confirmed the request. This is undone if
+   * the backend refuses the request.
    */
   markAsInCart(): void {
     this.quantityBeingAdded = this.shown.quantity;

@@ -66,11 +66,14 @@ export interface PickerSurroundings {
 export class AmountPicker implements PageInput {
   /** Called when the shopper has changed the amount, or when it was reduced because the maximum has dropped. */
   onChange: (change: AmountChange) => void = () => {};
-  /** Returns the values to add to all requests of the page once the shopper has changed the amount. */
+  /**
+   * Returns the values that the picker adds to the page's requests. The model that uses the picker replaces this
+   * function.
+   */
   sent: PageInput['sent'] = () => ({});
   /**
-   * Always undefined. An edit is only needed for values that the backend confirms, and it doesn't confirm this amount:
-   * the page's requests contain the amount, but don't put it into the cart.
+   * Always undefined. Only values that the backend confirms need an edit. The backend doesn't confirm this amount: the
+   * page's requests contain the amount, but don't put it into the cart.
    */
   readonly edit = undefined;
   isShown = false;
@@ -135,7 +138,8 @@ export class AmountPicker implements PageInput {
   mount(surroundings = this.surroundings): () => void {
     const disconnect = this.connectWithProductAndList(surroundings);
     this.isShown = true;
-    // The shopper's edit may also have set entries of the page's state. If they were removed since, they are restored.
+    // The shopper's edit may also have set entries of the page's state. If these entries were removed in the meantime,
+    // restore them.
     const edit = this.currentAmount.editThatSetShownQuantity;
     if (edit) this.page.states.restoreRemovedEntriesSetBy(edit);
     this.page.inputValues.linkIfNewerOrOthersHidden(this);
@@ -148,7 +152,10 @@ export class AmountPicker implements PageInput {
     };
   }
 
-  /** Connects the picker with the product and the list around it. The returned function disconnects it. */
+  /**
+   * Connects the picker to the product and the list that contain the picker. Returns a function that disconnects the
+   * picker.
+   */
   private connectWithProductAndList(surroundings: PickerSurroundings): () => void {
     const { product, list } = surroundings;
     const { identifier } = this.options;
@@ -172,7 +179,7 @@ export class AmountPicker implements PageInput {
     return () => {
       disconnect();
       this.listedProduct = undefined;
-      // Without a listed product, this call only stops observing the limits.
+      // `listedProduct` is undefined now, so this call stops observing the old limits and observes no new ones.
       this.observeLimitsForPlus();
     };
   }
@@ -208,8 +215,8 @@ export class AmountPicker implements PageInput {
   /** Applies the amount from a new document, unless the shopper has changed the amount in the meantime. */
   private applyDocument(isNewAmount: boolean): void {
     const { options, currentAmount } = this;
-    // If a new document repeats the old amount, the backend may have refused the shopper's change. This is only
-    // possible if the amount comes from the picker's own parameters, and not from a "productProvider" or a list.
+    // If a new document repeats the old amount, the backend may have refused the shopper's change. Only an amount from
+    // the picker's own parameters can show such a refusal, not one from a "productProvider" or a list.
     const mayUndoChange = currentAmount === this.amountFromParameters;
     if (isNewAmount || mayUndoChange)
       currentAmount.takeNewerAmountAndBlockOutdatedOrders(options.parameters, options, isNewAmount);
@@ -276,8 +283,8 @@ export class AmountPicker implements PageInput {
     const { shownQuantity } = this.currentAmount;
     const wanted = parseTypedAmount(this.typing.text) ?? shownQuantity;
     this.typing = undefined;
-    // If the shopper hasn't typed a different number, keep the amount. Otherwise, an untouched 0 would be raised to the
-    // minimum.
+    // Keep the amount if the shopper hasn't typed a different number. Otherwise, a 0 that the shopper hasn't touched
+    // would be raised to the minimum.
     const hasTypedOtherNumber = wanted !== shownQuantity;
     // After the shopper has left the page, the amount isn't changed, because the shopper wouldn't notice the change.
     if (hasTypedOtherNumber && !this.page.outbox.isLeft) {
@@ -301,7 +308,8 @@ export class AmountPicker implements PageInput {
     if (amount === previousAmount) return;
     this.isChanged = true;
     this.currentAmount.set(amount);
-    // The list needs the previous amount, because the backend doesn't know the new one yet.
+    // The list stores which amount the backend knows. The backend doesn't know the new amount yet, so pass the previous
+    // one.
     this.storeAmountInProductList(previousAmount);
     this.page.inputValues.linkInput(this);
     // An amount that the app has reduced by itself doesn't count as the shopper's input.

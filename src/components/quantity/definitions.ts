@@ -19,8 +19,8 @@ const QuantityAddSuggestedItem = record('QuantityAddSuggestedItem', {
 
 const pickerFields = {
   /**
-   * The id of the product. It is sent with the amount. Controls for the same product with the same actions show the
-   * same amount on all pages.
+   * The id of the product, which is sent with the amount. All controls that have the same product id and the same
+   * actions show the same amount, on every page.
    */
   identifier: bound.text(''),
   /** A text that the backend receives as `type`, together with the amount. */
@@ -52,8 +52,8 @@ const pickerFields = {
   /** If true, a change of the amount runs `onBlur` instead of `onChanged`. */
   enableBlur: bound.boolean(false),
   /**
-   * Shows the `warningMessage` even before the shopper has changed the amount. In a "quantity", `onChanged` then also
-   * runs once for the initial amount.
+   * If true, the `warningMessage` can appear even before the shopper has changed the amount. In a component of the type
+   * "quantity", the action `onChanged` then also runs once for the initial amount.
    */
   initialValidation: bound.boolean(false),
   /** If true, shoppers can't change the amount. */
@@ -103,11 +103,11 @@ export const CustomQuantityAddDefinition = record('CustomQuantityAddDefinition',
   infoTrayContent: bound.node(),
   /** The title of the tray that shows the `infoTrayContent`. */
   infoTrayTitle: bound.node(),
-  /** The title above the picker for empty containers that the shopper gives back, such as bottles. */
+  /** The title above the picker for returned containers, such as empty bottles. */
   returnableInfoTitle: bound.text(''),
-  /** The text next to the picker for empty containers that the shopper gives back, such as bottles. */
+  /** The text next to the picker for returned containers, such as empty bottles. */
   returnableInfoMessage: bound.text(''),
-  /** A text such as "You save $0.90". It is shown below the picker for empty containers that the shopper gives back. */
+  /** A text below the picker for returned containers, such as "You save $0.90". */
   returnableSavingsText: bound.text(''),
   /** The initial number of empty containers that the shopper gives back. */
   initialReturnableQuantity: amount(0),

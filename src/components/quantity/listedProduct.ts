@@ -18,15 +18,19 @@ interface ListDependencies {
  */
 export class ListedProduct {
   private pointsEach = 0;
-  /** The limit of the group that is specified in the product's document. Shoppers can't exceed this limit. */
+  /**
+   * The maximum amount for all products of this product's group together. The product's document says which group this
+   * is. Shoppers can't exceed the maximum.
+   */
   enforcedLimit: SharedLimit | undefined;
   /**
-   * Whether a picker of the product has been on the screen. Until then, the amount comes from the list's own document.
+   * Whether a picker for this product has been on the screen. Before that, the amount comes from the document that
+   * contains the product list.
    */
   hasPicker = false;
   /**
-   * The quantity that the backend has stored, as known from a document or from the last request that sent the list. A
-   * quantity that a document only suggests isn't stored yet, so it doesn't count.
+   * The quantity that the backend has stored, according to the last document or the last request that sent the list. A
+   * quantity that a document only suggests is ignored here, because it isn't stored yet.
    */
   private quantityKnownToBackend: number;
 
@@ -98,7 +102,7 @@ export class ListedProduct {
     return this.limitsAffectedBy(more).every(([limit, need]) => need <= limit.remaining);
   }
 
-  /** Calls the listener when `canAdd(more)` changes. */
+  /** Calls the listener when the result of `canAddWithinSharedLimits(more)` changes. */
   subscribeToCanAdd(more: number, listener: Listener): () => void {
     return combineCleanups(
       this.limitsAffectedBy(more).map(([limit, need]) => limit.subscribeToWhetherQuantityFits(need, listener)),

@@ -45,8 +45,8 @@ const PriceDefinition = record('PriceDefinition', {
   /** A text above the price. */
   label: bound.text(),
   /**
-   * The price for all amounts that no `priceRange` contains: a node of the type "priceValue". With null, no price is
-   * shown for these amounts.
+   * The price for amounts outside every `priceRange`: a node of the type "priceValue". If null, no price is shown for
+   * these amounts.
    */
   defaultPrice: requiredOrNull(priceValue()),
   /** The price to show while the amount is 0, such as "from $3.49". Only used inside a "productProvider". */
@@ -138,7 +138,10 @@ function createPriceLookup(
   };
 }
 
-/** Replaces the `subscribe` function of a product outside a "productProvider", where the price never changes. */
+/**
+ * The `subscribe` function for products outside a "productProvider". Their price never changes, so there is nothing to
+ * subscribe to.
+ */
 function subscribeToNothing(): () => void {
   return () => {};
 }

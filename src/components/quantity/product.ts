@@ -37,7 +37,7 @@ export class Product {
 
   /**
    * Returns the amount to show, or undefined if the product's document has no amount. `pickerAmount` is the amount in
-   * the picker's own document.
+   * the picker's own document. `pickerAmount` is preferred if both documents agree on how many pieces are in the cart.
    */
   readDocumentAmountPreferringMatchingPicker(
     pickerAmount: DocumentAmount,
@@ -80,8 +80,8 @@ export class Product {
   }
 
   /**
-   * Sets all pickers to the amount in the product's document. `previousDocumentQuantity` is the document's amount at the last
-   * update. If the document's amount hasn't changed since then, an amount that is still being sent is kept.
+   * Sets all pickers to the amount in the product's document. `previousDocumentQuantity` is the document's amount at
+   * the last update. If the document's amount hasn't changed since then, an amount that is still being sent is kept.
    */
   updateSharedAmountFromDocument(previousDocumentQuantity: unknown): void {
     const { sharedAmount, documentValues, documentQuantity } = this;

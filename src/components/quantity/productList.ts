@@ -105,7 +105,8 @@ export class ProductList {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, pickerAmount);
     this.setPointsAndGroupLimit(listedProduct, product);
     if (!listedProduct.hasPicker) {
-      // The backend already knows an amount from its own document, unless the document only suggests this amount.
+      // The backend has already stored the amount that it sent in the document. Exception: if the document only
+      // suggests the amount, nothing is stored yet.
       const quantityKnownToBackend = product.isAmountOnlySuggested ? 0 : pickerAmount.quantityBeingAddedOrLastConfirmed;
       listedProduct.replaceAmountWithPickerAmount(pickerAmount, quantityKnownToBackend);
       if (pickerAmount.shownQuantity > quantityKnownToBackend) this.hasSuggestion = true;
@@ -113,7 +114,10 @@ export class ProductList {
     return listedProduct;
   }
 
-  /** Applies the price in points and the group of a product from its document. */
+  /**
+   * Reads the product's group and its price in points from the product's document. Sets the group's limit and the price
+   * on `listedProduct`.
+   */
   setPointsAndGroupLimit(listedProduct: ListedProduct, product: Product): void {
     const { points, groupIndex } = product.current();
     listedProduct.enforcedLimit = this.findGroup(groupIndex)?.limit;
@@ -133,8 +137,8 @@ export class ProductList {
   addProductOrUpdateItsAmount(identifier: string, amount: Amount, quantityKnownToBackend: number): void {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
     if (!listedProduct.hasPicker) listedProduct.replaceAmountWithPickerAmount(amount, quantityKnownToBackend);
-    // Several pickers can show the same product. The list uses the amount of the picker that added the product first.
-    // If that was a different picker, its amount is updated, too.
+    // Several pickers can show the same product, but the list stores only the amount of the first one. If the shopper
+    // has used another picker, the amount of the first one must be updated, too.
     if (listedProduct.amount !== amount) listedProduct.amount.set(amount.shownQuantity);
   }
 

@@ -23,7 +23,7 @@ const ProductsActionDispatcherDefinition = record('ProductsActionDispatcherDefin
   disabled: requiredOrNull(node()),
   /** The node to show when the shopper has changed an amount after sending the list to the backend. */
   update: requiredOrNull(node()),
-  /** The node to show when the list was sent and nothing has changed since. */
+  /** The node to show after the list was sent, until the shopper changes the list again. */
   pressed: requiredOrNull(node()),
 });
 
@@ -43,7 +43,7 @@ export const productsActionDispatcher = component(
       // Pending changes to single products are sent before the list.
       outbox.sendPendingChanges();
       const callbacks = list.markAsSent();
-      // Without an action there is no request, but the button still shows that the list was sent.
+      // Without an action, no request is sent. The button still changes, as if the list had been sent.
       if (!action) return;
       const values = list.createRequestValues();
       const run: UnsentChange['run'] = (callbacksAndEdit) =>

@@ -26,8 +26,8 @@ const ProductsProviderDefinition = record('ProductsProviderDefinition', {
   ...header,
   /**
    * The settings of the list. If `enablePoints` is true, the selected products can cost at most `maxPoints` in total.
-   * Each group in `combinations` contains `products` by their `id`. Shoppers can select from `minQuantity` to
-   * `maxQuantity` pieces of these products in total.
+   * `combinations` contains groups of products. Each group lists its `products` by their `id`. Shoppers must select at
+   * least `minQuantity` and at most `maxQuantity` pieces from the group.
    */
   data: required(validatedMap(ProductsData)({})),
   child: required(node()),

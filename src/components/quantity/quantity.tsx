@@ -54,7 +54,7 @@ function Quantity({ properties, self }: { properties: QuantityProperties; self: 
   const { semanticLabel, eventOnWarning, warningMessage, errorMessage, size, disabled, initialValidation } = properties;
   const shouldShowWarning = () => {
     const { amount, isChanged } = picker.view();
-    // The first amount is only checked with `initialValidation`.
+    // The initial amount is only checked if `initialValidation` is true.
     const isChecked = isChanged || initialValidation;
     return isChecked && findWarningForAmount(amount, properties) !== undefined;
   };

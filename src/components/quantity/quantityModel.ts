@@ -15,7 +15,10 @@ export type QuantityProperties = Resolved<RecordOf<typeof QuantityDefinition>>;
 export class QuantityModel {
   readonly picker: AmountPicker;
   readonly pendingChange: DebouncedChange;
-  /** The `amountAndLimitsKey` at the time when the actions last ran. Undefined if the actions haven't run yet. */
+  /**
+   * The value that `amountAndLimitsKey` had when the document's actions last ran. Undefined if the actions haven't run
+   * yet.
+   */
   private lastValidationKey: string | undefined;
 
   constructor(
@@ -59,7 +62,8 @@ export class QuantityModel {
     const isAllowed = amount === clampPositiveToLimitsOrZero(amount, this.properties);
     // Don't send an amount that the document only suggests, or that the shopper couldn't select.
     if (isSuggestion || !isAllowed) return;
-    // The requests of the actions contain the page's input values, so the amount must be added to these values first.
+    // The actions send requests, which contain the page's input values. So add the amount to these values before the
+    // actions run.
     this.page.inputValues.linkInput(this.picker);
     this.updateWarningAndScheduleSending();
   }

@@ -21,8 +21,8 @@ type Properties = Resolved<RecordOf<typeof CustomQuantityAddDefinition>>;
 export class ReturnableModel extends AddToCartModel {
   readonly returnedContainersPicker: AmountPicker;
   /**
-   * True while a new document or a change of the page's state sets the selected amount and the number of containers,
-   * one after the other. Until both are set, they may not match, so the amount doesn't limit the number of containers.
+   * True while a new document or a state change is applied. This sets first the selected amount, and then the number of
+   * containers. In between, the two may not match, so the amount doesn't limit the number of containers.
    */
   private isUpdating = false;
 
@@ -65,7 +65,8 @@ export class ReturnableModel extends AddToCartModel {
   }
 
   protected override createRequestValues(): RequestValues {
-    // While the shopper is typing the product's amount, the number of containers on the screen may still be too high.
+    // While the shopper is typing the product's amount, the picker for returned containers isn't updated. So it may
+    // show more containers than the typed amount allows.
     const returnedContainers = Math.min(this.returnedContainersPicker.view().amount, this.maxReturnedContainers);
     return { ...super.createRequestValues(), quantity_returnable: String(returnedContainers) };
   }

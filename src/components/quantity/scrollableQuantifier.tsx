@@ -15,7 +15,9 @@ import css from './scrollableQuantifier.module.css';
 import { useRememberedPickerModel } from './usePickerModel';
 import { useVirtualizedScrollStrip } from './useScrollStrip';
 
-/** With more numbers, the strip would be longer than browsers can lay out. */
+/**
+ * The maximum count of numbers in the strip. With more numbers, the strip would be too long for browsers to lay out.
+ */
 const maxNumbers = 100_000;
 
 /** A strip of numbers to scroll through. When scrolling ends, the number in the middle is selected. */

@@ -4,8 +4,8 @@ import type { JsonMap } from '../../records/codecs';
 import { Amount } from './amount';
 
 /**
- * The selected amount of one product. All open pages share it if their pickers for the product run the same action.
- * Every page shows the amount that the shopper has selected last, until the backend sends a newer document.
+ * The selected amount of one product, shared by all open pages whose pickers for this product run the same action.
+ * These pages show the shopper's latest selection until the backend sends a newer document.
  */
 export class SharedAmount {
   /** The latest amount. Pickers that appear on the screen later start with this amount. */
@@ -13,8 +13,8 @@ export class SharedAmount {
   private readonly mountedPickers = new Set<{ readonly amount: Amount }>();
 
   /**
-   * Registers a picker that has appeared on the screen, and updates it to the latest amount. `pickerDocument` contains the
-   * parameters of the picker's node. Returns a function to call when the picker disappears.
+   * Registers a picker that has appeared on the screen, and updates it to the latest amount. `pickerDocument` contains
+   * the parameters of the picker's node. Returns a function to call when the picker disappears.
    */
   addPickerWithLatestAmount(picker: { readonly amount: Amount }, pickerDocument: JsonMap): () => void {
     picker.amount.findAmountsElsewhere = this.listAmounts;

@@ -16,8 +16,8 @@ export class SharedLimit {
   }
 
   /**
-   * Adds `difference` to the used quantity. Notifies each listener whose quantity now fits into the rest of the limit,
-   * or no longer does.
+   * Adds `difference` to the used quantity. Then notifies each listener whose quantity was within the remaining limit
+   * and now isn't, or the other way round.
    */
   addToUsed(difference: number): void {
     const previouslyRemaining = this.remaining;

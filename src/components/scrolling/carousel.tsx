@@ -59,7 +59,7 @@ const CarouselDefinition = record('CarouselDefinition', {
   interactionType: bound.oneOf(oneOf(['swipe', 'tap']))('swipe'),
   /** Whether the dots are inside the slides or below them. */
   position: bound.oneOf(oneOf(['inFrame', 'outFrame']))('outFrame'),
-  /** The colour of the dots, for a light or a dark background. */
+  /** Which colour the dot for the current page has: `selectedIndicatorLightColor` or `selectedIndicatorDarkColor`. */
   theme: bound.oneOf(lightOrDark)('light'),
   /**
    * The slides. To make a whole slide react to a tap, use a node of the type "carouselItem", whose parameters are a
@@ -120,7 +120,7 @@ const CarouselLegacyProperties = record('CarouselLegacyProperties', {
 /** No phone has room for more slides. */
 const maxPerPage = 20;
 
-/** Only carousels with slides in the older format change their pages automatically by default. */
+/** Whether the document has slides in the older format. Only then do the pages change automatically by default. */
 const hasOlderSlides: OlderFieldRule['when'] = ({ children }) => children !== undefined;
 
 /** A row of slides. Shoppers swipe or tap on arrows to change the page. The pages can also change automatically. */
@@ -227,7 +227,8 @@ function fixedHeightClass(height: number, defaultRatio: number, widthShare: numb
   return cssClass({
     '--page': `${widthShare * 100}%`,
     '--height': `${Math.max(0, height)}px`,
-    // Pictures have the same aspect ratio on all screens: that of a slide with this height and a width of 600 pixels.
+    // The `height` is meant for a slide that is 600 pixels wide. Pictures keep the resulting aspect ratio on all
+    // screens.
     '--picture-ratio': String(height > 0 ? 600 / height : defaultRatio),
   });
 }
@@ -253,17 +254,18 @@ function dotColors({ theme }: CarouselProperties, style: CarouselStyle) {
 type SlideMargins = readonly [before: SpaceToken, after: SpaceToken];
 
 /**
- * Returns the space before and after a slide. Slides on the same page are 16 pixels apart. In the examples, each "-" is
- * 8 pixels, and "|" separates pages.
+ * Returns the space before and after a slide. Slides on the same page are 16 pixels apart. The comments in this
+ * function draw each case: "A" is a slide, "-" is 8 pixels of space, and "|" is the border between two pages.
  */
 function slideMargins(index: number, count: number, perPage: number, isEndless: boolean): SlideMargins {
   const [none, half, full] = ['qx-space-0', 'qx-space-2', 'qx-space-4'] as const;
-  // Each slide has its own page: -A-|-B-|-C-
+  // If each slide of an endless carousel has its own page, there is half a gap on both sides of the slide: -A-|-B-|-C-
   if (isEndless && perPage === 1) return [half, half];
-  // All slides are on one page, which is as wide as the carousel. So the outer slides need space at the edges:
+  // If all slides fit on one page, this page is as wide as the carousel. So the outer slides need space at the edges:
   // --A--B--C--
   if (perPage === count) return [index === 0 ? full : half, index === count - 1 ? full : half];
-  // Several pages. They are narrower than the carousel, so there already is space at its edges: A--B--|-C--D-|--E--F
+  // If there are several pages, each page is narrower than the carousel. So the first page needs no space before it,
+  // and the last page needs none after it: A--B--|-C--D-|--E--F
   const page = Math.floor(index / perPage);
   const lastPage = Math.ceil(count / perPage) - 1;
   if (page === 0) return [none, full];

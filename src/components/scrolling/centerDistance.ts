@@ -30,8 +30,9 @@ export function scrollOffsetBetweenCenters(one: Element, other: Element): Distan
 }
 
 /**
- * Returns the width before CSS transforms, and not rounded like `clientWidth`: multiplied by hundreds of pages, the
- * rounding would lead to the wrong page. An element with padding needs `box-sizing: border-box`.
+ * Returns the width before CSS transforms. Unlike `clientWidth`, this width isn't rounded. Callers multiply the width
+ * by a page number, so after hundreds of pages a rounding error would lead to the wrong page. An element with padding
+ * needs `box-sizing: border-box`, so that the width includes the padding.
  */
 export function getUnscaledWidth(box: Element): number {
   return Number.parseFloat(getComputedStyle(box).width);

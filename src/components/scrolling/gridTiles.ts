@@ -1,8 +1,8 @@
 import css from './gridView.module.css';
 
 /**
- * Closes the gaps between tiles of different heights. For this, the grid has rows of one pixel, and each tile spans as
- * many rows as it is high. Returns a function that stops observing the tiles.
+ * Closes the gaps between tiles of different heights. The rows of the grid are one pixel high, and each tile spans one
+ * row for each pixel of its height. Returns a function that stops observing the tiles.
  */
 export function packTilesByHeight(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;
@@ -26,9 +26,9 @@ export function packTilesByHeight(grid: HTMLElement | null): (() => void) | unde
 }
 
 /**
- * Joins the tile groups of a long grid into one grid while any group ends with an incomplete row, which would leave a
- * hole. A row can be incomplete because some nodes draw no tile, and templates can draw several. Returns a function
- * that stops observing the tiles.
+ * A long grid is split into groups of tiles. If the last row of a group isn't full, the grid would have a hole there,
+ * so all groups are then joined into one grid. A row can be incomplete because a node can draw no tile or several
+ * tiles. Returns a function that stops observing the tiles.
  */
 export function markGridWhileGroupsShareRows(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;

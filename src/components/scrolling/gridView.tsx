@@ -41,8 +41,8 @@ const GridViewDefinition = record('GridViewDefinition', {
   /** Has no effect. */
   isShrinked: bound.boolean(),
   /**
-   * Gives all tiles of a row the same height. If false, all cells are squares, and a "gridItem" can take several of
-   * them.
+   * If true, all tiles of a row have the same height. If false, the grid consists of square cells, and a "gridItem" can
+   * span several cells.
    */
   fit: bound.boolean(true),
   /** Styles for this grid only. They override the styles of the theme. */

@@ -67,8 +67,8 @@ const layer = component(
 );
 
 /**
- * Sets `--rest` to the visible height that the layer doesn't cover. The style sheet uses `--rest` to keep the layer in
- * the middle of the screen.
+ * Sets `--rest` to the height that the layer leaves free in the visible part of its container. The style sheet uses
+ * `--rest` to keep the layer in the middle of the screen.
  */
 function observeFreeHeight(layer: HTMLElement | null): (() => void) | undefined {
   const container = layer?.parentElement;

@@ -100,9 +100,9 @@ export function useCarouselPages(
  */
 function usePageArrangement(count: number, isEndless: boolean) {
   /**
-   * The center page and its position on the strip. Each of the other pages is placed on the side where it is nearer to
-   * the center page. With 2 pages, the other page is both the next and the previous one. It is then placed on the side
-   * to which the carousel scrolls: before the center page if `isMovingBack` is true, otherwise after it.
+   * The center page and its position on the strip. In an endless carousel, every other page is placed before or after
+   * the center page, on the side where it is nearer. With 2 pages, both sides are equally near. The other page is then
+   * placed before the center page if `isMovingBack` is true, and after the center page if it is false.
    */
   const [center, setCenter] = useState({ page: 0, position: 0, isMovingBack: false });
   /** Returns where a page is on the strip. The unit is the width of a page. */
@@ -147,8 +147,8 @@ function usePageTurns(
       else start(scroller.current, difference);
     },
     /**
-     * Called while the carousel scrolls, with the page that is now in the middle. If this is no longer the page from
-     * which the running turn started, the next waiting turn starts.
+     * Called while the carousel scrolls, with the page that is now in the middle. As soon as the current page turn has
+     * left the page where it began, starts the next turn in the queue.
      */
     startNext(centeredPage: number) {
       const previousTurn = runningTurn.current;

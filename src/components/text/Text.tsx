@@ -77,7 +77,7 @@ const TextDefinition = record('TextDefinition', {
   textOverflow: bound.oneOf(textOverflow)('fade'),
   /** Default: the direction of the language. */
   textDirection: bound.oneOf(textDirection)(),
-  /** Any of "underline", "overline" and "lineThrough". Other texts are ignored. */
+  /** Any of "underline", "overline" and "lineThrough". Other values are ignored. */
   decorations: bound.texts([]),
   styleOverrides: nested(TextStyleOverrides)(),
 });
@@ -186,8 +186,8 @@ function cssColor({ color = 'qx-color-interface-label-primary' }: TextAppearance
 }
 
 /**
- * The default text colours of current and older documents. A component around the text can replace only these colours,
- * by setting `--text-color`.
+ * The default text colours of current and older documents. A component around a text can change the text's colour with
+ * `--text-color`, but only if the text has one of these default colours.
  */
 const defaultTextColors: readonly ColorToken[] = ['qx-color-interface-label-primary', 'qx-color-neutral-100'];
 

@@ -267,7 +267,10 @@ function readMinFontSize({ element, limits: { minFontSize } }: FittedText): numb
   return (minFontSizeRem * 16) / localFontScale(element);
 }
 
-/** Wraps texts that have had a single line until now, but are too long for it. Some texts must keep their single line. */
+/**
+ * Wraps texts that are too long for a single line. Texts without `canAddLines` stay on one line, unless the shopper has
+ * increased the text size.
+ */
 function wrapSingleLines(texts: readonly FittedText[]): void {
   removeLineLimit(texts.filter(({ limits }) => limits.canAddLines));
   // Texts without `canAddLines` only get more lines if the shopper has increased the text size.
@@ -333,9 +336,9 @@ function findAncestors({ parentElement }: HTMLElement): HTMLElement[] {
 }
 
 /**
- * Returns the ancestor that keeps the text from having its normal width. Ancestors that fit their content shrink with
- * the text, so the limit is the nearest ancestor that still has its normal width. Returns undefined if the text has its
- * normal width.
+ * Returns the ancestor that makes the text narrower than its normal width, or undefined if the text has its normal
+ * width. An ancestor that fits its content shrinks together with the text, so it isn't the cause. The cause is the
+ * nearest ancestor that hasn't shrunk.
  */
 function findLimitingAncestor({ text, textWidth, ancestors }: NormalWidths): HTMLElement | undefined {
   if (text.element.clientWidth >= textWidth) return undefined;

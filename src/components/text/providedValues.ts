@@ -13,8 +13,8 @@ export const ProvideValueRule = record('ProvideValueRule', {
   /** The name of the placeholder to replace, without braces: "amount" for {{amount}}. */
   replace: required(text()),
   /**
-   * Where the value comes from: the "productProvider" or the "productsProvider" around the text. With any other name
-   * the rule is ignored.
+   * The component around the text that provides the value: "productProvider" or "productsProvider". With any other
+   * name, this whole rule is ignored.
    */
   provider: required(text()),
   /** The type of the value. With "int", a text that isn't a whole number, such as "many", isn't shown. */
@@ -131,7 +131,7 @@ function formatThousands(value: unknown): string {
 }
 
 /**
- * Formats numbers with a point between the thousands, as in German, whatever the language of the app is. The formatter
- * is only created when a text needs it, because creating the formatter takes as long as the rest of the app's start.
+ * Formats numbers with a point between the thousands (1.234), whatever the language of the app is. The formatter is
+ * created when a text first needs it, because creating it takes as long as the rest of the app's start.
  */
 let thousandsFormat: Intl.NumberFormat | undefined;

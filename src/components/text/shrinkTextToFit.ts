@@ -50,10 +50,10 @@ const pendingTexts = new Set<ObservedText>();
 interface Observers {
   readonly textObserver: ResizeObserver;
   /**
-   * An invisible element near the root of the document. All texts are fitted in the ResizeObserver callback for this
-   * element. Fitting one text can resize others, which must be fitted again before the browser paints. Within a frame,
-   * the browser only reports elements that are nested more deeply than those it has already reported. That is why the
-   * callback belongs to an element that is nested less deeply than any text.
+   * An invisible element near the root of the document. Its ResizeObserver callback fits all texts. Fitting one text
+   * can resize others, which must be fitted again before the browser paints. After each callback, the browser only
+   * reports more deeply nested elements in the same frame. All texts are nested more deeply than this element, so none
+   * is missed.
    */
   readonly ruler: HTMLElement;
   readonly rulerObserver: ResizeObserver;
@@ -91,8 +91,8 @@ function updateTextsInRows(rows: Element, areFarFromScreen: boolean): void {
     if (!text) continue;
     if (areFarFromScreen) observers?.textObserver.unobserve(element);
     else observers?.textObserver.observe(element);
-    // While the browser skips the layout of the rows, it doesn't report when the space for their texts changes. So
-    // forget the measured size: the text is then fitted again when the rows are next laid out.
+    // While the browser skips the layout of a row, it doesn't report when the space for a text in the row changes. So
+    // forget the measured size: the text is then fitted again at the row's next layout.
     if (text.space) forgetSize(text);
   }
 }
@@ -142,8 +142,8 @@ function handleTextResizes(entries: readonly ResizeObserverEntry[]): void {
 function updateSize(text: ObservedText, { width, height }: DOMRectReadOnly): void {
   const previousSize = text.size;
   text.size = text.limits.isHeightLimited ? `${width} ${height}` : `${width}`;
-  // If a text has an observed `space`, ignore changes of the text's own size: they only result from fitting the text.
-  // Such a text is fitted again when its `space` changes.
+  // If a text is fitted into an observed element (`space`), ignore size changes of the text itself, because the fitting
+  // causes them. The text is fitted again when the size of the observed element changes.
   if (text.size !== previousSize && !text.space) pendingTexts.add(text);
 }
 
@@ -193,8 +193,9 @@ function stopObservingSpace(text: ObservedText): void {
 }
 
 /**
- * Creates a space whose texts are all fitted again when `element` is resized. The texts are fitted together, because
- * each fit changes the room left for the others. Fitting them one at a time could go on forever.
+ * Creates a group for texts that share the space in `element`. When `element` is resized, all texts of the group are
+ * fitted again in one step, because each fit changes the space left for the others. Fitting them one at a time could go
+ * on forever.
  */
 function createSharedSpace(element: HTMLElement, isHeightLimited: boolean): SharedSpace {
   const texts = new Set<ObservedText>();
@@ -206,9 +207,9 @@ function createSharedSpace(element: HTMLElement, isHeightLimited: boolean): Shar
 }
 
 /**
- * Calls `onResize` when the width of the element or of one of its children differs from the width at the time of this
- * call. If `includesHeight` is true, the height of the element is compared, too. Each observer is used for one resize:
- * `onResize` fits the texts again, which then get a new observer.
+ * Calls `onResize` when the width of the element or of one of its children has changed since this call. If
+ * `includesHeight` is true, a change of the element's height counts, too. `onResize` fits the texts again, and replaces
+ * this observer with a new one.
  */
 function observeElementAndChildren(element: HTMLElement, includesHeight: boolean, onResize: () => void) {
   const observedElements = () => [element, ...element.children] as HTMLElement[];

@@ -17,7 +17,7 @@ const TextViewTemplateDefinition = record('TextViewTemplateDefinition', {
   fontSize: bound.oneOf(fontSize)('qx-font-size-3'),
   color: bound.oneOf(color)('qx-custom-label-primary'),
   align: bound.oneOf(textAlign)(),
-  /** Any of "underline", "overline" and "lineThrough". Other texts are ignored. */
+  /** Any of "underline", "overline" and "lineThrough". Other values are ignored. */
   decorations: bound.texts([]),
   bold: bound.boolean(false),
   italic: bound.boolean(false),

@@ -29,7 +29,7 @@ export const WebViewScript = record('WebViewScript', {
   toFind: text(),
   /** The action that runs if the script returns the expected result. */
   whenFind: action(),
-  /** The action that runs if the script returns a different result from `toFind`. */
+  /** The action that runs if the script's result isn't equal to `toFind`. */
   whenNotFind: action(),
   /** The action that runs after the script, even if the script doesn't return the expected result. */
   alwaysExecute: action(),

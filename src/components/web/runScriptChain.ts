@@ -43,7 +43,9 @@ async function runOnceAndCheckResult(
   return toFind === undefined || withoutQuotes(result) === toFind;
 }
 
-/** Runs the script again and again until its result is the text `toFind`. Returns false if the signal is aborted first. */
+/**
+ * Runs the script again and again until its result is the text `toFind`. Returns false if the signal is aborted first.
+ */
 async function runUntilFound(
   { jsVanillaCode, toFind, loopWaitMs = 800 }: Resolved<WebViewScript>,
   evaluate: EvaluateScript,

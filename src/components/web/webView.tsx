@@ -95,8 +95,8 @@ function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pa
   };
 
   /**
-   * If the URL is one of the document's deep links, opens that page of the app and returns true. Otherwise returns
-   * false.
+   * If the URL begins with one of the document's deep links, opens the page of the app to which the URL leads, and
+   * returns true. Otherwise returns false.
    */
   const openDeepLink = useEffectEvent((url: string) => {
     if (!startsWithDeepLink(url, view.allowedDeepLinks)) return false;
@@ -154,7 +154,10 @@ function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pa
   };
 }
 
-/** Runs the document's script on the first page that loads. After a reset, the script runs again on the next page. */
+/**
+ * Runs the document's script once, on the first web page that loads in the frame. After a call of `reset`, the script
+ * runs once more, on the next page that loads.
+ */
 function usePageScript(page: RefObject<WebPage | undefined>, script: View['jsVanillaEvaluator']) {
   const run = useRef<AbortController>(undefined);
   useEffect(() => () => run.current?.abort(), []);

@@ -66,7 +66,9 @@ export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchB
 
 export const FlipContext = createContext<(() => void) | undefined>(undefined);
 
-/** Returns whether the card shows its back, and a function that turns the card. Taps during the animation are ignored. */
+/**
+ * Returns whether the card shows its back, and a function that turns the card. Taps during the animation are ignored.
+ */
 function useFlip(self: Self) {
   const card = useRef<HTMLDivElement>(null);
   const { value: isTurned, set: setTurned } = useRememberedValue('isTurned', self, () => false);

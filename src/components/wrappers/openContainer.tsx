@@ -59,7 +59,7 @@ const OpenContainerDefinition = record('OpenContainerDefinition', {
   useRootNavigator: bound.boolean(false),
   /** The page, as a node whose parameters are the page document: {"type": "page", "parameters": {"body": […]}}. */
   openChild: requiredOrNull(node()),
-  /** The content of the box, on which shoppers tap to open the page. */
+  /** The content of the closed box. Shoppers tap the box to open the page. */
   closedChild: required(node()),
 });
 
