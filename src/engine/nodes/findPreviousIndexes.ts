@@ -12,12 +12,11 @@ interface ListedNode {
 
 /**
  * Compares a list with its previous version. Returns the previous index of each node, or undefined for a new node. Only
- * nodes of the same type match. A node is recognised by its `nodeId` or `formId`, then by a parameter of its actions
- * that differs in each row, such as "product", then by its `key`, and finally by its position among the remaining
- * nodes.
+ * nodes of the same type match. Nodes are matched by `nodeId` or `formId`, then by an action parameter whose value is
+ * different for every node in the list (such as "product"), then by `key`, and finally by position.
  */
 export function findPreviousIndexes(previousNodes: Nodes, nodes: Nodes): readonly (number | undefined)[] {
-  // Most lists are drawn only once, and have no previous version.
+  // If there is no previous version of the list, all nodes are new.
   if (previousNodes.length === 0) return nodes.map(() => undefined);
   const previousByType = groupByType(previousNodes);
   const matches = [...groupByType(nodes)].flatMap(([type, current]) =>
@@ -40,20 +39,21 @@ function matchNodes(previous: readonly ListedNode[], current: readonly ListedNod
   const matcher = new NodeMatcher(previous, current);
   matcher.matchUniqueIds((node) => node);
   const { matches, removed, added } = matcher;
-  // Most nodes are the same objects as before. The search for ids is slow, so only the other nodes are searched.
+  // The search for ids is slow, so only search the nodes that aren't the same objects as before. Usually, these are
+  // few.
   const isComplete = removed.size === 0 || added.size === 0;
   return isComplete ? matches : [...matches, ...matchChangedNodes([...removed], [...added])];
 }
 
 /**
  * Matches nodes that the backend has sent again with other content, for example the rows of a cart after the shopper
- * has changed an amount. A node keeps its first match, so the most reliable ids are compared first. The `key` comes
- * late, because it may contain a position or a price.
+ * has changed an amount. The most reliable ids are compared first, because a node keeps its first match. The `key` is
+ * compared late, because a key may contain a position or a price.
  */
 function matchChangedNodes(previous: readonly ListedNode[], current: readonly ListedNode[]): readonly Match[] {
   const matcher = new NodeMatcher(previous, current);
   const rowIdName = findRowIdName(previous.map(getIds), current.map(getIds));
-  /** Returns the value that differs in each row, such as the "product" that the row's button sends to the backend. */
+  /** Returns the value that identifies a row, such as the product id that the row's button sends to the backend. */
   const getRowId = (node: NodeDefinition) => collectIds(node).sentValues.get(rowIdName);
   matcher.matchUniqueIds((node) => collectIds(node).nodeId);
   matcher.matchUniqueIds((node) => collectIds(node).formId);
@@ -64,16 +64,16 @@ function matchChangedNodes(previous: readonly ListedNode[], current: readonly Li
 }
 
 /**
- * Matches the nodes for which no unique id was found in both versions, for example two rows with the same product.
- * Nodes with the same name are matched in their order.
+ * Matches the nodes that couldn't be matched by a unique id, for example because two rows show the same product. Nodes
+ * with the same name are paired in order of appearance.
  */
 function matchRemainingNodes(matcher: NodeMatcher, getRowId: (node: NodeDefinition) => string | undefined): void {
-  // If only one node differs between the two versions, it is most likely the same node with new content. Its key may
-  // contain the total, and change from "pay_27" to "pay_31", so numbers in keys are ignored.
+  // If only one node is left in each version, it is most likely the same node with new content. Its key may contain a
+  // total and change from "pay_27" to "pay_31", so ignore the numbers in keys.
   const ignoresNumbers = matcher.removed.size === 1 && matcher.added.size === 1;
   const findName = (node: NodeDefinition) => {
     const { nodeId, formId, key } = collectIds(node);
-    // Nodes with different products or a different `nodeId` never match, even if everything else is the same.
+    // Nodes with different products or different `nodeId` values never match, even if their keys are the same.
     const id = getRowId(node) ?? nodeId;
     if (id !== undefined) return id;
     const name = formId ?? key;
@@ -109,8 +109,8 @@ class NodeMatcher {
   }
 
   /**
-   * Matches nodes with the same name in their order: the first previous node with the first current one, the second
-   * with the second, and so on. Nodes without a name count as having the same name.
+   * Matches nodes that have the same name: the first previous node with the first current node, the second with the
+   * second, and so on. All nodes without a name are treated as if they had the same name.
    */
   matchInOrder(findName: (node: NodeDefinition) => string | undefined): void {
     const removedByName = groupBy(this.removed, ({ node }) => findName(node));
@@ -134,7 +134,7 @@ function indexByUniqueId<T, I>(items: Iterable<T>, findId: (item: T) => I | unde
   return itemsById;
 }
 
-/** Everything that may identify a node. */
+/** The ids and values by which a node can be recognised. */
 interface NodeIds {
   readonly nodeId: string | undefined;
   readonly formId: string | undefined;
@@ -147,7 +147,7 @@ const collectIds = memoizeByObject((node: NodeDefinition): NodeIds => {
   const { nodeId, formId, value } = node.parameters;
   return {
     nodeId: isTextOrNumber(nodeId) ? String(nodeId) : undefined,
-    // The options of one choice have the same `formId`, so the value of the option is a part of the id.
+    // All options of one choice have the same `formId`, so add the option's value to get a unique id.
     formId: formId ? JSON.stringify([formId, value]) : undefined,
     key: getNodeKey(node),
     sentValues: new Map(findSentValues([node.parameters, node.template])),
@@ -156,7 +156,10 @@ const collectIds = memoizeByObject((node: NodeDefinition): NodeIds => {
 
 const getIds = ({ node }: ListedNode) => collectIds(node);
 
-/** Finds the names and values that the actions and quantity pickers in a part of a node send to the backend. */
+/**
+ * Collects the names and values that `part` sends to the backend, including those of all actions and quantity pickers
+ * nested in it.
+ */
 function findSentValues(part: unknown): readonly (readonly [name: string, value: string])[] {
   if (typeof part !== 'object' || part === null) return [];
   const ownValues = Object.entries(getSentValues(part as JsonMap)).filter(([, value]) => isTextOrNumber(value));
@@ -164,12 +167,9 @@ function findSentValues(part: unknown): readonly (readonly [name: string, value:
   return [...texts, ...Object.values(part).flatMap(findSentValues)];
 }
 
-/**
- * Returns the values that an action or a quantity picker sends itself. The values of components nested in it are left
- * out.
- */
+/** Returns the values that an action or a quantity picker sends, without the values of components nested in it. */
 function getSentValues({ url, parameters, identifier }: JsonMap): JsonMap {
-  // Only quantity pickers have an `identifier`. It names the product whose amount they send.
+  // Only quantity pickers have an `identifier`: the id of the product whose amount they send.
   if (typeof url !== 'string') return { identifier };
   return isMap(parameters) ? { url, ...parameters } : { url };
 }
@@ -179,22 +179,20 @@ function isTextOrNumber(value: unknown): value is string | number {
 }
 
 /**
- * Returns the name of the parameter that best tells the rows of a list apart, such as "product". Returns "" if there is
+ * Returns the name of the parameter that best identifies the rows of a list, such as "product". Returns "" if there is
  * none.
  */
 function findRowIdName(previousRows: readonly NodeIds[], rows: readonly NodeIds[]): string {
   const isList = previousRows.length > 1 || rows.length > 1;
   if (!isList) return '';
-  // Some rows have parameters that no other row has. The comparison of all parameters would be slow, so only those that
-  // most rows have are compared.
+  // Comparing all parameters would be slow, so compare only the parameters that most rows have.
   const commonNames = findCommonNames(rows);
   const names = [...findCommonNames(previousRows)].filter((name) => commonNames.has(name));
   const candidates = names
     .map((name) => compareParameter(name, previousRows, rows))
     .filter((parameter) => !isPosition(parameter) && !mayBeTotal(parameter));
-  // The best parameter to recognise rows by is the one with the most values that also occur in the previous version. If
-  // an amount recurs as often as a product id, the product id is preferred: amounts are numbers, and most ids contain
-  // letters.
+  // Choose the parameter with the most values that occur in both versions of the list. If two parameters are equal,
+  // prefer the one whose values contain letters: it is probably a product id, and not an amount.
   candidates.sort((a, b) => b.recurringCount - a.recurringCount || Number(b.hasNonDigits) - Number(a.hasNonDigits));
   return candidates[0]?.name ?? '';
 }
@@ -212,17 +210,17 @@ function findCommonNames(rows: readonly NodeIds[]): ReadonlySet<string> {
  */
 interface ComparedParameter {
   readonly name: string;
-  /** Maps each value to the index of its row in the previous version. */
+  /** Maps each value to the index of its row in the previous version of the list. */
   readonly previousRowByValue: ReadonlyMap<string, number>;
-  /** Maps each value to the index of its row in the current version. */
+  /** Maps each value to the index of its row in the current version of the list. */
   readonly rowByValue: ReadonlyMap<string, number>;
-  /** The number of values that occur in both versions. */
+  /** The number of values that occur in both versions of the list. */
   readonly recurringCount: number;
-  /** Whether some of the values aren't plain numbers, such as the product id "cola-1". */
+  /** Whether some of the values contain more than digits. An example is the product id "cola-1". */
   readonly hasNonDigits: boolean;
 }
 
-/** Compares the values that the rows send under one name, such as "product", in two versions of the list. */
+/** Compares the values of one parameter, such as "product", in two versions of the list. */
 function compareParameter(name: string, previousRows: readonly NodeIds[], rows: readonly NodeIds[]): ComparedParameter {
   const previousRowByValue = indexByUniqueId(previousRows.keys(), (row) => previousRows[row]?.sentValues.get(name));
   const rowByValue = indexByUniqueId(rows.keys(), (row) => rows[row]?.sentValues.get(name));

@@ -13,16 +13,17 @@ const maxGroupRows = 2 * newGroupRows;
 
 /**
  * Divides the items of a long list into groups, and updates the groups whenever the list changes. An item stays in its
- * group when other items are added or removed. If it moved to another group, React would remount its component, and the
- * text that the shopper has typed into it would be lost.
+ * group when other items are added or removed. If an item moved to another group, React would remount its component,
+ * and the text that the shopper has typed into the component would be lost.
  */
 export class ItemGroups {
   private groups: readonly ItemGroup[] = [];
   private createdCount = 0;
 
   /**
-   * Divides a new version of the list into groups. In a grid with several `columns`, a group consists of whole rows. A
-   * group is the same object until one of its items changes, so that React can skip it.
+   * Divides a new version of the list into groups. In a grid with several `columns`, a group consists of whole rows. If
+   * the items of a group haven't changed, returns the same group object as before, so that React doesn't draw the group
+   * again.
    */
   divideRowsIntoStableGroups(items: readonly ReactElement[], columns = 1): readonly ItemGroup[] {
     const previousIds = findPreviousGroupIds(this.groups, items, maxGroupRows * columns);
@@ -50,7 +51,8 @@ export class ItemGroups {
     groupAbove: ItemGroup | undefined,
     columns: number,
   ): number {
-    // Sorting may have separated the rows of a group. Then only the first of these rows continues the group.
+    // If the list has been sorted, the rows of a group may now be in different places. Only the rows in the first of
+    // these places keep the group.
     const continuesPreviousGroup = previousId !== undefined && !usedIds.has(previousId);
     if (continuesPreviousGroup) return previousId;
     if (groupAbove && hasRoomForRow(groupAbove, previousId, columns)) return groupAbove.id;
@@ -59,9 +61,8 @@ export class ItemGroups {
 }
 
 /**
- * Whether a row can join a group. `previousId` is the id of the row's previous group. A row may stay in that group even
- * if the group has grown, because moving the row to another group would delete the text that the shopper has typed into
- * it.
+ * Whether a row can join a group. `previousId` is the id of the row's previous group. The limit is higher for this
+ * previous group, because a row that moves to another group loses the text that the shopper has typed into it.
  */
 function hasRoomForRow({ id, items }: ItemGroup, previousId: number | undefined, columns: number): boolean {
   const maxRows = previousId === id ? maxGroupRows : newGroupRows;
@@ -80,8 +81,8 @@ function findPreviousGroupIds(
   const idByKey = new Map(previousGroups.flatMap(({ id, items }) => items.map(({ key }) => [key, id] as const)));
   const sizes = new Map(previousGroups.map(({ id, items }) => [id, items.length]));
   const ids = items.map(({ key }) => idByKey.get(key));
-  // The loop goes from the last item to the first. So if there are several new items before an old item, all of them
-  // get the group of the old item.
+  // Go through the items from last to first. So if there are several new items before an old item, all of them get the
+  // group of the old item.
   for (let index = items.length - 2; index >= 0; index--) {
     const isNew = ids[index] === undefined;
     const nextId = ids[index + 1];

@@ -27,7 +27,7 @@ export const key = bindable(text);
 const ContextDataEntry = record('ContextDataEntry', {
   /** The name of the entry. */
   path: required(text()),
-  /** The start value. It also determines the type: a number can later only be set to another number. */
+  /** The start value. Later, the entry can only be set to values of the same type, for example only to numbers. */
   value: required(anyValue()),
 });
 
@@ -38,22 +38,22 @@ export const NodeContext = record('NodeContext', {
    */
   id: requiredOrNull(text()),
   /**
-   * The start values of the entries. A reloaded page doesn't overwrite a value that the shopper has changed and the
-   * backend hasn't received yet.
+   * The start values of the state's entries. When the page is reloaded, they don't overwrite values that the shopper
+   * has changed but that haven't reached the backend yet.
    */
   contextData: listOf(ContextDataEntry)([]),
   /**
-   * Whether all pages share the state, and keep the state as long as the app runs. Otherwise, the state ends with the
-   * last node that uses this state.
+   * Whether all pages share the state. A shared state is kept as long as the app runs. Any other state ends when the
+   * last node that uses it is removed.
    */
   keepState: boolean(false),
 });
 export type NodeContext = RecordOf<typeof NodeContext>;
 
 /**
- * Computes the result for each object only once. When part of a page is replaced, the app reads all nodes of the page
- * again, although most of their documents are unchanged. An unchanged document must give the same node object, or its
- * node would be drawn again.
+ * Returns a function that computes the result for each object only once. Example: after a partial update, the app reads
+ * all nodes of the page again. Unchanged documents then give the same node objects as before, so these nodes aren't
+ * drawn again.
  */
 export function memoizeByObject<D extends object, T>(compute: (document: D) => T): (document: D) => T {
   const results = new WeakMap<D, T>();
@@ -81,7 +81,7 @@ const context = withFieldFactory<NodeContext>({
 });
 
 /**
- * Returns the state that a part of a page declares in its `context`. Errors in the `context` aren't reported here, but
+ * Returns the `context` of a part of a page, which declares a state. Errors in the `context` aren't reported here, but
  * when the part is drawn.
  */
 export function readDeclaredContext(part: unknown): NodeContext | undefined {
@@ -92,8 +92,8 @@ export function readDeclaredContext(part: unknown): NodeContext | undefined {
 /** Conditions that are checked whenever the node's state changes. */
 export const StateObserver = record('StateObserver', {
   /**
-   * The name of an entry. The observer runs only if the state has this entry, but then it runs whenever any entry of
-   * the state changes.
+   * The name of an entry. If the state doesn't have this entry, the observer doesn't run. Otherwise, the observer runs
+   * after each change of the state, even if another entry has changed.
    */
   pathToListen: required(text()),
   /** The conditions to check, each with the actions to run. */
@@ -104,13 +104,13 @@ export type StateObserver = RecordOf<typeof StateObserver>;
 export const TemplateIdentity = record('TemplateIdentity', { name: required(text()), version: required(text()) });
 export type TemplateIdentity = RecordOf<typeof TemplateIdentity>;
 
-/** Names the stored template to draw in place of the node. The template is drawn once for each set of parameters. */
+/** The stored template to draw in place of the node. The template is drawn once for each object in `parameters`. */
 const TemplateDefinition = record('TemplateDefinition', {
   /** The name and the version of the template, as in the `payloadTemplates` of the configuration. */
   identity: required(nested(TemplateIdentity)()),
   /**
-   * The values of the template's variables, as one object for each copy. {"templateVariableName": "price"} in the
-   * template is replaced by the value that the object has under the key "price".
+   * One object for each copy of the template, with the values of the template's variables. Example: if the object is
+   * {"price": "$5"}, this copy has "$5" wherever the template has {"templateVariableName": "price"}.
    */
   parameters: required(listWithGapsOf(map)()),
   /**
@@ -129,30 +129,36 @@ export const header = {
    * page is reloaded.
    */
   key: key(),
-  /** Identifies this node for "scrollTo" actions, which pass this key as `widgetKey`. */
+  /** The name by which "scrollTo" actions find this node. The actions give this name as `widgetKey`. */
   scrollKey: key(),
   /** The properties of the component. */
   parameters: map({}),
-  /** The state that the component reads and changes. In a document, write `context` inside `parameters`. */
+  /**
+   * The state that the component reads and changes. In the JSON document, `context` is a key of `parameters`, not of
+   * the node itself.
+   */
   context: context(),
-  /** The name that `partialUpdates` use to replace this node. In a document, write `nodeId` inside `parameters`. */
+  /**
+   * The id by which `partialUpdates` find the node to replace. In the JSON document, `nodeId` is a key of `parameters`,
+   * not of the node itself.
+   */
   nodeId: text(),
   /**
-   * Conditions that are checked whenever the node's state changes. In a document, write `stateObservers` inside
-   * `parameters`.
+   * Conditions that are checked whenever the node's state changes. In the JSON document, `stateObservers` is a key of
+   * `parameters`, not of the node itself.
    */
   stateObservers: listOf(StateObserver)([]),
-  /** Draws a stored template in place of this node. Templates are part of the configuration. */
+  /** The template to draw in place of this node. Templates are stored in the configuration. */
   template: nested(TemplateDefinition)(),
   /**
-   * Whether templates can also be used in those parts of `parameters` where the component doesn't expect nodes, such as
-   * a list of options.
+   * Whether templates can be used everywhere in `parameters`, for example in a list of options. By default, templates
+   * can only be used where the component expects nodes.
    */
   enableTemplates: boolean(false),
 };
 
 /**
- * A node of a page document. The `parameters` contain the properties of the component. They are only read when the
+ * A node of a page document. Its `parameters` contain the properties of the component, and are only read when the
  * component is drawn.
  */
 export const NodeDefinition = record('NodeDefinition', { ...header }, { dropEmptyLists: true });
@@ -176,7 +182,9 @@ export function getReadErrors(node: NodeDefinition): readonly unknown[] {
   return Reflect.get(node, readErrors) ?? [];
 }
 
-/** The codec of a child. In a document, the child is a node or the JSON string of a node. */
+/**
+ * The codec of a child node. In a document, the child is either an object or a string that contains the object as JSON.
+ */
 export const node = withFieldFactory<NodeDefinition>({ ...NodeDefinition, read: readSingleNode });
 
 /**

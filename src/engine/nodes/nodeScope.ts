@@ -35,7 +35,7 @@ export function formatProblem({ type = 'a node without a type', key, error }: Pr
   return `${name}${property}: ${error instanceof Error ? error.message : error}`;
 }
 
-/** The problems that each page has already reported. */
+/** Stores which problems each page has already reported. */
 const reportedFaults = new WeakMap<NodeScope['report'], Set<string>>();
 
 /**
@@ -51,7 +51,8 @@ export function reportFaultOnce(
   const key = getNodeKey(part);
   const alreadyReported = reportedFaults.get(report) ?? new Set();
   reportedFaults.set(report, alreadyReported);
-  // A property that is invalid in several ways is reported only once.
+  // If a property is invalid, only its name counts and not the error message. So a property with several errors is
+  // reported only once.
   const invalidProperty = error instanceof ReadError && error.path;
   const fault = JSON.stringify([type, key, invalidProperty || String(error)]);
   if (alreadyReported.has(fault)) return;
@@ -110,13 +111,13 @@ export interface ShownPage {
   /** Called when the shopper pulls the page down to reload it. */
   readonly refresh: () => void;
   /**
-   * Called when the shopper comes near the end of a page that loads in parts. If the request fails, `retry` is called
-   * when the network may be back.
+   * Called when the shopper comes near the end of a page that loads in parts. If loading the next part fails, `retry`
+   * is called as soon as the network seems to be back.
    */
   readonly loadNextPart: (retry: () => void) => Promise<{ readonly willBeRetried: boolean }>;
 }
 
-/** Creates the scope for components in a dialog or tray over the page. */
+/** Creates the scope for the components in a dialog or tray above the page. */
 export function createScopeForLayer(scope: NodeScope, layer: Layer, memory = new ComponentMemory()): NodeScope {
   return { ...scope, layer, memory, run: (action, event) => scope.run(action, { layer, ...event }) };
 }

@@ -34,8 +34,8 @@ export function getStartValue<T>(value: Bindable<T> | undefined): T | undefined 
 }
 
 /**
- * A field whose value can also be bound to the page's state, with `{"value": ..., "reactivePath": "..."}`. For lists,
- * `valueKey` is "values".
+ * Creates the codec of a property that is either a plain value or bound to the page's state. A bound property looks
+ * like `{"value": 5, "reactivePath": "amount"}`. For lists, `valueKey` is "values".
  */
 export function bindable<T>(codec: Codec<T>, valueKey: 'value' | 'values' = 'value'): FieldCodec<Bindable<T>> {
   return withFieldFactory<Bindable<T>>({
@@ -59,7 +59,7 @@ function readBinding<T>(codec: Codec<T>, binding: JsonMap, valueKey: string, rep
   const hasPath = reactivePath !== null && reactivePath !== undefined;
   const path = hasPath ? readNestedAndReportOrThrow(text, reactivePath, 'reactivePath', report) : undefined;
   if (path === undefined) return codec.read(startValue, report);
-  // An invalid start value is reported, and the binding still works.
+  // If the start value is invalid, report the error, but keep the binding.
   return new ReactiveValue(readNestedAndReportOrThrow(codec, startValue, valueKey, report), path, codec.read);
 }
 

@@ -4,46 +4,46 @@ import { copyWith, type Fields, type RecordOf, type RecordType, recordTypeOf } f
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** Says where a field's value comes from when a document uses the property names of an older version. */
+/** Describes how to get a property's value from a document that uses the property names of an older version. */
 export interface OlderFieldRule {
   /**
-   * The older key, or a list of older keys. The first key with a value is used. A dot leads to a nested value, as in
-   * "style.color".
+   * The key that older documents use for this value, or a list of such keys. The first key that has a value is used. A
+   * dot separates the keys of a nested value, as in "style.color".
    */
   readonly from?: string | readonly string[];
-  /** Converts the older value to today's format. If the result is undefined, the older value counts as missing. */
+  /** Converts the older value to the current format. If the result is undefined, the older value counts as missing. */
   as?(value: unknown, report: Report): unknown;
   /**
-   * Pairs of an older key and the current value that replaces it, such as ["bold", "semibold"]. If a document contains
-   * several of these keys, the first one that isn't false is used.
+   * Older boolean keys, each with the value that it stands for now: ["bold", "semibold"] reads the older `bold: true`
+   * as "semibold". If a document contains several of these keys, the first one that isn't false is used.
    */
   readonly valueByKey?: readonly (readonly [key: string, value: unknown])[];
-  /** The older boolean keys that this field replaces. The new value is a list of the keys that are true. */
+  /**
+   * Older boolean keys that this property replaces. The new value is a list of the keys that are true in the document.
+   * Example: `"underline": true` becomes ["underline"].
+   */
   readonly trueKeys?: readonly string[];
   /** The value if the document has neither the current nor the older property. */
   readonly else?: unknown;
-  /** Whether the value in the older format is used even if the document also gives the current property. */
+  /** Whether the older property is used if a document contains both the older and the current property. */
   readonly wins?: boolean;
   /**
-   * Decides whether the rule applies to a document. Without this function, the rule applies to all documents. `older`
-   * has the document's values in the older format, `current` those in the current format.
+   * Returns whether the rule applies to a document. `older` contains the document's values in the older format, and
+   * `current` those in the current format. Without this function, the rule applies to all documents.
    */
   readonly when?: (older: Values, current: Values) => boolean;
 }
 
 export interface OlderForm {
-  /**
-   * The keys of the older format with their types. A key that is missing in the document gets the default value of its
-   * field.
-   */
+  /** The keys of the older document format, with their types and default values. */
   readonly record: RecordType<Fields>;
-  /** Rules by field name. "styleOverrides.color" is the field of a nested record. */
+  /** The rules by property name. The name "styleOverrides.color" means the property `color` inside `styleOverrides`. */
   readonly rules?: Readonly<Record<string, OlderFieldRule>>;
-  /** If given, the older format is only read in documents that have one of the keys in this list. */
+  /** If this list is given, only documents with at least one of these keys are read in the older format. */
   readonly onlyWith?: readonly string[];
   /**
-   * Limits when the older property names may set nested styles. "if absent": only if the document has no
-   * `styleOverrides`. "if present": only if it has `styleOverrides`. Default: no limit.
+   * When older properties can change the styles in `styleOverrides`. "if absent": only if the document has no
+   * `styleOverrides`. "if present": only if the document has `styleOverrides`. Default: always.
    */
   readonly style?: 'if absent' | 'if present';
 }
@@ -84,8 +84,8 @@ export function readWithOlderForm<F extends Fields>(
 }
 
 /**
- * Reads the keys of the older format. If a required key is missing, the document isn't in that format, and none of the
- * keys is used.
+ * Reads the keys of the older format. If a required key is missing, the document isn't in the older format, and the
+ * result is empty.
  */
 function readOlderKeys(record: RecordType<Fields>, parameters: JsonMap, currentFields: Fields) {
   const isRequiredKeyMissing = Object.entries(record.fields).some(
@@ -97,7 +97,7 @@ function readOlderKeys(record: RecordType<Fields>, parameters: JsonMap, currentF
   const addError = (error: unknown) => errors.push(error);
   const addFieldError = (_key: string, error: unknown) => addError(error);
   const given = record.readGiven(parameters, addFieldError, addError);
-  // Errors in keys that both formats share are already reported for the current format.
+  // Skip errors in keys that both formats have. They are already reported for the current format.
   const errorsInOlderKeys = errors.filter((error) => !isErrorInField(error, currentFields));
   return { values: { ...record.defaults, ...given }, errors: errorsInOlderKeys };
 }
@@ -108,8 +108,8 @@ function isErrorInField(error: unknown, fields: Fields): boolean {
 }
 
 /**
- * Returns the properties of a document. `given` are the values under the current keys, and `older` those under the
- * older keys. `rules` says which property each older key stands for.
+ * Merges the properties of a document that may still use old property names. `given` has the values under current
+ * names, `older` the values under old names, and `rules` describes how to get each current property from the old ones.
  */
 function mergeOlderValues(
   type: RecordType<Fields>,
@@ -188,11 +188,11 @@ function findOlderValue(rule: OlderFieldRule, older: Values, report: Report): un
   // "semibold". If the document has none of these keys, the rest of the rule is used.
   const chosen = valueByKey.find(([key]) => older[key] !== undefined && older[key] !== false);
   if (chosen) return chosen[1];
-  // `trueKeys` become a list of those keys that are true in the document. Example: `"underline": true` becomes
-  // ["underline"].
+  // `trueKeys` are the names of older true/false properties. They are converted to one list, which contains the names
+  // of the properties that are true. Example: `"underline": true` becomes ["underline"].
   if (trueKeys) return trueKeys.filter((key) => older[key] === true);
-  // `from` names older keys, such as "prefixIcon" and "icon". The first of them that has a value is used, and its value
-  // is converted to the current format.
+  // `from` names older keys, such as "prefixIcon" and "icon". Use the first key that has a value, and convert this
+  // value to the current format.
   const values = [from].flat().map((path) => readPath(older, path));
   const value = values.find((candidate) => candidate !== undefined);
   return value !== undefined && convert ? convert(value, report) : value;

@@ -7,9 +7,9 @@ import { type header, NodeDefinition } from './node';
 import { ReactiveValue } from './reactiveValue';
 
 /**
- * Runs the action that a document defines for an event. `values` are sent with its request, and `input` is available to
- * the document as `[var:system:inputResult]`. The promise resolves when the app has run the action, without waiting for
- * the backend's response.
+ * Runs an action of the page document, for example after a tap. `values` are sent with the action's request, and
+ * `input` replaces `[var:system:inputResult]` in the document. The result is a promise that resolves when the app has
+ * run the action, without waiting for the backend's response.
  */
 export interface Trigger {
   (
@@ -20,7 +20,7 @@ export interface Trigger {
       'edit' | 'isChoice' | 'isTyped' | 'callbacks' | 'retry' | 'layer' | 'sendsOnlyOwnValues' | 'isFromForm'
     >,
   ): unknown;
-  /** The parameters that the action adds to the page's input values. */
+  /** The parameters that the action sends in addition to the page's input values. */
   readonly parameters?: ActionDefinition['parameters'];
   /** The URL to which the action sends its request. */
   readonly url?: ActionDefinition['url'];
@@ -75,8 +75,8 @@ export function needsResolving(value: unknown): boolean {
   const type = recordTypeOf(value);
   if (!type || type === asAnyRecordType(NodeDefinition)) return false;
   if (type === asAnyRecordType(ActionDefinition)) return true;
-  // A `for…in` loop, because this function runs for every field of every node, and `Object.values` would create an
-  // array each time.
+  // Use a `for…in` loop, because this function runs for every field of every node. `Object.values` would create an
+  // array each time, which is slower.
   for (const key in value) if (needsResolving(value[key as keyof typeof value])) return true;
   return false;
 }
@@ -84,7 +84,8 @@ export function needsResolving(value: unknown): boolean {
 /** Collects the names of the state entries to which a record's properties are bound. */
 export function collectStatePathsForDrawing(value: unknown): readonly string[] {
   if (value instanceof ReactiveValue) return [value.reactivePath];
-  // Actions read the state only when they run, so a change of the state needn't redraw their component.
+  // Skip the bindings inside actions. Actions read the state only when they run, so their component looks the same
+  // after a change of the state.
   const isAction = recordTypeOf(value) === asAnyRecordType(ActionDefinition);
   if (isAction || !needsResolving(value)) return [];
   return Object.values(value as object).flatMap((inner) => collectStatePathsForDrawing(inner));

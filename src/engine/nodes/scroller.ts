@@ -1,4 +1,4 @@
-/** Finds the element that scrolls the given element: the page or, for example, a list on the page. */
+/** Returns the nearest ancestor that can scroll, for example a list or the whole page. */
 export function findScrollParent(element: Element): HTMLElement | null {
   let around = element.parentElement;
   while (around && !/auto|scroll/.test(getComputedStyle(around).overflow)) around = around.parentElement;

@@ -4,7 +4,7 @@ import { StableNodeKeys } from './stableNodeKeys';
 
 const node = (type: string, more: object = {}) => NodeDefinition.read({ type, ...more });
 const field = (formId: string, key?: string) => node('inputText', { key, parameters: { formId } });
-/** A row of a cart. Its controls have no names, so only the parameters of its actions identify the product. */
+/** A row of a cart. Its controls have no keys, so only the parameters of their actions identify the product. */
 const row = (product: string, count = 1, more: object = {}) =>
   node('column', {
     parameters: {

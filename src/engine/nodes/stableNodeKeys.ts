@@ -32,8 +32,8 @@ export class StableNodeKeys {
   }
 
   /**
-   * Returns the keys of all previous nodes whose type no longer occurs in the list. With the key of a node of its own
-   * type, a new node would also take over the state of that node, such as a text that the shopper has typed.
+   * Returns the keys of previous nodes whose type no longer occurs in the list. New nodes can safely reuse these keys:
+   * state, such as typed text, only passes to a new node if both the key and the type are the same.
    */
   private findKeysOfRemovedTypes(nodes: Nodes): string[] {
     const types = new Set(nodes.map(({ type }) => type));
@@ -45,7 +45,7 @@ export class StableNodeKeys {
   }
 }
 
-/** Returns React keys for the nodes. */
+/** Returns React keys for the nodes of a list. A node keeps its key when other nodes are added or removed. */
 export function useStableNodeKeys(nodes: Nodes): readonly string[] {
   const [stableKeys] = useState(() => new StableNodeKeys());
   return useMemo(() => stableKeys.assignStableKeys(nodes), [stableKeys, nodes]);

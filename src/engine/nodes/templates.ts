@@ -5,8 +5,8 @@ import { type Listener, Listeners } from '../state/listeners';
 import { type NodeDefinition, node, TemplateIdentity } from './node';
 
 /**
- * A node in the configuration of the app. Pages refer to this node by its name, so that they needn't contain the whole
- * node.
+ * A node that is stored in the configuration of the app. Pages refer to the node by its name, instead of containing the
+ * whole node.
  */
 export const StoredTemplate = record('StoredTemplate', {
   identity: required(nested(TemplateIdentity)()),
@@ -54,32 +54,29 @@ interface TemplateUse {
   readonly conditions: Readonly<Record<string, string>>;
   /** A hash of identity, variables and conditions, for a quick comparison. */
   readonly hash: number;
-  /** The use of the enclosing template. Undefined if this template isn't nested in another one. */
+  /** The `TemplateUse` of the template that contains this one. Undefined if no other template contains this one. */
   readonly outerUse: TemplateUse | undefined;
   /**
-   * The number of objects that were created for the outermost template. All templates inside the outermost one share
-   * this counter.
+   * Counts the objects that were created for the outermost template. All templates nested in the outermost template
+   * share this counter.
    */
   readonly createdObjects: { count: number };
 }
 
 /**
- * The maximum depth of templates that are nested in each other. A template at a deeper level is reported as one that
- * contains itself.
+ * The maximum number of templates that can be nested in each other. If the nesting is deeper, we assume that a template
+ * contains itself, and report it as recursive.
  */
 const maxNestingLevel = 250;
 /**
- * The maximum number of objects that the outermost template may create. A template that creates more is reported as one
- * that contains itself.
+ * The maximum number of objects that the outermost template may create. If a template creates more, we assume that it
+ * contains itself, and report it as recursive.
  */
 const maxObjectsPerTemplate = 100_000;
 
 /** Maps each node with a template to the copies of the template that were created for the node. */
 const copiesByNode = new WeakMap<NodeDefinition, readonly JsonMap[]>();
-/**
- * For nested templates: the key is the variables object of an inner template, and the value is the use of the outer
- * template in which the inner one appears.
- */
+/** Maps the variables of a nested template to the `TemplateUse` of the template that contains it. */
 const outerUses = new WeakMap<JsonMap, TemplateUse>();
 
 /** Thrown when a node refers to a template that the configuration hasn't provided yet. */
@@ -112,8 +109,8 @@ function createTemplateCopies(storedTemplates: readonly StoredTemplate[], node: 
   const storedTemplate = findTemplate(storedTemplates, node);
   if (!storedTemplate) throw new MissingTemplateError(identity);
   return parameters.flatMap((variables, index) => {
-    // Skip this copy of the template if its parameters are invalid. The remaining copies keep their original index,
-    // because it is part of their keys.
+    // If the parameters of a copy are invalid, skip this copy. The other copies keep their index, because the index is
+    // part of their keys.
     if (!variables) return [];
     const use = createTemplateUse(identity, variables, conditions?.[index] ?? {});
     if (containsItself(use)) throw new Error(`The template "${identity.name}" contains itself.`);
@@ -132,8 +129,8 @@ function createTemplateUse(
 }
 
 /**
- * Like `fillTemplateOrThrow`, but accepts any part of a document, too. Returns no copies if the part doesn't use a
- * template, or if the template is missing. The missing template is reported when the node is drawn.
+ * Returns the copies of the template that a part of a document uses. Returns no copies if the part doesn't use a
+ * template, or if the template is missing. A missing template is reported when the node is drawn.
  */
 export function fillTemplate(storedTemplates: readonly StoredTemplate[], part: object): readonly JsonMap[] {
   if (!('template' in part && isMap(part.template))) return [];
@@ -145,9 +142,8 @@ export function fillTemplate(storedTemplates: readonly StoredTemplate[], part: o
 }
 
 /**
- * A node with a template draws copies of this template. Runs `change` on each copy, and returns a new node that draws
- * the changed copies. Returns the same node if no copy has changed. The components in unchanged copies keep their
- * state.
+ * Runs `change` on each copy of the template that `templateNode` draws. Returns a new node that draws the changed
+ * copies, or the same node if nothing changed. Components in unchanged copies keep their state.
  */
 export function changeFilledTemplateCopies<N extends JsonMap | NodeDefinition>(
   storedTemplates: readonly StoredTemplate[],
@@ -165,8 +161,8 @@ export function changeFilledTemplateCopies<N extends JsonMap | NodeDefinition>(
 /** Whether one of the values in the document equals the text. Also searches the templates that the document uses. */
 export function containsValue(storedTemplates: readonly StoredTemplate[], document: unknown, text: string): boolean {
   const hasParts = typeof document === 'object' && document !== null;
-  // The conversion of arrays and objects to text is slow. So they are converted only if the wanted text begins like an
-  // array or object.
+  // Converting arrays and objects to text is slow, so convert them only if the text that we look for starts with "[" or
+  // "{".
   const mayEqualText = !hasParts || /^[[{]/.test(text);
   if (mayEqualText && formatWithoutQuotes(document) === text) return true;
   if (!hasParts) return false;
@@ -188,8 +184,8 @@ export function replaceEachTemplateWithFilledCopies(
   parameters: JsonMap,
 ): JsonMap {
   const copies = findCopiesOfTemplate(storedTemplates, parameters);
-  // The template stands in place of a single object, such as a `child`. There is room for only one copy, so the first
-  // one is used.
+  // If the template takes the place of a single object, such as a `child`, there is room for only one copy. Use the
+  // first one.
   if (copies) return copies[0] ?? {};
   const replaced = mapValues(parameters, (value) => {
     if (isMap(value)) return replaceEachTemplateWithFilledCopies(storedTemplates, value);
@@ -197,7 +193,7 @@ export function replaceEachTemplateWithFilledCopies(
     if (!isListWithTemplates) return value;
     return value.flatMap((item) => findCopiesOfTemplate(storedTemplates, item) ?? [item]);
   });
-  // If there was no template in the parameters, returns the same object, so that the components keep their state.
+  // If nothing was replaced, return the same object, so that the components keep their state.
   const areUnchanged = Object.keys(parameters).every((key) => replaced[key] === parameters[key]);
   return areUnchanged ? parameters : replaced;
 }
@@ -223,7 +219,9 @@ function isTemplate(value: unknown): value is JsonMap & { readonly template: Jso
   return isMap(value) && isMap(value.template);
 }
 
-/** Whether a template contains itself, directly or inside other templates, and would be copied forever. */
+/**
+ * Whether a template contains itself, directly or inside other templates. Such a template would be copied endlessly.
+ */
 function containsItself(use: TemplateUse): boolean {
   if (use.createdObjects.count > maxObjectsPerTemplate) return true;
   let nestingLevel = 0;
@@ -249,7 +247,10 @@ function addIndexToKeys(copy: JsonMap, templateNode: NodeDefinition, index: numb
   return { ...copy, key: addIndex(key, index), scrollKey: addIndex(scrollKey, index) };
 }
 
-/** Adds the index to a key. If the key is bound to the page's state, the index is added to its start value. */
+/**
+ * Appends the index to a key, as in "row_2". If the key is bound to the page's state, appends the index to the key's
+ * start value instead.
+ */
 function addIndex(key: unknown, index: number): unknown {
   if (key === undefined || key === null) return undefined;
   return isMap(key) ? { ...key, value: `${key.value}_${index}` } : `${key}_${index}`;
@@ -264,8 +265,8 @@ function fillMap(map: JsonMap, use: TemplateUse): JsonMap {
 }
 
 /**
- * Records that an inner template is nested in `use`, a copy of an outer template. `containsItself` follows these
- * records from the innermost template to the outermost.
+ * Stores that a template is nested in another one. `use` is the copy of the outer template. `containsItself` needs this
+ * information to find all templates around the inner template.
  */
 function rememberOuterUse({ parameters }: JsonMap, use: TemplateUse): void {
   if (!Array.isArray(parameters)) return;

@@ -11,8 +11,8 @@ import { type NodeScope, reportFaultOnce } from './nodeScope';
 type FindContent = (node: NodeDefinition, scope: NodeScope) => NodeDefinition | undefined;
 
 /**
- * Returns the nodes that can be drawn, and reports the others. For slides, tabs and trays, where an invalid node would
- * leave an empty screen.
+ * Returns the nodes that can be drawn, and reports the others. Used for slides, tabs and trays, where an invalid node
+ * would leave an empty screen.
  */
 export function useDrawableNodesAndReportOthers(
   nodes: readonly NodeDefinition[],
@@ -47,12 +47,13 @@ function findDrawingError(node: NodeDefinition, scope: NodeScope, findContent?: 
   try {
     const content = findContent ? findContent(node, scope) : node;
     if (!content) return undefined;
-    // A template creates several nodes. Some of these nodes may be drawable, so the template isn't rejected as a whole.
+    // A template creates several nodes. Some of them may be drawable, so keep the template.
     if (content.template) return undefined;
-    // The properties can only be read with the component's code, which may still be loading.
+    // While the component's code is loading, its properties can't be read, so keep the node.
     const type = content.type ?? '';
     if (components.has(type) && !components.findLoaded(type)) return undefined;
-    // An invalid property that isn't required doesn't prevent the drawing. It is reported when the node is drawn.
+    // Ignore invalid properties that aren't required. They don't prevent the drawing, and are reported when the node is
+    // drawn.
     const ignoreInvalidProperty = () => {};
     chooseComponentAndReadNode(components, content, templates, ignoreInvalidProperty);
     return undefined;

@@ -16,7 +16,7 @@ import { findListScroller } from './scroller';
 export const nodesPerScreen = 32;
 
 /**
- * Long lists draw their nodes this many screens ahead of the scroll position. The default is 5. `Infinity` draws all
+ * How far ahead of the scroll position long lists draw their nodes, in screens. The default is 5. `Infinity` draws all
  * nodes at once.
  */
 export const ScreensAhead = createContext<number | undefined>(undefined);
@@ -39,18 +39,18 @@ export function useDrawnCount(views: readonly ReactElement[]): DrawnCountAndEndR
 }
 
 /**
- * Returns the number of drawn nodes (at least `minCount`), and a function that increases it. Once drawn, a node stays
- * drawn, so that text typed into it isn't lost. Pass the same `views` array until the list changes.
+ * Returns the number of drawn nodes (at least `minCount`), and a function that increases this number. A drawn node
+ * stays drawn, so that text typed into the node isn't lost. Pass the same `views` array until the list changes.
  */
 function useGrowingCount(views: readonly ReactElement[], minCount: number) {
   const [drawn, setDrawn] = useState<DrawnPart>({ views, count: nodesPerScreen });
   const count = Math.max(minCount, countNodesToLastDrawn(drawn, views));
   const hasChanged = views !== drawn.views || count !== drawn.count;
-  // The state is set during the render, so React repeats the render at once, now without a change. In an effect, this
-  // would be too late: React would first draw the changed list with the old count.
+  // Set the state during the render, so that React renders again before it draws anything. An effect would run too
+  // late: React would first draw the changed list with the old count.
   if (hasChanged) setDrawn({ views, count });
   const drawMore = useCallback((addedCount: number) => {
-    // A transition, so that the shopper's taps don't wait until the new nodes are drawn.
+    // Use a transition, so that the shopper's taps don't wait until the new nodes are drawn.
     startTransition(() => setDrawn((latest) => ({ ...latest, count: latest.count + addedCount })));
   }, []);
   return [count, drawMore] as const;
@@ -69,8 +69,8 @@ interface DrawnPart {
 }
 
 /**
- * Counts the nodes up to the last one that is already drawn. If nodes were added above this node, the number is higher
- * than before.
+ * Returns the number of nodes up to the last one that is already drawn. If nodes were added above this last node, the
+ * number is higher than before.
  */
 function countNodesToLastDrawn(drawn: DrawnPart, views: readonly ReactElement[]): number {
   if (views === drawn.views) return drawn.count;
@@ -84,7 +84,7 @@ function countNodesToLastDrawn(drawn: DrawnPart, views: readonly ReactElement[])
  * do.
  */
 const drawAheadFactor = { resting: 4, idle: 12 };
-/** How long after the last scroll event the list still counts as being scrolled. */
+/** When no scroll event has occurred for this time, the scrolling counts as ended. */
 const scrollEndDelayMs = 100;
 
 /**
@@ -129,7 +129,7 @@ type Step = 'draw many' | 'draw some' | 'draw few' | 'wait for scroll end' | 'wa
 function chooseNextStep(screensToEnd: number, screensAhead: number, isScrolling: boolean): Step {
   const isAlmostReached = screensToEnd < 2;
   if (isAlmostReached) return 'draw many';
-  // Drawing many nodes at once would make the scrolling stutter.
+  // While the shopper scrolls, draw only a few nodes at once, so that the scrolling doesn't stutter.
   if (isScrolling) return screensToEnd < 1 + screensAhead ? 'draw few' : 'wait for scroll end';
   return screensToEnd < drawAheadFactor.resting * screensAhead ? 'draw some' : 'wait for idle';
 }
@@ -139,8 +139,8 @@ function chooseNextStep(screensToEnd: number, screensAhead: number, isScrolling:
  */
 function countNodesInQuarterScreen(list: HTMLElement | null, drawnCount: number): number {
   const averageHeight = (list?.offsetHeight ?? 0) / drawnCount;
-  // In a list that scrolls sideways, the nodes are beside each other. The height of the list divided by the number of
-  // nodes is then far too small, so a minimum applies.
+  // In a list that scrolls sideways, the calculated average is far too small, because the nodes are beside each other.
+  // So use at least this height, in pixels.
   const minHeight = 20;
   return Math.ceil(innerHeight / 4 / Math.max(averageHeight, minHeight));
 }
@@ -159,7 +159,7 @@ const scrollingChecks = new WeakMap<Element, () => boolean>();
 function getScrollingCheck(scroller: Element): () => boolean {
   const knownTracker = scrollingChecks.get(scroller);
   if (knownTracker) return knownTracker;
-  // A page that has just opened also counts as being scrolled. Then fewer nodes are drawn at once, so that the drawing
+  // A page that has just opened also counts as being scrolled. So only a few nodes are drawn at once, and the drawing
   // doesn't delay the first tap.
   let lastScrollTime = performance.now();
   const updateTime = () => {
@@ -180,8 +180,8 @@ function observeLastNode(
   const list = end.parentElement;
   const handleEntries = (entries: IntersectionObserverEntry[]) => {
     const { target, isIntersecting, boundingClientRect } = entries.at(-1) as IntersectionObserverEntry;
-    // An element without a size never intersects the screen. So the nearest element before it that has a size is
-    // observed instead. If there is none, the list itself is observed.
+    // If the node has no size, the observer never reports it as near the screen. So observe the element before it
+    // instead, or the list if there is no such element.
     const hasNoSize = boundingClientRect.width === 0;
     if (isIntersecting) onNear(target);
     else if (hasNoSize && target !== list) observeOnly(target.previousElementSibling ?? list);

@@ -8,17 +8,17 @@ interface Options<T> {
   /** Whether the shopper has changed the value. Only changed values are remembered. */
   readonly isTouched?: (value: T) => boolean;
   /**
-   * The names of the properties that set the start value. When the page reloads, a component without an id is
-   * recognised by its properties. The properties listed here are ignored, because the start value may have changed.
-   * Without this option, only components with an id keep their value.
+   * The names of the properties that set the start value. After a reload, a component without an id is recognised by
+   * its other properties only, because the start value may have changed. Without this option, only components with an
+   * id keep their value.
    */
   readonly givenBy?: () => readonly string[];
 }
 
 /**
- * Creates a value that outlives its component, such as a text that the shopper has typed. The value is found again when
- * the component is mounted again: in a tray that is reopened, in a row that has moved, or on a reloaded page. `kind`
- * separates the values that different hooks remember for one component.
+ * Keeps a value, such as a typed text, while its component is unmounted. The component gets the value back when it is
+ * mounted again: in a tray that is reopened, in a row that has moved, or on a reloaded page. `kind` separates the
+ * values that different hooks remember for one component.
  */
 export function useRememberedValue<T>(
   kind: string,
@@ -35,22 +35,21 @@ export function useRememberedValue<T>(
 
   const takeValue = useEffectEvent(() => {
     const found = removeFirstValue(unmountedValues, findName);
-    // When a component moves, React renders the new instance before the old one has stored its value. So the value is
-    // looked up again here. If another component with the same name has taken the value since the first render, this
-    // component creates a new one.
+    // When a component moves, React renders the new instance before the old one has stored its value. So look up the
+    // value again now. If another component with the same name has taken the value in the meantime, create a new value.
     const wasTakenByOther = found === undefined && valueAtFirstRender !== undefined;
     const value = found ?? (wasTakenByOther ? create() : remembered.value);
     if (value !== remembered.value) remembered.set(value);
   });
   const readNamedValue = useEffectEvent(() => {
     const { value } = remembered;
-    // An untouched value gets an empty name, so that it isn't remembered.
+    // If the shopper hasn't changed the value, return an empty name, so that the value isn't remembered.
     const name = isTouched(value) ? findName() : '';
     return { kind, name, value };
   });
   useLayoutEffect(() => {
-    // While the component is mounted, the component holds the value. While the component is unmounted, the memory holds
-    // the value.
+    // Take the value out of the memory while the component is mounted. Store the value there again when the component
+    // is unmounted.
     takeValue();
     return memory.rememberAfterUnmount(() => readNamedValue());
   }, [memory]);
@@ -64,12 +63,12 @@ export function useRememberedValue<T>(
 type ValuesByName<T> = Map<string, readonly T[]>;
 
 function findValues<T>(valuesByName: ValuesByName<T>, findName: () => string): readonly T[] {
-  // Usually there are no values. Then `findName` isn't called. The name may contain all properties of the component,
-  // which makes `findName` slow.
+  // Call `findName` only if there are any values, which is rare. It is slow, because it may build the name from all
+  // properties of the component.
   return valuesByName.size > 0 ? (valuesByName.get(findName()) ?? []) : [];
 }
 
-/** Removes the first value of a component from the map, and returns this value. */
+/** Removes the first value that is stored under the component's name, and returns it. */
 function removeFirstValue<T>(valuesByName: ValuesByName<T>, findName: () => string): T | undefined {
   const [first, ...others] = findValues(valuesByName, findName);
   if (first !== undefined) valuesByName.set(findName(), others);
@@ -89,8 +88,8 @@ class RememberedValue<T> {
 }
 
 /**
- * Returns a name for the component. The name is the same after a reload. If the component can't be distinguished from
- * others, returns an empty string.
+ * Returns a name by which the component is recognised after a reload. Returns an empty string if the component can't be
+ * distinguished from others.
  */
 export function findComponentName(
   { stableId, node, context }: IdentifiableComponent,

@@ -6,21 +6,21 @@ import { type NodeContext, type NodeDefinition, readDeclaredContext } from './no
 import { fillTemplate, type StoredTemplate } from './templates';
 
 /**
- * Makes the states of nodes in a long list available before these nodes are drawn. For example, an action can change
- * the state of a row that the shopper hasn't scrolled to. The states are created when one of them is needed, and
- * released when their node is drawn or removed. As soon as a node is drawn, the node itself keeps its state.
+ * Makes the states of nodes in a long list available before these nodes are drawn. Example: an action changes the state
+ * of a row that the shopper hasn't scrolled to. The states are created when one of them is needed, and released when
+ * their node is drawn or removed. A drawn node keeps its own state.
  */
 export function useOnDemandStatesForUndrawnNodes(undrawnNodes: readonly NodeDefinition[]): void {
   const { states, templates } = useNodeScope();
   const [undrawnStates] = useState(() => new StatesOfUndrawnNodes());
   useLayoutEffect(() => {
-    // Some nodes may have been drawn or removed since the last run.
+    // Release the states of nodes that were drawn or removed since the last run.
     undrawnStates.releaseStatesOfAllNodesExcept(undrawnNodes);
     if (undrawnNodes.length === 0) return;
     return states.addCreatorOfMissingStates(() => undrawnStates.createStatesFor(undrawnNodes, states, templates));
   }, [undrawnStates, undrawnNodes, states, templates]);
-  // Releases all remaining states when the list is unmounted. The cleanup of the effect above also runs whenever the
-  // list changes. If it released the states, the nodes that aren't drawn yet would lose their values.
+  // Release all remaining states when the list is unmounted. The effect above can't do this in its cleanup, which also
+  // runs whenever the list changes: nodes that aren't drawn yet would lose their values.
   useEffect(() => () => undrawnStates.releaseStatesOfAllNodesExcept([]), [undrawnStates]);
 }
 
@@ -60,21 +60,21 @@ function createStates(contexts: readonly NodeContext[], states: ContextDataStore
       state.applyStartValuesOncePerMount(context);
       return states.keepStateWhileMounted(state);
     } catch {
-      // An invalid context is reported when its node is drawn.
+      // Ignore an invalid context. It is reported when its node is drawn.
       return [];
     }
   });
 }
 
-/** Finds all states that the nodes in a part of a page declare. */
+/** Finds every state that is declared by a node in this part of the page. */
 function* findContexts(value: unknown, templates: readonly StoredTemplate[]): Generator<NodeContext> {
   if (typeof value !== 'object' || value === null) return;
   if (isMap(value) && isMap(value.template)) return yield* findContexts(fillTemplate(templates, value), templates);
   const context = readDeclaredContext(value);
   if (context) yield context;
   for (const [key, inner] of Object.entries(value)) {
-    // `partialUpdates` contain nodes that an action may add to the page later. Until then, the page doesn't have the
-    // states of these nodes.
+    // Skip `partialUpdates`. They contain nodes that an action may add to the page later. Until then, the page doesn't
+    // have the states of these nodes.
     if (!key.startsWith('partialUpdates')) yield* findContexts(inner, templates);
   }
 }

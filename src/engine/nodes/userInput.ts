@@ -11,8 +11,8 @@ export interface InputPlace {
 interface SetByUser<D> {
   readonly value?: unknown;
   /**
-   * The values before this edit: the backend's value, and the shopper's earlier values. The backend may have saved one
-   * of these earlier values in the meantime.
+   * The values before this edit: the backend's value, and the shopper's earlier values. If the reloaded page still has
+   * one of these values, the backend hasn't processed the edit yet, and the shopper's new value stays.
    */
   readonly seen: OptimisticValue;
   readonly edit: D;
@@ -20,7 +20,7 @@ interface SetByUser<D> {
 
 /** A value that the shopper has set in an input. */
 export interface InputSetByUser<D = Edit> extends SetByUser<D>, InputPlace {
-  /** The parameters that requests include for the input, even while the input isn't mounted. */
+  /** The parameters that requests contain for this input, even while the input isn't mounted. */
   readonly sent?: Readonly<Record<string, string | null>>;
 }
 
@@ -62,14 +62,17 @@ export function serializeUserInput(userInput: UserInput): SerializedUserInput {
 }
 
 /**
- * Copies the values, but not the edits and responses that have set these values. After a restart, those edits and
- * responses mean nothing.
+ * Copies the values without the edits and responses that have set them. These edits and responses no longer exist after
+ * a restart of the app.
  */
 function omitSources({ value, rollBackTo }: OptimisticValue): OptimisticValue {
   return { value, rollBackTo: rollBackTo && omitSources(rollBackTo) };
 }
 
-/** Creates one new edit for each stored edit number, so that values set by the same edit still belong together. */
+/**
+ * Restores user input that was stored as JSON. Creates one new edit for each stored edit number, so that values set by
+ * the same edit still belong together.
+ */
 export function deserializeUserInput(serialized: SerializedUserInput): UserInput {
   const { inputs, entries } = serialized;
   const editsByNumber = new Map([...inputs, ...entries].map(({ edit }) => [edit, new Edit()]));

@@ -7,8 +7,8 @@ interface OverlayPanelProps {
   /** Where the panel is on the screen: at an edge, or in the middle (default). */
   readonly side?: 'middle' | 'bottom' | 'start' | 'end' | undefined;
   /**
-   * Whether everything below the panel is out of reach for the shopper. Pass the same value as for `modal` of the
-   * overlay that contains the panel.
+   * Whether the panel blocks the page behind it. Must have the same value as `modal` of the overlay that contains the
+   * panel.
    */
   readonly modal: boolean;
   /** Whether the page below a modal panel is darkened. Default: true. */
@@ -29,12 +29,8 @@ interface OverlayPanelProps {
 /**
  * The box of a dialog, tray or drawer. It takes the focus when it opens.
  *
- * The panel is a non-modal `<dialog>`: the browser draws modal dialogs above everything else, even above the next page
- * and above messages. Instead, `Overlays` makes the page below a modal overlay inert.
- *
- * The shopper can swipe a panel at an edge off the screen. For this, the panel lies in a scroll container with one
- * screen of free space beside the panel. Scroll snapping moves either the panel or the free space into view. So the
- * browser itself moves the panel with the finger.
+ * The `<dialog>` isn't modal, because browsers draw modal dialogs above everything else, even above the next page and
+ * above messages. Instead, `Overlays` makes the page below a modal overlay inert.
  */
 export function OverlayPanel(props: OverlayPanelProps): ReactNode {
   const { side = 'middle', modal, dimmer = true, label, labelledBy, onDismiss, className = '', testId } = props;
@@ -65,12 +61,10 @@ interface DismissAreaProps extends Pick<OverlayPanelProps, 'modal' | 'onDismiss'
 }
 
 /**
- * The area around a panel. A tap beside the panel dismisses the panel. A panel at an edge can also be swiped off the
- * screen: the area is a scroll container (CSS class `swipeable`) with one screen of free space beside the panel, and
- * scrolling into this space dismisses the panel.
+ * The area around a panel. A tap beside the panel dismisses the panel.
  *
- * Only fingers may scroll this area. While the shopper scrolls the content of the panel with the keyboard, the area is
- * locked, because the same keys would otherwise push the panel off the screen at the end of the content.
+ * A panel at an edge can also be swiped off the screen: the area is a scroll container (CSS class `swipeable`) with one
+ * screen of free space beside the panel. When the shopper scrolls into this space, the panel is dismissed.
  */
 function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): ReactNode {
   const canBeSwipedOff = onDismiss !== undefined && side !== 'middle';
@@ -97,8 +91,9 @@ function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): Re
 const scrollKeys = /^(Arrow|Page|Home|End| )/;
 
 /**
- * Locks the area around the panel when the shopper presses a key that scrolls, and unlocks the area with any other key.
- * In the style sheet, an area with `data-scroll-locked` can't scroll.
+ * Locks the area around the panel when the shopper presses a key that scrolls, such as an arrow key. Otherwise, the key
+ * would push the panel off the screen at the end of the panel's content. Any other key unlocks the area. In the style
+ * sheet, an area with `data-scroll-locked` can't scroll.
  */
 function updateScrollLock({ key, currentTarget }: KeyboardEvent): void {
   currentTarget.toggleAttribute('data-scroll-locked', scrollKeys.test(key));
@@ -110,14 +105,14 @@ function unlockScrolling({ currentTarget }: PointerEvent): void {
 
 function takeFocus(panel: HTMLElement | null): (() => void) | undefined {
   if (!panel) return undefined;
-  // A field inside the panel may have the focus already.
+  // Focus the panel, unless a field inside the panel already has the focus.
   if (!panel.contains(document.activeElement)) panel.focus({ preventScroll: true });
   return keepFocusOnReplacedElements(panel);
 }
 
 /**
  * Whether the container is scrolled as far as possible, so that the panel is off the screen. Scroll positions are
- * rounded, so up to 3 px may be missing.
+ * rounded, so a difference of less than 3 pixels is ignored.
  */
 function isSwipedOff({ currentTarget: container }: UIEvent): boolean {
   const { scrollHeight, clientHeight, scrollWidth, clientWidth, scrollTop, scrollLeft } = container;

@@ -48,8 +48,8 @@ export function Overlays({ overlays, className, children }: Props): ReactNode {
 function useClosingOverlays(overlays: readonly OpenOverlay[]) {
   const [previous, setPrevious] = useState(overlays);
   const [closing, setClosing] = useState<readonly OpenOverlay[]>([]);
-  // The state is set during the render, so React repeats the render at once, now with `previous` equal to `overlays`,
-  // and draws only the result of the second render.
+  // Set the state during the render, so that React renders again before it draws anything. An effect would run too
+  // late: React would first remove the overlay that is closing.
   if (previous !== overlays) {
     setPrevious(overlays);
     setClosing([...closing, ...previous].filter(({ id }) => !overlays.some((overlay) => overlay.id === id)));

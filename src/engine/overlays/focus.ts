@@ -3,13 +3,13 @@ interface FocusedElement {
   readonly element: Element | null;
   readonly name: string | undefined;
   /**
-   * A list may contain several focusable elements with the same `data-testid`. This is the index of the focused element
-   * among them.
+   * The index of the focused element among all focusable elements with the same `data-testid`. A list may contain
+   * several such elements.
    */
   readonly index: number;
 }
 
-/** Matches all elements in which shoppers type. */
+/** A CSS selector for all elements in which shoppers type. */
 export const textFieldSelector = 'input:not([type=checkbox], [type=radio], [type=range]), textarea';
 
 export function isTextFieldFocused(): boolean {
@@ -23,9 +23,9 @@ export function captureFocusedElement(): FocusedElement {
 }
 
 /**
- * Gives the focus back to an element after a dialog has closed, unless another element has the focus. The shopper's
- * choice in the dialog may also cause a new page to load. Then the element with the same name and position on the new
- * page gets the focus. Stops at the shopper's next tap or key press.
+ * Gives the focus back to an element after a dialog has closed, unless another element has the focus. If the choice in
+ * the dialog has replaced the page, focuses the element with the same name and position on the new page. Stops at the
+ * shopper's next tap or key press.
  */
 export function restoreFocus({ element, name, index }: FocusedElement, page: Element): void {
   let target = element;
@@ -39,7 +39,10 @@ export function restoreFocus({ element, name, index }: FocusedElement, page: Ele
   if (canFindReplacement) observePage(page, refocus);
 }
 
-/** Calls a function whenever nodes or the focus of the page change, until the shopper taps or presses a key. */
+/**
+ * Calls `handleChange` whenever elements are added to the page or removed, or the focus moves. Stops when the shopper
+ * taps or presses a key.
+ */
 function observePage(page: Element, handleChange: () => void): void {
   const observer = new MutationObserver(handleChange);
   observer.observe(page, { childList: true, subtree: true });
@@ -54,7 +57,10 @@ function observePage(page: Element, handleChange: () => void): void {
   addEventListener('keydown', stop, { capture: true, signal });
 }
 
-/** Whether no control has the focus. `main` isn't a control. The app focuses `main` whenever a new page is drawn. */
+/**
+ * Whether no control has the focus. `main` doesn't count as a control, because the app focuses `main` whenever a new
+ * page is drawn.
+ */
 function isFocusLost(): boolean {
   const focused = document.activeElement;
   return !focused || focused.matches('body, main, [inert], [inert] *');
@@ -67,8 +73,9 @@ function findFocusableIn(name: string): Element[] {
 }
 
 /**
- * Keeps the focus in place when a response replaces the focused element, such as an "Add" button that becomes "−", "+".
- * The replacement gets the focus, so that screen readers read it out. Returns a cleanup function.
+ * Keeps the focus in place when a response replaces the focused element, for example when an "Add" button is replaced
+ * by a "−" and a "+" button. The new element gets the focus, so that screen readers read it out. Returns a cleanup
+ * function.
  */
 export function keepFocusOnReplacedElements(page: HTMLElement): () => void {
   let focused: Element | undefined;
@@ -78,7 +85,7 @@ export function keepFocusOnReplacedElements(page: HTMLElement): () => void {
     ancestors = findAncestors(focused, page);
   };
   const observer = new MutationObserver(() => {
-    // When the focused element is removed, browsers move the focus to the body.
+    // Continue only if the focused element was removed. Browsers then move the focus to the body.
     if (!focused || focused.isConnected || document.activeElement !== document.body) return;
     const removed = focused;
     focused = undefined;
@@ -125,8 +132,8 @@ function findFieldWithSameName({ localName, name }: HTMLInputElement, page: Elem
 }
 
 /**
- * Finds a substitute for an element that was removed: the button or text that is now at its position, or else the last
- * button in its former parent, or the parent itself.
+ * Finds the element to focus after another element was removed: the button or text that is now in the same position, or
+ * else the last button in the same parent, or the parent itself.
  */
 function findReplacement({ element, childIndex }: Ancestor): Element {
   const replacement = element.children[childIndex];
@@ -145,7 +152,10 @@ function findLastButton(part: Element | undefined): HTMLElement | undefined {
   return [...(part?.querySelectorAll<HTMLElement>('button:enabled') ?? [])].at(-1);
 }
 
-/** Focuses the element. A text field would open the keyboard, so its parent gets the focus instead. */
+/**
+ * Focuses the element. If the element is a text field, focuses its parent instead, because focusing a text field would
+ * open the keyboard.
+ */
 export function focusElementOrParentOfInput(element: Element | null | undefined): boolean {
   return makeFocusableAndFocus(element?.matches('input, textarea') ? element.parentElement : element);
 }
@@ -170,7 +180,7 @@ export function captureScrollAndFocus(part: Element): () => void {
   const hadFocus = focusIndex >= 0;
   const focusedTag = before[focusIndex]?.tagName;
   return () => {
-    // The elements in the part are new objects, but in the same order as before, so they are found by their index.
+    // The elements in the part are new objects, but in the same order as before, so find them by their index.
     const now = [...part.querySelectorAll('*')];
     for (const [index, { top, left }] of scrollPositions.entries())
       if (top !== 0 || left !== 0) now[index]?.scrollTo({ top, left, behavior: 'instant' });

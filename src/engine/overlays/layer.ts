@@ -8,9 +8,9 @@ export interface Overlay {
   readonly id?: string | undefined;
   /** Creates the content. Called once, when the overlay opens. */
   view(layer: Layer): ReactNode;
-  /** Whether everything below the overlay is inert. */
+  /** Whether the overlay blocks everything below it. */
   readonly modal?: boolean | undefined;
-  /** Whether the overlay covers the whole screen. If so, messages appear in the same place as on a page. */
+  /** Whether the overlay covers the whole screen. Messages then appear in the same place as on a page. */
   readonly fillsScreen?: boolean | undefined;
   /** Whether the back button skips the overlay. Used for tooltips, which close by themselves. */
   readonly isIgnoredByBackButton?: boolean | undefined;

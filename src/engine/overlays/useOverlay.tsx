@@ -23,14 +23,14 @@ interface ComponentOverlay {
   /** Draws `content` in the overlay. Returns undefined while the overlay is closed. */
   draw(content: ReactNode): ReactNode;
   /**
-   * The layer of the open overlay. When the component runs an action for a tap inside the overlay, it passes this layer
-   * as the action's `layer`.
+   * The layer of the open overlay. If a tap inside the overlay runs an action, the component must pass this as the
+   * action's `layer`.
    */
   readonly layer: Layer | undefined;
 }
 
 /**
- * Lets a component draw a part of itself above the page. `overlay.open({ modal: true })` opens the overlay, and
+ * Draws a part of a component above the page. `overlay.open({ modal: true })` opens the overlay, and
  * `{overlay.draw(<Panel>…</Panel>)}` in the component's JSX defines the content.
  *
  * The content belongs to the component: it follows the page's state and partial updates, and is removed with the
@@ -75,8 +75,8 @@ function OverlayContent({ overlay, layer, children }: OverlayContentProps): Reac
   const scopeInside = useMemo(() => createScopeForLayer(scope, layer, overlay.memory), [scope, layer, overlay]);
   const themeClass = useThemeClassForOverlays();
   const screensAheadOnPage = use(ScreensAhead);
-  // An open overlay that is mounted again scrolls back to its previous position. This position may be far down in a
-  // long list, so long lists draw all their nodes at once.
+  // If an open overlay is mounted again, it scrolls back to its previous position. This position may be far down in a
+  // long list, so draw all nodes of long lists at once.
   const screensAhead = overlay.wasUnmountedWhileOpen ? Number.POSITIVE_INFINITY : screensAheadOnPage;
   return (
     <NodeScopeContext value={scopeInside}>
@@ -89,15 +89,15 @@ function OverlayContent({ overlay, layer, children }: OverlayContentProps): Reac
 
 const unidentifiedComponent = { stableId: undefined };
 
-/** Returns the overlay of a component, which stays open until the component is removed from the page. */
+/** Returns the overlay of a component. When the component is removed from the page, its overlay closes. */
 function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | undefined): OverlayState {
   const overlay = useRememberedOverlay(self);
   useLayoutEffect(() => {
     overlay.markMountedAndRestoreScrollAndFocus();
     return () => overlay.closeUnlessMountedAgain();
   }, [overlay]);
-  // The overlay may close long after it was opened. Then the `onClose` of the latest render must be called, so
-  // `onClose` is replaced after each render.
+  // The overlay may close long after it was opened. Store the `onClose` of each render, so that the latest one is
+  // called.
   useLayoutEffect(() => {
     overlay.onClose = onClose;
   });
@@ -105,14 +105,14 @@ function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | un
 }
 
 /**
- * Returns the overlay that the component had before it was remounted, or a new overlay. React remounts a component when
- * a new version of the page moves it. An overlay that the shopper is reading must stay open then.
+ * Returns the overlay of a component. If a new version of the page moves the component, React remounts it. The
+ * component then gets its previous overlay back, so that an overlay that the shopper is reading stays open.
  */
 function useRememberedOverlay(self: IdentifiableComponent): OverlayState {
   const { memory } = useNodeScope();
-  // While a tray is closed, its inputs are unmounted. The memory of the tray keeps the texts in these inputs.
+  // Each overlay gets its own memory, which keeps the texts in its inputs while the overlay is closed.
   const create = () => new OverlayState(memory.createMemoryForTrayOf(findComponentName(self)));
-  // An overlay that was never opened needn't be remembered, because it is the same as a new one.
+  // Don't remember an overlay that was never opened, because it is the same as a new one.
   const isTouched = (overlay: OverlayState) => overlay.hasBeenOpened;
   return useRememberedValue('overlays', self, create, { isTouched }).value;
 }
@@ -138,7 +138,10 @@ class OverlayState {
   private opened: OpenedOverlay | undefined;
   /** The layer that was created when the overlay last opened. The overlay gets a new layer each time. */
   private latestLayer: Layer | undefined;
-  /** Restores scroll positions and focus when the component is mounted again. Undefined while it is mounted. */
+  /**
+   * Restores the scroll positions and the focus when the component is mounted again. Only set while the component is
+   * unmounted.
+   */
   private restoreScrollAndFocus: (() => void) | undefined;
   private readonly listeners = new Listeners();
 
@@ -159,7 +162,8 @@ class OverlayState {
   /** Opens the overlay, unless its component was removed while the code for the content was loading. */
   openIfMounted(scope: NodeScope, options: OpenOptions | undefined): void {
     if (!this.isMounted) return;
-    // Called once, when the overlay opens. If the overlay is already open, `showOverlay` ignores `view`.
+    // This function is called once, when the overlay opens. If the overlay is already open, `showOverlay` ignores
+    // `view`.
     const view = (layer: Layer) => {
       this.rememberLayerAndUpdateIfOpen(layer);
       return this.container;
@@ -170,8 +174,8 @@ class OverlayState {
   private rememberLayerAndUpdateIfOpen(layer: Layer): void {
     this.wasUnmountedWhileOpen = false;
     this.latestLayer = layer;
-    // If the overlay opens again during its closing transition, the content is still mounted, and only needs the new
-    // layer.
+    // If the overlay is opened again during its closing transition, its content is still mounted, and only needs the
+    // new layer.
     if (this.opened) this.setOpened({ ...this.opened, layer });
   }
 
@@ -197,7 +201,8 @@ class OverlayState {
     this.wasUnmountedWhileOpen = true;
     const restoreScrollAndFocus = captureScrollAndFocus(element);
     this.restoreScrollAndFocus = () => {
-      // React has drawn the panel as a new element by then, which would slide in a second time.
+      // When this function runs, React has already replaced the panel with a new element. Skip the transition of the
+      // new element, or the panel would slide in a second time.
       finishTransitions(element);
       restoreScrollAndFocus();
     };
