@@ -24,17 +24,20 @@ export interface ActionCall {
   readonly url: string;
   readonly parameters: Readonly<Record<string, string>>;
   /**
-   * The values collected from the page. Only filled for app actions: for requests to the backend, `parameters` already
-   * contains these values.
+   * The values collected from the page, for an action that the app runs itself. Empty for requests to the backend,
+   * because their `parameters` already contain these values.
    */
   readonly filledIn: Readonly<Record<string, string>>;
-  /** The names of parameters with secret values, which are masked wherever they are shown, and never stored. */
+  /**
+   * The names of parameters with secret values, such as passwords. The app masks these values wherever it shows them,
+   * and never stores them.
+   */
   readonly secretKeys: readonly string[];
-  /** The parameters of the action itself, without those that the page adds. */
+  /** The parameters of the action itself, without the values that the page adds. */
   readonly ownParameters: object;
   /** What the shopper has typed and chosen on the page. */
   readonly userInput: NullableTexts;
-  /** The entries of states that are sent with the call. */
+  /** The entries of the page's states that are sent with the call. */
   readonly sentStates: object;
   /** The name of the placeholder to show until the response arrives, or "" for none. */
   readonly skeleton: string;
@@ -48,11 +51,11 @@ export interface ActionCall {
    * URL.
    */
   readonly queue: string | undefined;
-  /** How the page's state changes if the call fails. */
+  /** Changes to the page's state that are made if the call fails. */
   readonly reactionsOnFailure: readonly ExpressionBinding[];
-  /** The nodes that are replaced if the call fails. */
+  /** New nodes that replace nodes on the page if the call fails. */
   readonly replacementsOnFailure: readonly NodeReplacement[];
-  /** The id of the page that makes the call. Undefined for calls of the app itself. */
+  /** The id of the page that makes the call. Undefined if the app makes the call without a page. */
   readonly page?: string | undefined;
   /** The path of the page that makes the call. */
   readonly from?: string | undefined;
@@ -63,20 +66,31 @@ export interface ActionCall {
   /** The component that has made the call. */
   readonly control?: Control | undefined;
   readonly callbacks?: ChangeCallbacks | undefined;
-  /** What the shopper did to cause the call. Undefined for calls that the page or the app makes by itself. */
+  /**
+   * The tap or other input with which the shopper caused the call. Undefined if the page or the app makes the call
+   * automatically.
+   */
   readonly edit?: Edit | undefined;
-  /** Earlier edits whose values are sent with this call. */
+  /** The shopper's earlier edits whose values are sent with this call. */
   readonly editsBefore: readonly Edit[];
-  /** When the call is sent and answered. Undefined until a page has put the call into the queue. */
+  /**
+   * The times at which the call was created, sent and answered. Undefined until a page has put the call into the queue.
+   */
   readonly roundTrip?: RoundTrip | undefined;
-  /** Loads a missing part of the page again. Only set for parts that load by themselves. */
+  /**
+   * Requests a missing part of the page again. Only set for parts that the page loads automatically, in a separate
+   * request.
+   */
   readonly retry?: (() => void) | undefined;
   /**
-   * Whether this call is a search that the page repeats automatically. Only the nodes in its response are used.
-   * Messages and other effects are ignored.
+   * Whether the page repeats an earlier search automatically with this call. The nodes in the response are then shown,
+   * but a message such as "12 products found" is not.
    */
   readonly isRefetch?: boolean;
-  /** Creates the same call again, with the action's own parameters as before and the current values of the page. */
+  /**
+   * Creates a new call for the same action. The action's own parameters stay the same, and the values of the page are
+   * read again.
+   */
   repeat(): ActionCall;
 }
 
@@ -86,11 +100,11 @@ type CallableAction = Pick<ActionDefinition, 'type' | 'url'> &
 type NullableTexts = Readonly<Record<string, string | null>>;
 
 /**
- * Creates the call for an action. If the action sends a request, the values that the page has collected are added to
- * its parameters. If the app runs the action itself, it gets these values separately, in `filledIn`.
+ * Creates the call for an action. The call includes the values collected from the page: in `parameters` if the action
+ * sends a request, or in `filledIn` if the app runs the action itself.
  *
- * An action can send entries of the page's states. These entries are also added to `requestValues`, so that later
- * requests of the page include them.
+ * If the action also sends entries of the page's states, these entries are added to `requestValues`, so that later
+ * requests of the page send them, too.
  */
 export function createCallAndExtendLaterRequests(
   action: CallableAction,
@@ -101,17 +115,18 @@ export function createCallAndExtendLaterRequests(
 ): ActionCall {
   const { url = '' } = action;
   const type = action.type === 'search' ? determineTypeOfSearch(url) : action.type;
-  // An invalid parameter counts as missing.
+  // Invalid parameters are ignored, and their errors aren't reported.
   const callParameters = CallParameters.read(ownParameters, () => {});
   const stateValues = readStates(callParameters, states);
-  // `collectValues` reads these entries, too, so they must be added first.
+  // `collectValues` reads the entries from `requestValues`, so they must be added first.
   if (!isAppActionUrl(url)) requestValues.addFromAction(stateValues.entries);
   const values = collectValues(action, ownParameters, stateValues, requestValues);
   const paginated = typeof ownParameters.index === 'string' && !isAppActionUrl(url);
   const pageLoadingInteraction =
     callParameters.pageLoadingInteraction || values.parameters.page_load_interaction === 'true';
   const role = determineRole({ type, url }, ownParameters, origin);
-  // The parts of a page load independently. Unlike a newer search, a newer part doesn't cancel the earlier ones.
+  // Each part of a page loads with its own request. A new search cancels the search before it, but a request for a part
+  // must not cancel the requests for other parts.
   const isPart = role === 'search' && (paginated || pageLoadingInteraction);
   return {
     ...values,
@@ -137,18 +152,21 @@ export function createCallAndExtendLaterRequests(
   };
 }
 
-/** A search opens a page if its URL is a route, and otherwise requests the results. */
+/**
+ * Returns "navigation" if the URL of a search is the route of a page, such as "/results". Otherwise, the search
+ * requests its results from the URL with a "get".
+ */
 function determineTypeOfSearch(url: string): ActionType {
   return url.startsWith('/') ? 'navigation' : 'get';
 }
 
 /**
  * Returns a copy of `call` with the page's current values, which are taken from `newCall`. The action's own values stay
- * the same.
+ * as they are in `call`.
  */
 function withCurrentValues(call: ActionCall, newCall: ActionCall): ActionCall {
-  // All controls send their value under the same names, such as "value". In the new call, such a parameter may come
-  // from another control, so the parameter of the old call is kept.
+  // Every control uses the same parameter names, such as "value". In `newCall`, a parameter with such a name may belong
+  // to another control, so the one from `call` is kept.
   const isOwnValue = (name: string) => Object.hasOwn(call.ownParameters, name) || commonNames.has(name);
   const pageValues = Object.entries(newCall.parameters).filter(([name]) => !isOwnValue(name));
   return {
@@ -162,8 +180,8 @@ function withCurrentValues(call: ActionCall, newCall: ActionCall): ActionCall {
 type SentValues = Pick<ActionCall, 'parameters' | 'filledIn' | 'secretKeys' | 'sentStates' | 'editsBefore'>;
 
 /**
- * Collects the values for a call. They come from the action itself, from the page's controls, and from the states that
- * the action names.
+ * Collects the values for a call: from the action itself, from the page's controls, and from the states that the action
+ * lists in `fromContext`.
  */
 function collectValues(
   action: CallableAction,
@@ -173,7 +191,7 @@ function collectValues(
 ): SentValues {
   const isAppAction = isAppActionUrl(action.url ?? '');
   const pageValues = requestValues.toRecord();
-  // An app action gets the values of the page separately from its own parameters.
+  // An app action gets the values of the page in `filledIn`, separately from its own parameters.
   const filledIn = isAppAction ? pageValues : {};
   const parameters = combineParameters(action, { ...ownParameters, ...entries }, isAppAction ? {} : pageValues);
   const secretKeys = requestValues.findKeysWithSecretValues({ ...filledIn, ...parameters });
@@ -190,19 +208,22 @@ function collectValues(
 /** The values of the page's states that are sent with a call. */
 interface StateValues {
   /**
-   * The entries of the states that the parameter `fromContext` lists by their ids. Each entry is sent as a separate
+   * The entries of the states that the action lists in its parameter `fromContext`. Each entry is sent as a separate
    * parameter.
    */
   readonly entries: Readonly<Record<string, string>>;
-  /** All states as JSON, in the single parameter `contextData`. Empty unless `sendContextData` is set. */
+  /**
+   * All states of the page as JSON, in the single parameter `contextData`. Empty unless the action sets
+   * `sendContextData`.
+   */
   readonly contextData: Readonly<Record<string, string>>;
-  /** The shopper's edits that have set the values of these states. */
+  /** The shopper's edits that set the state values sent with the action. */
   readonly edits: readonly Edit[];
 }
 
 /**
- * Reads the states to send with an action: the states that `fromContext` lists and, if `sendContextData` is set, also
- * all states as JSON.
+ * Reads the states to send with an action: the states listed in `fromContext` and, if `sendContextData` is set, also
+ * all states of the page as JSON.
  */
 function readStates(
   { fromContext, sendContextData }: RecordOf<typeof CallParameters>,
@@ -217,7 +238,7 @@ function readStates(
   };
 }
 
-/** Returns the parameters to send, without those that only tell the app what to do. */
+/** Returns the parameters to send. Parameters that only tell the app what to do, such as `skeleton`, are left out. */
 function combineParameters(
   action: CallableAction,
   givenValues: NullableTexts,
@@ -226,14 +247,13 @@ function combineParameters(
   const sentValues = Object.entries(givenValues).filter(
     (entry): entry is [string, string] => entry[1] !== null && !Object.hasOwn(CallParameters.fields, entry[0]),
   );
-  // A parameter that the document sets for this action wins over a field with the same name.
+  // If the document gives this action a parameter, and a form field has the same name, the parameter of the document is
+  // sent.
   const valuesFromDocument = sentValues.filter(([key, value]) => action.parameters?.[key] === value);
   return { ...Object.fromEntries(sentValues), ...pageValues, ...Object.fromEntries(valuesFromDocument) };
 }
 
-/**
- * Creates a call from an `ActionItem`. This is the short form of an action, used in responses and by the app itself.
- */
+/** Creates a call from an `ActionItem`, the short form of an action that responses and the app itself use. */
 export function createActionCallFromItem(
   { action, type, parameters }: ActionItem,
   states: ContextDataStore,

@@ -20,13 +20,13 @@ export interface ActionPage {
     'submit' | 'addValuesUnlessBlocked' | 'hasFieldsWithUnloadedCode' | 'revealUnloadedFieldAndRetryLoading'
   >;
   readonly content: Pick<PageContent, 'replaceNodes' | 'scrollTo'>;
-  /** Returns the latest call to the same URL that is still being processed. */
+  /** Returns the latest call to the URL of `call` that is still being processed. */
   findLatestCallToSameUrl(call: ActionCall): ActionCall | undefined;
-  /** Sends a call. The promise resolves when everything that the response asks for is done. */
+  /** Sends a call. The promise resolves when all effects of the response are finished, such as page updates. */
   send(call: ActionCall): Promise<void>;
   report(error: unknown): void;
   readonly explain?: ExplainObstacle | undefined;
-  /** Only defined while the engine's log is on. */
+  /** Writes to the engine's log. Only defined while this log is on. */
   log?(message: string, name: string): void;
 }
 
@@ -42,18 +42,20 @@ export class ActionRunner {
   ) {}
 
   /**
-   * Runs an action and the follow-up actions that result from it. Exception: an order doesn't run while a form field is
-   * still missing. Instead, the page scrolls to that field and tries to load it again. The promise resolves when all
-   * work on the phone is done. It waits for the backend only if the action sends nothing but its own values. Errors are
-   * reported, never thrown.
+   * Runs an action and its follow-up actions. The promise resolves when all work on the phone is done. It only waits
+   * for the backend if `event.sendsOnlyOwnValues` is set. Errors are reported, never thrown.
+   *
+   * An order doesn't run while the code of a form field is still missing. Instead, the page scrolls to this field and
+   * tries to load the code again.
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
-    // A button that sends only a list of products doesn't send the form, so a missing form field doesn't matter.
+    // Such an action, for example a button that sends a list of products, doesn't send the form. It can run even if the
+    // code of a form field is missing.
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
     const order = this.page.form.hasFieldsWithUnloadedCode ? findOrderingAction(action, event) : undefined;
     if (order) {
       this.page.form.revealUnloadedFieldAndRetryLoading(event.layer);
-      // The console tells developers why no order was sent.
+      // Tell developers in the console why the order wasn't sent.
       this.page.explain?.(order.url ?? '', { rule: 'missingField' });
       return;
     }
@@ -79,8 +81,8 @@ export class ActionRunner {
   }
 
   /**
-   * Runs observers one after the other. The conditions of each observer decide which of its actions run. An error ends
-   * the run.
+   * Runs observers of the page's state one after the other. The conditions of each observer decide which of its actions
+   * run. After an error, the remaining observers don't run.
    */
   readonly runObservers = async (observers: readonly StateObserver[], edit: Edit): Promise<void> => {
     const log = (message: string) => this.page.log?.(message, 'galvor:stateObserver');
@@ -97,16 +99,16 @@ export class ActionRunner {
   };
 }
 
-/** One run of an action or observer, together with the follow-up actions that its conditions choose. */
+/** A single run of an action or observer, including the follow-up actions that its conditions choose. */
 class ActionRun {
   /** Whether one of the actions has changed something on the page. */
   private hasChangedPage = false;
   /**
-   * Calls that seem to repeat an earlier call by accident, each with the earlier call. They are only sent if the action
-   * turns out to change the page.
+   * Calls that are held back because they look like accidental repeats, such as the second call of a double tap. Each
+   * is stored with the earlier call that it seems to repeat. They are only sent if this run also changes the page.
    */
   private readonly possibleRepeats: { readonly call: ActionCall; readonly earlier: ActionCall }[] = [];
-  /** The app actions that have been started. */
+  /** The started actions that the app runs itself, such as sharing a text. */
   private readonly appActions: Promise<void>[] = [];
 
   constructor(
@@ -118,25 +120,26 @@ class ActionRun {
   ) {}
 
   /**
-   * Runs an action and its follow-up actions. Waits for those that the app runs itself, such as sharing a text, but not
-   * for requests to the backend.
+   * Runs an action and its follow-up actions. Waits for actions that the app runs itself, such as sharing a text, but
+   * not for requests to the backend.
    */
   async run(action: ActionDefinition): Promise<void> {
     await this.runWithFollowUps(action, new Map());
-    // Only now it is known whether one of the actions has changed the page.
+    // All actions have run, so it is now known whether one of them has changed the page. This decides whether possible
+    // repeats are sent.
     this.sendOrDropPossibleRepeats();
     await Promise.all(this.appActions);
   }
 
   /**
-   * Sends the calls that may repeat an earlier one, or drops them if they do so by accident. A second tap on "+"
-   * changes the amount on the page, so it is no accident. A second tap on "Order" changes nothing, so no second order
+   * Sends the calls that look like repeats of an earlier call, but drops accidental repeats. A second tap on "+"
+   * changes the amount on the page, so it is intentional. A second tap on "Order" changes nothing, so no second order
    * is sent while the first is being processed.
    */
   private sendOrDropPossibleRepeats(): void {
     for (const { call, earlier } of this.possibleRepeats) {
       if (this.hasChangedPage) this.send(call);
-      // The console tells developers why the second tap sends no order.
+      // Tell developers in the console why the second tap sends no order.
       else if (call.role === 'order') this.page.explain?.(call.url, { rule: 'repeatedTap', other: earlier });
     }
   }
@@ -161,7 +164,7 @@ class ActionRun {
 
   private async runWithFollowUpsInOrder(actions: readonly ActionDefinition[], variables: Variables): Promise<void> {
     for (const action of actions) {
-      // Lets the current event handler finish first.
+      // Wait one microtask, so that the current event handler can finish first.
       await undefined;
       await this.runWithFollowUps(action, variables);
     }
@@ -169,15 +172,15 @@ class ActionRun {
 
   /**
    * Runs the steps of a single action, and returns its follow-up actions. The steps run synchronously, so that the page
-   * can't change in between. If one step fails, the next one still runs: a wrong name in a calculation must not keep
-   * shoppers from ordering.
+   * can't change between two steps. If one step fails, the next steps still run: a wrong name in a calculation must not
+   * keep shoppers from ordering.
    */
   private runSteps(action: ActionDefinition, variables: Variables): readonly ActionDefinition[] {
     const { report } = this.page;
     const nextActions = runOrReport(() => this.changeStatesAndReturnNextActions(action, variables), report);
     runOrReport(() => this.replaceNodes(action), report);
-    // An earlier action may have replaced the values of controls for its own request. This action's request must
-    // contain the values of the controls again.
+    // An earlier action may have replaced the value of a control for its own request. The request of this action must
+    // contain the value of the control again.
     this.inputValues.clearActionValuesThatReplaceInputs();
     runOrReport(() => this.addParametersToLaterRequests(action), report);
     runOrReport(() => (action.type === 'scrollTo' ? this.scroll(action) : this.sendRequest(action)), report);
@@ -185,8 +188,8 @@ class ActionRun {
   }
 
   /**
-   * Changes the page's state, and returns the follow-up actions. Calculations come first and state changes last,
-   * because each step can use the results of the steps before.
+   * Changes the page's state, and returns the follow-up actions. Calculations run first, then conditions, then state
+   * changes, because each step can use the results of the steps before.
    */
   private changeStatesAndReturnNextActions(
     { mathematicalReactions, logicReactions, reactions = [] }: ActionDefinition,
@@ -199,14 +202,14 @@ class ActionRun {
     return [...actionsAfterCalculations, ...chosenActions];
   }
 
-  /** Evaluates each condition, and returns the actions that are defined for the results. */
+  /** Evaluates each condition, and returns its `whenTrue` or `whenFalse` action. */
   private chooseActionsForTrueOrFalse(
     conditions: readonly LogicReaction[],
     variables: Variables,
   ): readonly ActionDefinition[] {
     return conditions.flatMap((condition) => {
       const result = this.engine.evaluateConditionIntoVariables(condition, variables);
-      // The condition uses an entry that doesn't exist.
+      // The result is undefined if the condition uses a state entry that doesn't exist. Neither action runs then.
       if (result === undefined) return [];
       return (result ? condition.whenTrue : condition.whenFalse) ?? [];
     });
@@ -224,8 +227,8 @@ class ActionRun {
   }
 
   /**
-   * Adds the parameters of this action to later requests of the page, even if the action itself sends no request. Skips
-   * actions that the app runs itself, because their parameters aren't meant for the backend.
+   * Adds the parameters of this action to later requests of the page, even if the action itself sends no request.
+   * Actions that the app runs itself are skipped, because their parameters aren't meant for the backend.
    */
   private addParametersToLaterRequests(action: ActionDefinition): void {
     if (action.type === 'scrollTo' || isAppActionUrl(action.url ?? '')) return;
@@ -267,18 +270,22 @@ class ActionRun {
   }
 
   private createCallWithFormValues(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
-    // The form adds its values to `inputValues`, from which the call is created.
+    // The form adds its values to `inputValues`. `createCall` reads them from there, so the form comes first.
     const { hasShownErrors } = this.addFormValues();
     const call = this.createCall(action, ownParameters);
-    // The call is sent even if the form has errors: the app can't tell whether the pressed button belongs to the form.
-    // But a placeholder would cover the field that the shopper has to correct, and close the keyboard.
+    // The call is sent even if the form has errors, because the app can't tell whether the pressed button belongs to
+    // the form. But no placeholder is shown: it would cover the field that the shopper has to correct.
     return hasShownErrors ? { ...call, skeleton: '' } : call;
   }
 
-  /** Adds the values of the page's form to the request. If the shopper has caused the request, also shows errors. */
+  /**
+   * Adds the values of the page's form to the request. If the shopper has caused the request, the form also shows its
+   * errors.
+   */
   private addFormValues(): { readonly hasShownErrors: boolean } {
     const { isFromForm, isAutomatic, input } = this.event;
-    // When the shopper sends a form, its fields may run actions of their own. The form has been validated by then.
+    // When the shopper submits a form, its fields may run actions of their own. The form has already been validated by
+    // then.
     if (isFromForm) return { hasShownErrors: false };
     if (!isAutomatic) return this.page.form.submit(input !== undefined);
     // An automatic request must not show errors while the shopper is still typing.
@@ -295,15 +302,15 @@ class ActionRun {
       determineOrigin(event),
       inputValues,
     );
-    // The call doesn't contain the `index` of the document, because that only tells the app to load a part of the page.
-    // But if the shopper has chosen an entry of a menu, the backend needs the `index` of that entry.
+    // An `index` in the document only tells the app to load a part of the page, so it isn't sent to the backend. But if
+    // the shopper has chosen a menu entry, the backend needs the `index` of that entry.
     const chosenMenuEntry = event.values?.index;
     const parameters = chosenMenuEntry ? { ...call.parameters, index: chosenMenuEntry } : call.parameters;
     const { control, callbacks, retry, layer } = event;
     return { ...call, parameters, control, callbacks, retry, layer, edit };
   }
 
-  /** Sends a call. `run` then waits for it if it is an app action. */
+  /** Sends a call. If the app runs the action itself, `run` waits until the action is finished. */
   private send(call: ActionCall): void {
     const done = this.page.send(call);
     if (isAppActionUrl(call.url)) this.appActions.push(done);
@@ -311,32 +318,36 @@ class ActionRun {
 
   /** Returns the unfinished call that `call` repeats by accident, for example after a double tap. */
   private findAccidentallyRepeatedCall(call: ActionCall): ActionCall | undefined {
-    // Calls in a named queue are always sent, even repeated ones, because the queue can combine them into one request.
+    // Calls in a named queue are always sent, even if they repeat an earlier call, because the queue can combine them
+    // into one request.
     if (call.queue !== undefined) return undefined;
-    // The value of an input is sent each time the shopper sets it, even if it stays the same. But if a button sets the
-    // value, such as "Confirm" on a map, the second tap of a double tap isn't sent.
+    // A control such as a checkbox sends its value each time the shopper sets it, even if the value stays the same. But
+    // if a button sets the value, such as "Confirm" on a map, the second tap of a double tap isn't sent.
     if (roles[call.role].isIdempotent && !this.event.isChoice) return undefined;
     const latest = this.page.findLatestCallToSameUrl(call);
     return latest && isRepeated(call, latest, this.event) ? latest : undefined;
   }
 }
 
-/** Determines what has caused a call. The role of the call depends on this origin, see `determineRole`. */
+/**
+ * Determines what has caused a call, for example the press of a button. `determineRole` chooses the call's role from
+ * this origin.
+ */
 function determineOrigin({ callbacks, isAutomatic, isTyped, input }: ActionEvent): Origin {
   if (callbacks) return 'amount';
   if (isAutomatic) return 'part';
   if (isTyped) return 'typing';
-  // Only controls pass an input value, so an event without one is the press of a button.
+  // Only controls such as checkboxes set `input`. An event without `input` is the press of a button.
   return input === undefined ? 'press' : 'choice';
 }
 
 /**
- * Returns the action that places an order when a button is pressed, or undefined if there is none. Also searches the
- * follow-up actions, because any of them may be the one that orders.
+ * Returns the action that places an order when a button is pressed, or undefined if there is none. Searches the action
+ * itself and all its follow-up actions.
  */
 function findOrderingAction(action: ActionDefinition, event: ActionEvent): ActionDefinition | undefined {
-  // Only pressing a button places an order. Choosing a value doesn't, and neither do the actions that form fields run
-  // when the form is submitted.
+  // Only the press of a button places an order. Choosing a value doesn't, and neither do the actions that form fields
+  // run when the form is submitted.
   if (event.isFromForm || event.isChoice) return undefined;
   const ownParameters = { ...action.parameters, ...event.values };
   if (determineRole(action, ownParameters, determineOrigin(event)) === 'order') return action;
@@ -347,41 +358,45 @@ function findOrderingAction(action: ActionDefinition, event: ActionEvent): Actio
   return followUpActions.map((next) => next && findOrderingAction(next, event)).find(Boolean);
 }
 
-/** Whether both calls come from the same button. A response may have replaced the button's node in between. */
+/**
+ * Whether both calls come from the same button, even if a response has replaced the button's node between the two taps.
+ */
 function isSameButton(call: ActionCall, latest: ActionCall, event: ActionEvent): boolean {
   if (deepEqual(latest.ownParameters, call.ownParameters)) return true;
   return call.role === 'order' && hasNewNode(event, latest);
 }
 
 /**
- * Whether a tap repeats the latest call by accident. It doesn't if the shopper has typed or chosen something in
- * between. Changes by the backend don't count.
+ * Whether a tap is an accidental repeat of the latest call, such as a double tap. If the shopper has typed or chosen
+ * something since that call, the tap is intentional. Values that the backend has changed since then are ignored.
  */
 function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): boolean {
-  // The shopper has typed or chosen something again, so the value is sent even if it is the same as before.
+  // If the shopper has typed or chosen something again, the value is sent, even if it is the same as before.
   if (event.edit && event.edit !== latest.edit) return false;
-  // The second tap of a double tap on "Order" sends the same values again.
+  // If both calls send the same values, this is the second tap of a double tap, for example on "Order".
   if (deepEqual(latest.parameters, call.parameters)) return true;
   return isSameButton(call, latest, event) && !hasNewUserInput(call, latest);
 }
 
 /**
- * Whether the shopper has changed a value since the previous call, `latest`. If so, a second tap on "Order" is a new
- * order and no accidental repetition.
+ * Whether the shopper has changed a value since the previous call (`latest`). If so, a second tap on "Order" is a new
+ * order, not an accidental repeat.
  */
 function hasNewUserInput(call: ActionCall, latest: ActionCall): boolean {
-  // Only the values that the new call has are compared. If the page was opened again since the first tap, the new call
-  // lacks some values of the earlier one.
+  // Compare only the values in the new call. If the page was closed and opened again between the two taps, the new call
+  // lacks some values of the earlier call.
   const hasNewValue = Object.entries(call.userInput).some(([name, value]) => latest.userInput[name] !== value);
   const latestTapAt = latest.edit?.createdAt ?? 0;
   const hasNewEdit = call.editsBefore.some((edit) => edit.createdAt > latestTapAt);
-  // If the shopper has changed a state and changed it back, the call sends nothing new.
+  // If the shopper has changed a value and then changed it back, the new call sends the same states as the previous
+  // one, and counts as a repeat.
   return hasNewValue || (hasNewEdit && !deepEqual(latest.sentStates, call.sentStates));
 }
 
 /**
- * Whether a response has replaced the button's node since the earlier tap, for example to show a new total. The shopper
- * still sees the same button, so a double tap must not order twice. Components that send values don't count as buttons.
+ * Whether a response has replaced the button's node since the earlier tap, for example to show a new total price. The
+ * shopper still sees the same button, so a double tap must not order twice. Returns false for components that send
+ * values of their own, because they aren't buttons.
  */
 function hasNewNode({ control, cause, values }: ActionEvent, earlier: ActionCall): boolean {
   if (!control || control !== earlier.control || values) return false;

@@ -1,22 +1,28 @@
 import { type Fields, type RecordType, record } from '../../records/record';
 import { parameter } from './parameters';
 
-/** Every action accepts these parameters besides its own. They control the request and are not sent to the backend. */
+/**
+ * Parameters that every action accepts in addition to its own. They tell the app how to make the request, and are not
+ * sent to the backend.
+ */
 export const CallParameters = record('CallParameters', {
   /**
-   * If this parameter is present, the request asks for only a part of the page. Its value is ignored. The bottom bar
-   * adds `index` to the action of each tab.
+   * If this parameter is present, with any value, the request asks for only a part of the page. For example, the bottom
+   * bar adds `index` to the action of each tab, to load only the content of the tab.
    */
   index: parameter.integer(),
   /** The name of the placeholder page to show until the response arrives. "spinner" shows a loading spinner. */
   skeleton: parameter.text(''),
-  /** Appends the response to the end of the page. */
+  /** Adds the content of the response at the end of the page, instead of replacing the page. Default: false. */
   loadMore: parameter.exactBoolean(false),
-  /** Marks the request as one that loads the page, so that its duration is measured. */
+  /** Marks the request as one that loads the page. The app then measures how long the request takes. Default: false. */
   pageLoadingInteraction: parameter.exactBoolean(false),
-  /** The ids of the states whose entries are sent with the request, separated by commas. */
+  /**
+   * The ids of states, separated by commas. The entries of these states are sent with the request, each as a separate
+   * parameter.
+   */
   fromContext: parameter.texts([]),
-  /** Sends all states of the page as a JSON array under the name `contextData`. */
+  /** Sends all states of the page as a JSON array, in the parameter `contextData`. Default: false. */
   sendContextData: parameter.exactBoolean(false),
   /** Marks a request of the developer tools. */
   isDebug: parameter.exactBoolean(false),
@@ -44,7 +50,7 @@ export const CompanionParameters = record('CompanionParameters', {
   openPageUnsure: parameter.text(),
   /** The route to open when the request is finished, whether it has succeeded or failed. */
   openPageFinish: parameter.text(''),
-  /** The same as `pageLoadingInteraction`, but this parameter is also sent to the backend. */
+  /** Has the same effect as `pageLoadingInteraction`, but is also sent to the backend. */
   page_load_interaction: parameter.exactBoolean(false),
 });
 
@@ -66,7 +72,9 @@ export const OpeningParameters = record('OpeningParameters', {
    * Otherwise the new page opens on top.
    */
   replaceRoute: parameter.exactBoolean(false),
-  /** The route of the open page that `replaceRoute` replaces. Default: the route of the new page. */
+  /**
+   * Only used together with `replaceRoute`: the route of the open page to replace. Default: the route of the new page.
+   */
   routeToReplace: parameter.text(),
   /** Closes all other pages, so that the back button leaves the app. */
   clearStack: parameter.boolean(false),
@@ -76,7 +84,7 @@ export const OpeningParameters = record('OpeningParameters', {
    */
   introAnimation: parameter.text(),
   /**
-   * If this parameter is present, whatever its value, the URL is treated like a link from outside the app: if the
+   * If this parameter is present, with any value, the app treats the URL like a link from outside the app. If the
    * current page has the same route, it is reloaded with the new parameters instead of opening a second time.
    */
   deeplink: parameter.text(),
@@ -84,27 +92,25 @@ export const OpeningParameters = record('OpeningParameters', {
 
 /** Parameters of an action of the type "scrollTo". */
 export const ScrollParameters = record('ScrollParameters', {
-  /** The `scrollKey` of the node to scroll to. Without it the action does nothing. */
+  /** The `scrollKey` of the node to scroll to. Without `widgetKey`, the action does nothing. */
   widgetKey: parameter.text(),
-  /**
-   * Where the page jumps to before it scrolls to the node named by `widgetKey`: 0 is the top of the page, 1 the end.
-   */
+  /** The position to which the page jumps before it scrolls to the node: 0 is the top of the page, 1 the end. */
   scrollExtentPercentage: parameter.real(),
 });
 
 /** Parameters of an action of the type "search". */
 export const SearchParameters = record('SearchParameters', {
-  /** The minimum number of characters. The action does nothing while the search text is shorter. */
+  /** The minimum length of the search text, in characters. While the text is shorter, the action does nothing. */
   minCharToSearch: parameter.integer(3),
-  /** The same as `minCharToSearch`. If both are given, this one is used. */
+  /** Another name for `minCharToSearch`. If both parameters are present, `Galvor:minCharToSearch` is used. */
   'Galvor:minCharToSearch': parameter.integer(),
 });
 
 const companions: readonly RecordType<Fields>[] = [CompanionParameters, RequestParameters, OpeningParameters];
 
 /**
- * Whether the app itself does something with this parameter. Examples: the app opens the page in "openPageSuccess", and
- * replaces "geo:lat" by the latitude of the phone.
+ * Whether the app itself uses this parameter. Examples: the app opens the page named in "openPageSuccess", and replaces
+ * "geo:lat" by the latitude of the phone.
  */
 export function doesAppUseActionParameter(key: string): boolean {
   const isCompanion = companions.some(({ fields }) => Object.hasOwn(fields, key));
@@ -112,8 +118,8 @@ export function doesAppUseActionParameter(key: string): boolean {
 }
 
 /**
- * Whether a parameter only applies to the call of its own action. All other parameters of an action are also sent with
- * later requests of the page.
+ * Whether a parameter only affects the request of its own action, such as `skeleton`. All other parameters of an action
+ * are also sent with later requests of the page.
  */
 export function isExcludedFromLaterRequests(key: string): boolean {
   return Object.hasOwn(CallParameters.fields, key) || (doesAppUseActionParameter(key) && !/^galvor:/i.test(key));

@@ -24,48 +24,52 @@ import { roles } from './roles';
 
 /** Sends calls to the backend, or runs app actions. Returns a result for each call. */
 export type Execute = (calls: readonly ActionCall[]) => Promise<readonly ActionResult[]>;
-/** Texts that identify the account and the shop. A text is undefined while it isn't known. */
+/** Texts that identify the account and the shop. A text is undefined while the app doesn't know it yet. */
 type SessionKeys = readonly (string | undefined)[];
 
-/** How long an order may wait before the console tells developers what it is waiting for. */
+/** The time after which the console tells developers what an unsent order is waiting for. */
 const explainWaitAfterMs = 3000;
 
 /**
- * The app's queue of calls. A call stays in the queue from the tap until its response is drawn. Each change waits for
- * the response to the previous change, so that the backend receives changes in the right order. Pages and searches wait
- * for changes only briefly. If their responses lack a change, they are requested again.
+ * The app's queue of calls. A call stays in the queue from the tap until its response is drawn. A change is only sent
+ * after the response to the previous change, so that the backend receives changes in the right order. Pages and
+ * searches wait for changes only briefly. If their responses lack a change, they are requested again.
  */
 export class CallQueue {
-  /** Debounced changes that are still waiting for a pause, such as the amount during several taps on "+". */
+  /**
+   * Debounced changes that haven't been sent yet. Example: during several taps on "+", the amount is only sent after a
+   * pause.
+   */
   readonly debouncedChanges = new Set<{ sendOrDropPending(): void }>();
   private entries: readonly QueueEntry[] = [];
   /**
-   * Calls that were sent while earlier changes had no response yet. The responses to these calls may lack the changes.
+   * Calls that were sent while earlier changes had no response yet. The responses to these calls may lack the changes,
+   * so the data may have to be requested again.
    */
   private entriesMissingChanges: readonly QueueEntry[] = [];
   /**
-   * Changes that were refused within the last half second. The shopper can't have noticed yet that the control shows
-   * its old value again.
+   * Changes that failed within the last half second. The shopper can't have noticed yet that the control shows its old
+   * value again, so new orders are blocked.
    */
   private unnoticedFailures: readonly QueueEntry[] = [];
   private isAppInBackground = false;
   /** Whether `sendReadyEntries` is running. */
   private isSendingReady = false;
-  /** Whether `sendReadyEntries` was called again while it was running. */
+  /** Whether `sendReadyEntries` was called again while it was running. It then checks all calls once more. */
   private mustCheckAgain = false;
   /**
-   * Whether earlier changes were sent just before the current action. If so, the action waits until components have
-   * rendered the effects of these changes.
+   * Whether earlier changes were sent just before the current action. If so, the action waits until the components have
+   * rendered these changes.
    */
   hasJustSentOtherChanges = false;
   /**
-   * The caller of requests that the app makes itself, without a page. Such requests aren't sent again when they get
-   * lost.
+   * Stands in for the page when the app itself sends a request. Its `retry` does nothing, so such requests aren't sent
+   * again when they get lost.
    */
   private readonly callerWithoutPage: Caller = { applyAnswerAndWaitUntilSeen: async () => {}, retry() {} };
   /**
-   * How many changes the shopper has made. Each page stores how many of these changes it reflects. If that number is
-   * lower, the page lacks some changes.
+   * How many changes the shopper has made. Each page stores how many of them it contains. If a page's number is lower
+   * than `userChangeCount`, the page lacks the latest changes.
    */
   userChangeCount = 0;
 
@@ -76,14 +80,12 @@ export class CallQueue {
     readonly explain?: ExplainObstacle,
   ) {}
 
-  /**
-   * Returns a function that tells whether account and shop are still the same as when `createSessionCheck` was called.
-   */
+  /** Remembers the current account and shop. Returns a function that checks whether both are still the same. */
   readonly createSessionCheck = (): (() => boolean) => {
     const initialKeys = this.readSessionKeys();
     return () => {
       const currentKeys = this.readSessionKeys();
-      // A key that was unknown at first counts as unchanged, because there is nothing to compare it with.
+      // A key that was unknown at first can't be compared, so it counts as unchanged.
       return initialKeys.every((key, index) => key === undefined || key === currentKeys[index]);
     };
   };
@@ -105,8 +107,8 @@ export class CallQueue {
   }
 
   /**
-   * Returns the latest call to the same URL that is still being processed. Only considers calls from pages that
-   * `isCaller` accepts.
+   * Returns the latest call to the URL of `call` that is still being processed. Only considers calls from pages for
+   * which `isCaller` returns true.
    */
   findLatestCallToSameUrl(call: ActionCall, isCaller: (caller?: Caller) => boolean): ActionCall | undefined {
     const callsToSameUrl = this.entries.filter((entry) => isCaller(entry.caller) && haveSameUrl(entry.call, call));
@@ -114,8 +116,8 @@ export class CallQueue {
   }
 
   /**
-   * Called when the app goes to the background, and when it returns. The phone may end an app in the background at any
-   * time, so most calls are then sent without waiting for the responses to earlier ones.
+   * Called when the app goes to the background, and when it returns. The phone may end a background app at any time, so
+   * most calls are then sent without waiting for the responses to earlier calls.
    */
   setAppInBackgroundAndSendReady(isInBackground: boolean): void {
     this.isAppInBackground = isInBackground;
@@ -123,10 +125,11 @@ export class CallQueue {
   }
 
   /**
-   * Sends changes that are still waiting: changes that got lost, and debounced changes. Called before each action, so
-   * that the backend gets earlier changes first. Drops a change if its control has a newer value, or if the shopper has
-   * changed the account or the shop. The control `exceptLostChangesOf` is about to send a newer value, so its lost
-   * change is skipped.
+   * Sends all changes that the backend doesn't have yet: lost changes and debounced changes. Called before each action,
+   * so that the backend gets earlier changes first. A change is dropped if its control has a newer value, or if the
+   * shopper has switched to another account or shop.
+   *
+   * The control `exceptLostChangesOf` is about to send a newer value, so its lost change isn't sent again.
    */
   sendOrDropPendingChanges(exceptLostChangesOf?: Control): void {
     const lostChanges = this.changesToRetry.filter(({ call }) => !call.control || call.control !== exceptLostChangesOf);
@@ -137,8 +140,8 @@ export class CallQueue {
   }
 
   /**
-   * Lets all actions of the current event wait until the components have rendered the changes that are sent before.
-   * That takes one microtask.
+   * Makes the actions of the current event wait until the components have rendered the changes that were sent before
+   * these actions. Rendering takes one microtask.
    */
   private letActionsOfThisEventWait(): void {
     this.hasJustSentOtherChanges = true;
@@ -167,21 +170,27 @@ export class CallQueue {
   }
 
   private prepareOrder(order: QueueEntry): void {
-    // A change may have got lost while the order waited for its page to load. The backend needs the change first.
+    // Changes may have got lost while the order was waiting for its page to load. Send them again before the order.
     this.retryOrRollBackObsolete(this.changesToRetry);
-    // The shopper can't have noticed yet that an earlier choice was refused, so the order must not be sent.
+    // If an earlier choice was refused a moment ago, the shopper can't have noticed yet, so the order must not be sent.
     const failed = this.unnoticedFailures.find((other) => isOrderBlockedBy(order, other));
     if (failed) order.obstacle = createObstacleAfterFailure(failed);
   }
 
-  /** Adds a call directly before `next`. Example: a reload of the page before an order that is waiting in the queue. */
+  /**
+   * Adds a call directly before the call `next`. Example: a reload of the page is added before an order that is waiting
+   * in the queue.
+   */
   insertBefore(next: QueueEntry, call: ActionCall, caller: Caller): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
     this.entries = this.entries.toSpliced(this.entries.indexOf(next), 0, entry);
     return entry;
   }
 
-  /** Removes a lost call from the queue. The queue already contains `retry`, which sends the same change again. */
+  /**
+   * Removes the lost call from the queue, because the call `retry` sends the same change again. `retry` is already in
+   * the queue.
+   */
   removeLostEntryAndLinkRetry(lost: QueueEntry, retry: QueueEntry): void {
     retry.isRetry = true;
     lost.successor = retry;
@@ -189,14 +198,14 @@ export class CallQueue {
   }
 
   /**
-   * Sends a call as soon as it no longer has to wait for others. `entry.done` resolves when everything that the
-   * response asks for is done.
+   * Sends a call as soon as it no longer has to wait for earlier calls. `entry.done` resolves when all effects of the
+   * response are finished, such as page updates.
    */
   sendWhenReady(entry: QueueEntry): void {
     this.limitWaitForChanges(entry);
     if (entry.call.role === 'order') this.scheduleExplanationIfOrderStaysBlocked(entry);
     if (entry.call.queue === undefined) this.markReadyAndSend([entry]);
-    // When the microtask runs, the current event handler has added all its calls, so that calls of the same queue can
+    // Wait one microtask. By then, the current event handler has added all its calls, and calls of the same queue can
     // be sent together.
     else queueMicrotask(() => this.markReadyAndSend(this.entries));
   }
@@ -206,7 +215,7 @@ export class CallQueue {
     this.sendReadyEntries();
   }
 
-  /** Tells developers in the console why an order still hasn't been sent after 3 seconds. */
+  /** If an order still hasn't been sent after 3 seconds, tells developers the reason in the console. */
   private scheduleExplanationIfOrderStaysBlocked(order: QueueEntry): void {
     if (!this.explain) return;
     void delay(explainWaitAfterMs).then(() => {
@@ -215,8 +224,8 @@ export class CallQueue {
   }
 
   /**
-   * Sends a call that belongs to no page, as soon as the calls that it has to wait for are finished. Returns its
-   * result.
+   * Sends a call that belongs to no page, and returns its result. The call first waits for earlier calls, like any
+   * other call in the queue.
    */
   async enqueueWithoutPage(call: ActionCall): Promise<ActionResult> {
     const entry = this.addAndCancelOrRetryEarlierCalls(call);
@@ -242,8 +251,9 @@ export class CallQueue {
   }
 
   /**
-   * Called when the shopper searches again. Ignores the response to an earlier search made with the same control. A
-   * search made with another control may update another part of the page, so the nodes in its response are still used.
+   * Called when the shopper searches again. If the earlier search was made with the same control, its response is
+   * ignored. If it was made with another control, it may update another part of the page, so the nodes in its response
+   * are still shown.
    */
   private ignoreOrLimitOlderAnswers(newerSearch: QueueEntry): void {
     for (const earlier of this.entries.filter((other) => isSearchReplacedBy(other, newerSearch))) {
@@ -253,33 +263,35 @@ export class CallQueue {
   }
 
   /**
-   * Called when a control sends a new value. Older values aren't sent any more, and no longer block orders if refused.
+   * Called when a control sends a new value. Cancels older values of the control that are unsent or got lost. If the
+   * backend has just refused an older value, this refusal no longer blocks orders.
    */
   private replaceOlderValues(newer: QueueEntry): void {
     this.unnoticedFailures = this.unnoticedFailures.filter(({ call }) => !areSettingsOfSameControl(call, newer.call));
     for (const older of this.findCallsReplacedBy(newer)) this.cancelInFavorOf(older, newer);
   }
 
-  /** Cancels an unsent or lost call, and removes it from the queue. */
+  /** Cancels the call `older`, because `newer` replaces it. `older` was either never sent, or got lost. */
   private cancelInFavorOf(older: QueueEntry, newer: QueueEntry): void {
     const wasLost = older.needsRetry;
     older.cancelAsRefusedInFavorOf(newer);
-    // The page still waits for an unsent call, and may show a placeholder. There is no answer to apply, so the page
-    // only removes the placeholder. It no longer waits for a lost call.
+    // If `older` got lost, the page has already stopped waiting for it. If `older` was never sent, the page may still
+    // show a placeholder for it. Finishing the call without an answer removes the placeholder.
     if (wasLost) this.remove(older);
     else void this.applyAnswerAndContinueQueue(older);
   }
 
   private findCallsReplacedBy(newer: QueueEntry): readonly QueueEntry[] {
-    // An unsent order needs the values that were set before it, so these values must still be sent.
+    // An unsent order needs the values that the shopper set before it, so calls ahead of the order must not be
+    // cancelled.
     const latestUnsentOrder = this.entries.findLast((other) => other.call.role === 'order' && other.isUnsent);
     const replaceableEntries = latestUnsentOrder ? this.entriesAfter(latestUnsentOrder) : this.entries;
     return replaceableEntries.filter((older) => isValueReplacedBy(older, newer));
   }
 
   /**
-   * Called when the shopper switches to another account or shop. Earlier changes are dropped after the switch, but a
-   * change that was made by the same tap is still sent.
+   * Called when the shopper switches to another account or shop. Changes from before the switch are dropped if they are
+   * still unsent. But a change made by the same tap as the switch is still sent.
    */
   private keepChangesOfSameTap({ edit }: ActionCall): void {
     if (edit === undefined) return;
@@ -287,8 +299,8 @@ export class CallQueue {
   }
 
   /**
-   * Limits the time that a page or search waits for earlier changes. The limit depends on the changes: it is 5 seconds
-   * for an amount, and 1 second for an order.
+   * Limits how long a page or search waits for earlier changes. The limit depends on the role of these changes: 5
+   * seconds for an amount, and 1 second for an order.
    */
   private limitWaitForChanges(entry: QueueEntry): void {
     if (!roles[entry.call.role].waitsForChanges) return;
@@ -301,10 +313,11 @@ export class CallQueue {
     });
   }
 
-  /** Sends all calls that no longer have to wait, and ends those that can never be sent. */
+  /** Sends all calls that no longer have to wait. Calls that can never be sent end with a failure. */
   private sendReadyEntries(): void {
-    // Sending a request can call this method again. The inner call must not send anything, because its requests could
-    // overtake the current one. Instead, it makes the loop below check all entries once more.
+    // Sending a request can call this method again, before the first run has finished. The second run must not send
+    // anything, because its requests could overtake the current one. Instead, the first run checks all entries once
+    // more.
     if (this.isSendingReady) {
       this.mustCheckAgain = true;
       return;
@@ -321,8 +334,8 @@ export class CallQueue {
   }
 
   /**
-   * Sends a waiting call, together with others from its queue. If there is an obstacle, the call keeps waiting, or ends
-   * if it can never be sent.
+   * Sends a waiting call, together with other calls of its queue that can join the request. If there is an obstacle,
+   * the call keeps waiting. If the obstacle is permanent, the call ends without being sent.
    */
   private sendOrWaitOrRefuse(entry: QueueEntry): void {
     const obstacle = this.findObstacleToSending(entry);
@@ -330,18 +343,18 @@ export class CallQueue {
     if (!obstacle) {
       void this.sendBatch(this.collectBatchFrom(entry));
     } else if (obstacle.result) {
-      // The call is never sent. The page gets a result as if the backend had refused it.
+      // The call will never be sent. The page gets the obstacle's result, as if the backend had refused the call.
       if (entry.call.role === 'order') this.explain?.(entry.call.url, obstacle);
       this.handleAnswers([entry], [obstacle.result]);
     } else {
-      // The call keeps waiting. If an order waits because its page is outdated, the page is reloaded first.
+      // The call keeps waiting. If it is an order on an outdated page, the page is reloaded first.
       obstacle.reloadPage?.();
     }
   }
 
   /**
-   * Returns why a call can't be sent now, or undefined if it can. The calls in `sentTogether` are part of the same
-   * request, so this call needn't wait for them.
+   * Returns why a call can't be sent now, or undefined if it can. The call doesn't wait for the calls in
+   * `sentTogether`, because they are part of the same request.
    */
   private findObstacleToSending(entry: QueueEntry, sentTogether: readonly QueueEntry[] = []): Obstacle | undefined {
     if (entry.isBlockedForGood) return entry.obstacle;
@@ -349,7 +362,7 @@ export class CallQueue {
     if (awaited) return { rule: 'waits', other: awaited.call };
     const { role } = entry.call;
     const isChange = roles[role].changeBy !== undefined;
-    // The shopper has signed out or gone to another shop since the tap.
+    // If the shopper has signed out or switched to another shop since the tap, the change is never sent.
     if (isChange && !entry.isSameSession()) return { rule: 'otherShopper', result: failedResult };
     return role === 'order' ? this.askPageForObstacle(entry) : undefined;
   }
@@ -363,15 +376,15 @@ export class CallQueue {
     try {
       return order.caller.findOrderObstacleAndRemedy?.(order);
     } catch (error) {
-      // An error on one page must not stop the calls of other pages.
+      // If a page throws an error, only its own order fails. The calls of other pages are still sent.
       this.report(error);
       return { rule: 'fault', result: failedResult };
     }
   }
 
   /**
-   * Returns the calls that can be sent together with `first`: those that follow it in its queue, have the same URL and
-   * needn't wait for anything else.
+   * Returns the calls that can be sent in one request with `first`, including `first`. They follow it in the same named
+   * queue, have the same URL, and don't have to wait for any other call.
    */
   private collectBatchFrom(first: QueueEntry): readonly QueueEntry[] {
     const { queue } = first.call;
@@ -380,7 +393,8 @@ export class CallQueue {
     const waitingInQueue = this.entries.filter(({ call, state }) => call.queue === queue && state === 'waiting');
     for (const entry of waitingInQueue.filter((other) => other !== first)) {
       const canJoin = haveSameUrl(entry.call, first.call) && !this.findObstacleToSending(entry, batch);
-      // Later calls of the queue can't be sent either, because they would overtake this call.
+      // If one call can't join the request, the later calls of the queue can't either, because they would overtake this
+      // call.
       if (!canJoin) break;
       batch.push(entry);
     }
@@ -390,9 +404,9 @@ export class CallQueue {
   private async sendBatch(batch: readonly QueueEntry[]): Promise<void> {
     const requestId = Symbol();
     for (const entry of batch) entry.markSent(requestId);
-    // Earlier changes may still be on their way to the backend. The responses to these calls may then lack the changes.
+    // Earlier changes may not have reached the backend yet, so the responses to this batch may lack them.
     this.rememberEarlierChangesAnswersMayLack(batch);
-    // If an error occurs, there are no results, and all calls count as failed.
+    // If `execute` throws an error, the list of results stays empty, and all calls of the batch count as failed.
     let results: readonly ActionResult[] = [];
     try {
       results = await this.execute(batch.map(({ call }) => call));
@@ -411,8 +425,8 @@ export class CallQueue {
   }
 
   /**
-   * Returns the earlier changes that may be missing in the response to `entry`, because the backend may handle `entry`
-   * before them. Calls in `exceptSentTogether` are part of the same request, so the backend handles them in order.
+   * Returns the earlier changes that the response to `entry` may lack, because the backend may process `entry` before
+   * these changes. Calls in `exceptSentTogether` are part of the same request, which the backend processes in order.
    */
   private findEarlierChangesAnswerMayLack(
     entry: QueueEntry,
@@ -420,42 +434,49 @@ export class CallQueue {
   ): readonly QueueEntry[] {
     return this.entriesBefore(entry).filter((other) => {
       if (exceptSentTogether.includes(other)) return false;
-      // If another change got lost and will be sent again, the response to a page load or a search may lack that
-      // change.
+      // A lost change will be sent again later, so the response to a page load or search may lack it.
       if (other.needsRetry) return !entry.isUserChange;
       return other.isUserChange && !other.isAttemptOver;
     });
   }
 
-  /** Handles the results of calls that were sent together, and then sends the calls that waited for them. */
+  /**
+   * Handles the results of calls that were sent in one request. Then sends the calls that were waiting for these
+   * results.
+   */
   private handleAnswers(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
-    // All answers are stored before the first one is applied. An answer may cause new edits and requests, which then
-    // count as newer than all answers.
+    // Store all answers before the page applies the first one. Applying an answer may cause new edits and requests,
+    // which must count as newer than all these answers.
     this.storeAnswersAndNotifyControls(entries, results);
-    // Orders that depend on a failed change must be blocked before the next calls are sent.
+    // Block the orders that depend on a failed change before the next calls are sent.
     for (const entry of entries) {
       if (entry.needsRetry) this.handleLostChange(entry);
       else if (entry.answer?.outcome !== 'done') this.blockOrdersAfterFailure(entry);
     }
-    // A failed call restores what the page showed before that call, so the latest call has to be undone first.
+    // When a call fails, the page shows the values from before that call again. If several calls have failed, the
+    // latest must be undone first, so the answers are applied in reverse order.
     for (const entry of entries.toReversed()) void this.applyAnswerAndContinueQueue(entry);
-    // Most waiting calls only wait for the responses, not until the page is drawn, so they are sent now.
+    // Most queued calls only need the responses, not the redrawn page, so they can be sent now.
     this.sendReadyEntries();
-    // Pages and searches that were answered before these changes may lack them, and are requested again.
+    // Request pages and searches again if they were answered before the backend had processed these changes, because
+    // their responses may show old values.
     this.refetchResponsesIfMissingChangesSettled();
   }
 
-  /** Stores the result of each call. A call without a result has failed. */
+  /**
+   * Stores the result of each call, and tells the call's control whether its change was accepted. A call without a
+   * result counts as failed.
+   */
   private storeAnswersAndNotifyControls(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
     for (const [index, entry] of entries.entries()) {
-      // If one control throws an error, the other calls must still be completed.
+      // If the control of one call throws an error, the other calls must still be completed.
       runOrReport(() => entry.endWithAnswer(results[index] ?? failedResult), this.report);
     }
   }
 
   /**
-   * Requests data again if its first response may lack changes that had no response yet when the request was sent.
-   * Waits until the backend has responded to all these changes.
+   * Repeats requests that were sent while earlier changes had no response yet, because their responses may lack these
+   * changes. Each request is repeated once the backend has responded to all of the changes.
    */
   private refetchResponsesIfMissingChangesSettled(): void {
     const readyEntries = this.entriesMissingChanges.filter(isReadyToBeRefetched);
@@ -464,8 +485,8 @@ export class CallQueue {
   }
 
   /**
-   * Lets the page apply the response to a call. Then removes the call from the queue, and sends the calls that waited
-   * for it.
+   * Waits until the page has applied the response to a call. Then removes the call from the queue, and sends the calls
+   * that were waiting for it.
    */
   private async applyAnswerAndContinueQueue(entry: QueueEntry): Promise<void> {
     try {
@@ -473,15 +494,15 @@ export class CallQueue {
     } catch (error) {
       this.report(error);
     }
-    // A lost change keeps its place in the queue until it is sent again, although the page no longer waits for it.
+    // A lost change keeps its place in the queue until it is sent again.
     if (!entry.needsRetry) this.remove(entry);
     entry.markDoneAndResolvePromise();
-    // If the response was a page, orders may have been waiting for the page to be drawn.
+    // If the response was a page, orders may have waited until this page was drawn. They can be sent now.
     this.sendReadyEntries();
   }
 
   /**
-   * Called when a change got lost on the way to the backend. Sends the change again at once if a later call needs it.
+   * Called when the request of a change got lost. If a later call needs the change, it is sent again at once.
    * Otherwise, the change stays in the queue, and `sendOrDropPendingChanges` sends it before the shopper's next action.
    */
   private handleLostChange(lost: QueueEntry): void {
@@ -490,17 +511,18 @@ export class CallQueue {
       lost.caller.retry(lost);
       return;
     }
-    // The second attempt got lost, too, so the orders that need the change aren't sent.
+    // The second attempt to send this change got lost as well. Block the orders that depend on the change.
     if (isNeeded) this.blockOrdersDependingOn(lost);
-    // If the control has sent a newer value, the lost value must not be sent again: it would replace the newer one.
+    // If the control has sent a newer value since, cancel the lost change. Sending it again would overwrite the newer
+    // value.
     const newerValue = this.findNextValueOfSameControl(lost);
     if (newerValue) lost.cancelAsRefusedInFavorOf(newerValue);
   }
 
-  /** Whether a later call in the queue may only be sent after the lost change. */
+  /** Whether a lost change must be sent again before one of the calls that wait behind it in the queue. */
   private mustArriveBeforeLaterCall(lost: QueueEntry): boolean {
-    // Two controls may change the same setting, such as a control on the page and its copy in a tray. They use the same
-    // URL. The lost value of one control must not arrive after the newer value of the other.
+    // Two controls may change the same setting through the same URL, such as a control on the page and its copy in a
+    // tray. The lost change of one control must not be sent after a newer change of the other control.
     return this.findUnsentCallsDependingOn(lost).some(
       (later) => isOrderBlockedBy(later, lost) || haveSameUrl(later.call, lost.call),
     );
@@ -520,16 +542,16 @@ export class CallQueue {
 
   private blockOrdersDependingOn(failed: QueueEntry): void {
     for (const later of this.findUnsentCallsDependingOn(failed)) {
-      // An order that is already blocked keeps its first obstacle, so that the shopper reads the message of the first
-      // failed change.
+      // If several changes have failed, an order keeps its first obstacle. The shopper then reads the message of the
+      // first failed change.
       if (!later.isBlockedForGood && isOrderBlockedBy(later, failed))
         later.obstacle = createObstacleAfterFailure(failed);
     }
   }
 
   /**
-   * Called when a control shows its old value again, because the new value was refused. Orders that the shopper places
-   * before they have had time to notice this are dropped, not postponed.
+   * Called when a control returns to its old value, because the new value was refused. Orders placed before the shopper
+   * could have noticed this are dropped, not postponed.
    */
   private blockNewOrdersForReactionTime(failed: QueueEntry): void {
     this.unnoticedFailures = [...this.unnoticedFailures, failed];
@@ -539,8 +561,8 @@ export class CallQueue {
   }
 
   /**
-   * Returns the unsent calls that need the value of `change`. These are the calls between `change` and the next value
-   * that the same control sends.
+   * Returns the unsent calls that depend on the value of `change`. These are the calls in the queue between `change`
+   * and the next value that the same control sends.
    */
   private findUnsentCallsDependingOn(change: QueueEntry): readonly QueueEntry[] {
     const newerValue = this.findNextValueOfSameControl(change);
@@ -549,14 +571,14 @@ export class CallQueue {
     return dependentEntries.filter((later) => later.isUnsent && !haveDifferentQueues(change.call, later.call));
   }
 
-  /** Returns the next call in the queue that sets a value with the same control. */
+  /** Returns the next call in the queue with which the same control sets a value. */
   private findNextValueOfSameControl(change: QueueEntry): QueueEntry | undefined {
     return this.entriesAfter(change).find((other) => areSettingsOfSameControl(change.call, other.call));
   }
 
   /**
-   * Sends lost changes again. If the shopper has set a newer value, or changed the account or the shop, a change is
-   * rolled back instead.
+   * Sends lost changes again. A lost change is rolled back instead if the shopper has since set a newer value, or
+   * switched to another account or shop.
    */
   private retryOrRollBackObsolete(lostChanges: readonly QueueEntry[]): void {
     for (const lost of lostChanges) {
@@ -571,24 +593,26 @@ export class CallQueue {
 }
 
 /**
- * Whether the backend has responded to all changes that may be missing from the response to `entry`. Only then is it
- * worth requesting the data again.
+ * Whether the data of `entry` can be requested again. Its first response may lack earlier changes, so the backend must
+ * have responded to all of these changes first. Otherwise, the second response could lack them, too.
  */
 function isReadyToBeRefetched(entry: QueueEntry): boolean {
-  // A change that got lost is sent again, so its response is only final after the last attempt.
+  // If `entry` itself is a change that got lost, it is sent again. Wait for the response to the last attempt.
   const willBeSentAgain = entry.isUserChange && !entry.hasEndedIncludingRetries;
   return !willBeSentAgain && entry.unansweredBefore.every((change) => change.hasEndedIncludingRetries);
 }
 
-/** Whether the failure of a change also blocks orders that the shopper makes right after the failure. */
+/** Whether a failed change also blocks orders that the shopper places right after the failure. */
 function mustBlockNewOrdersAfter(answer: ActionResult | undefined): boolean {
-  // After a server error such as 502, the change may have succeeded. New orders then wait until the page has reloaded.
-  // Without a network, the page can't reload, so new orders are blocked.
+  // After a server error such as 502, the change may have succeeded. New orders then wait until the page has reloaded
+  // and shows the saved value, so this function returns false. Without a network, the page can't reload, so new orders
+  // are blocked.
   return answer !== undefined && (isRefused(answer) || isUnreached(answer));
 }
 
 /**
- * Whether a newer search on the same page replaces an earlier one, so that the response to the earlier one is ignored.
+ * Whether the search `newer` replaces the search `earlier` on the same page. The response to `earlier` is then ignored,
+ * or used only in part.
  */
 function isSearchReplacedBy(earlier: QueueEntry, newer: QueueEntry): boolean {
   const { call } = earlier;
@@ -597,28 +621,28 @@ function isSearchReplacedBy(earlier: QueueEntry, newer: QueueEntry): boolean {
   if (!isReplaceableSearch(call) || !isReplaceableSearch(newerCall)) return false;
   if (areSeparateSearches(call, newerCall)) return false;
   // The page may repeat a lost search for "tea" after the shopper has searched for "coffee". The repeated search is
-  // then last in the queue, but it must not replace the search for "coffee", which the shopper entered later.
+  // then last in the queue, but it must not replace the newer search for "coffee".
   const wasEnteredBefore = call.edit && newerCall.edit && newerCall.edit.createdAt < call.edit.createdAt;
   return !wasEnteredBefore;
 }
 
-/** Searches in a named queue never replace each other: all of them are sent. */
+/** Whether a newer search can replace this call. Searches in a named queue are never replaced: all of them are sent. */
 function isReplaceableSearch({ role, queue }: ActionCall): boolean {
   return roles[role].isSearch === true && queue === undefined;
 }
 
-/** Whether a call needn't be sent any more, because the newer call sends another value of the same control. */
+/** Whether the call `older` is no longer needed, because `newer` sends a newer value from the same control. */
 function isValueReplacedBy(older: QueueEntry, newer: QueueEntry): boolean {
   if (!areSettingsOfSameControl(older.call, newer.call)) return false;
-  // A newer call replaces an unsent older call only if both have the same URL. One control may send different changes
-  // to different URLs, and "without cheese" must not replace "with onions".
+  // One control may send different changes to different URLs: "without cheese" must not replace "with onions". So an
+  // unsent call is only replaced by a call to the same URL.
   return older.needsRetry || (older.isUnsent && haveSameUrl(older.call, newer.call));
 }
 
-/** Whether a call is an order that must not be sent after an earlier call has failed. */
+/** Whether `call` is an order that must not be sent, because the earlier call `failed` has failed. */
 function isOrderBlockedBy({ call }: QueueEntry, { call: failed }: QueueEntry): boolean {
-  // A failed tap doesn't block taps on the same kind of button. Example: if one product can't be added, a tap on "Add"
-  // at the next product is still sent.
+  // If one product can't be added, a tap on "Add" at the next product must still be sent. So a failed tap on a button
+  // doesn't block other taps that use the same URL.
   const isSamePress = failed.role === 'order' && failed.url === call.url;
   return call.role === 'order' && !isSamePress && !haveDifferentQueues(failed, call);
 }
@@ -628,7 +652,7 @@ function haveSameUrl({ type, url }: ActionCall, other: ActionCall): boolean {
 }
 
 /**
- * Returns the obstacle for an order that depends on a failed change. The obstacle contains the message about the
+ * Returns the obstacle that blocks an order after a change has failed. The obstacle contains the message about this
  * failure, so that the shopper reads why the order isn't sent.
  */
 function createObstacleAfterFailure({ call, answer = failedResult }: QueueEntry): Obstacle {

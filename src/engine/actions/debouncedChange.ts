@@ -3,13 +3,14 @@ import type { PageOutbox } from './pageOutbox';
 
 /** A change that a component sends to the backend. */
 export interface UnsentChange extends ChangeCallbacks {
-  /**
-   * Runs the action that sends the change. Implementations must add the fields of `more` to the event of the action.
-   */
+  /** Runs the action that sends the change. The event of this action must include the fields of `more`. */
   run(more: Pick<ActionEvent, 'callbacks' | 'edit'>): void;
 }
 
-/** Sends only the latest of several changes in a row, after a pause. Three quick taps on "+" send one amount. */
+/**
+ * Waits for a pause, and then sends only the latest of several changes. Example: three quick taps on "+" send one
+ * amount.
+ */
 export class DebouncedChange {
   private pendingChange: UnsentChange | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -18,7 +19,10 @@ export class DebouncedChange {
 
   constructor(private readonly page: PageOutbox) {}
 
-  /** Sends the change after the delay, or immediately if the shopper has left the page. Replaces an earlier change. */
+  /**
+   * Sends the change after the delay, or immediately if the shopper has left the page. If an earlier change is still
+   * waiting, the new change replaces it.
+   */
   send(change: UnsentChange, delayMs = 0): void {
     this.isSameSession = this.page.queue.createSessionCheck();
     this.setPendingAndStopTimer(change);
@@ -27,8 +31,8 @@ export class DebouncedChange {
   }
 
   /**
-   * Sends the pending change immediately. Drops the change if the control has a newer value, or if the shopper has
-   * changed the account or the shop.
+   * Sends the pending change immediately. The change is dropped if its control has a newer value, or if the shopper has
+   * switched to another account or shop.
    */
   sendOrDropPending(): void {
     const change = this.pendingChange;
@@ -38,7 +42,7 @@ export class DebouncedChange {
     else change.onRefused?.();
   }
 
-  /** Drops the pending change without sending it. Returns whether there was one. */
+  /** Drops the pending change without sending it. Returns whether there was a pending change. */
   cancel(): boolean {
     const wasPending = this.pendingChange !== undefined;
     this.setPendingAndStopTimer(undefined);
@@ -46,7 +50,8 @@ export class DebouncedChange {
   }
 
   /**
-   * Stores the change that is sent next. Its edits are marked as postponed, because no response can reflect them yet.
+   * Stores the change to send next. Its edits are marked as postponed: the backend doesn't know them yet, so responses
+   * must not overwrite them.
    */
   private setPendingAndStopTimer(change: UnsentChange | undefined): void {
     clearTimeout(this.timer);

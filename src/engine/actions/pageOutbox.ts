@@ -3,10 +3,10 @@ import type { Control } from './actionEvent';
 import type { CallQueue } from './callQueue';
 
 /**
- * Tells the controls of a page when the shopper leaves the page or returns, and sends changes that are still waiting. A
- * change waits until the shopper pauses typing, or, if it got lost, until it is sent again. All waiting changes are
- * sent before another action runs, and when the shopper leaves the page or the app, so that the backend receives
- * everything in the right order.
+ * Tells the controls of a page when the shopper leaves the page or returns, and sends delayed changes. A change is
+ * delayed while the shopper is still typing, or if its first request got lost. All delayed changes are sent before
+ * another action runs, and when the shopper leaves the page or the app, so that the backend receives everything in the
+ * right order.
  */
 export class PageOutbox {
   /** Called when the shopper leaves the page. A text field that still has the focus then sends its text. */
@@ -31,8 +31,8 @@ export class PageOutbox {
   }
 
   /**
-   * Sends the waiting changes of all pages. The control `exceptLostChangesOf` is about to send a newer value, so its
-   * lost change is skipped.
+   * Sends the delayed changes of all pages. The control `exceptLostChangesOf` is about to send a newer value, so its
+   * lost change isn't sent again.
    */
   readonly sendPendingChanges = (exceptLostChangesOf?: Control): void =>
     this.queue.sendOrDropPendingChanges(exceptLostChangesOf);

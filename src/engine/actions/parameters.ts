@@ -13,15 +13,15 @@ export const parameter = {
   integer: withFieldFactory(createConvertingCodec(readIntegerTruncatingNumbersOrThrow)),
   /** An object, written as JSON. */
   map: withFieldFactory(createConvertingCodec(readMapOrJsonOrThrow)),
-  /** A boolean or a text. The text "true" counts as true, regardless of case. */
+  /** A boolean, or a text: "true", "True" and "TRUE" count as true, every other text as false. */
   boolean: withFieldFactory(
     createConvertingCodec((value) => readBooleanOrTrueTextOrThrow(text.read(value).toLowerCase())),
   ),
-  /** A boolean or a text. Only the text "true", in lower case, counts as true. */
+  /** A boolean, or a text: only "true" in lower case counts as true, every other text as false. */
   exactBoolean: withFieldFactory<boolean>({
     ...createConvertingCodec(readBooleanOrTrueTextOrThrow),
     structure: ['one of', ['true', 'false']],
   }),
-  /** Several texts, separated by commas. */
+  /** A list of texts, written as one text with commas between them. */
   texts: withFieldFactory(createConvertingCodec<readonly string[]>((value) => text.read(value).split(','))),
 };

@@ -11,7 +11,7 @@ const pageAndAppEvents = [
   'onPageClosed',
   'onPagePopped',
 ] as const;
-/** An event, such as leaving the page or returning to the app, for which responses can define actions. */
+/** An event for which a response can define actions, such as `onPageClosed`. */
 export type PageOrAppEvent = (typeof pageAndAppEvents)[number];
 
 interface WaitingAction {
@@ -19,14 +19,17 @@ interface WaitingAction {
   readonly cancel: () => void;
 }
 
-/** The shortest delay, which also applies to actions with a delay of 0. */
+/** The minimum delay of a timed action. It also applies to actions with a delay of 0. */
 const minDelayMs = 32;
-/** Actions with a shorter delay are slowed down if their responses keep scheduling the same actions. */
+/**
+ * If an action has a shorter delay than this, and the response to the action schedules the same action again and again,
+ * the delay is extended.
+ */
 const shortDelayMs = 250;
 
 /**
- * Actions that a response has postponed until an event, such as the page closing, or until a given time has passed.
- * Timed actions run once. While the app is in the background, they wait.
+ * Actions that a response has postponed until an event, such as the closing of the page, or for a given time. Timed
+ * actions run once. If the app is in the background when the time is over, they run when the app is visible again.
  */
 export class PostponedActions {
   private readonly actionsByEvent = new Map<PageOrAppEvent, ActionItem[]>(pageAndAppEvents.map((event) => [event, []]));
@@ -38,7 +41,9 @@ export class PostponedActions {
     return this.waitingActions.length > 0;
   }
 
-  /** Adds the actions that a response defines for events. Actions that are already there aren't added twice. */
+  /**
+   * Adds the actions that a response defines for events. If an event already has the same action, it isn't added twice.
+   */
   addActionsForEvents(result: Pick<ActionResult, PageOrAppEvent>): void {
     for (const [event, actions] of this.actionsByEvent) {
       for (const action of result[event]) {
@@ -52,8 +57,8 @@ export class PostponedActions {
   }
 
   /**
-   * Schedules the timed actions of a response. If the same action is already scheduled, the new one replaces it. If the
-   * app is in the background after the delay, the action waits until the app is visible again.
+   * Schedules the timed actions of a response. If the same action is already scheduled, the new action replaces it. If
+   * the app is in the background after the delay, the action runs when the app is visible again.
    */
   scheduleAndReplaceSameActions(timedActions: readonly TimedAction[], causeChain?: CauseChain): void {
     this.cancelWhere((waiting) => timedActions.some((timedAction) => isSameAction(waiting.timedAction, timedAction)));
@@ -67,7 +72,10 @@ export class PostponedActions {
     }
   }
 
-  /** Called when the page is closed. Actions for events, such as `onPageClosed`, can still run. */
+  /**
+   * Called when the page is closed. Only cancels timed actions: actions for events, such as `onPageClosed`, can still
+   * run.
+   */
   cancelAllTimedActions(): void {
     this.cancelWhere(() => true);
   }
@@ -79,8 +87,8 @@ export class PostponedActions {
 }
 
 /**
- * Runs a function after a delay or, if the app is in the background by then, when the app is visible again. Returns a
- * function that cancels the run.
+ * Runs a function after a delay. If the app is in the background by then, the function runs when the app is visible
+ * again. Returns a function that cancels the run.
  */
 function runAfterDelayThenWhenVisible(run: () => void, delayMs: number): () => void {
   let cancel = () => clearTimeout(timer);
@@ -91,19 +99,19 @@ function runAfterDelayThenWhenVisible(run: () => void, delayMs: number): () => v
 }
 
 /**
- * Returns the delay of a timed action, which is longer if the action is part of an endless loop. `causeChain` contains
- * the requests and actions that led to this action. The response to the last request has scheduled the action.
+ * Returns the delay of a timed action. The delay is extended if the action is part of an endless loop. `causeChain`
+ * lists the requests and actions that led to this action, and ends with the request whose response scheduled it.
  */
 function determineDelayMs({ timeInMilliseconds }: TimedAction, causeChain: CauseChain | undefined): number {
   const delayMs = Math.max(timeInMilliseconds, minDelayMs);
   if (timeInMilliseconds >= shortDelayMs) return delayMs;
-  // The response to the action may schedule the same action again. Without a longer delay, requests would then follow
-  // each other without a pause.
+  // The response to the action may schedule the same action again. Without a longer delay, the app would send one
+  // request after the other without a pause.
   const chainWithAction = new CauseChain(causeChain);
   return Math.max(delayMs, chainWithAction.remainingLoopDelayMs);
 }
 
-/** Whether both actions send the same request. When they run doesn't matter. */
+/** Whether both actions send the same request, even if they run at different times. */
 function isSameAction(one: ActionItem, other: ActionItem): boolean {
   return one.type === other.type && one.action === other.action && deepEqual(one.parameters, other.parameters);
 }

@@ -3,77 +3,83 @@ import type { ActionCall } from './actionCall';
 import { type ActionResult, endsSession, isRefused, isUnansweredOrUnreadable, mayHaveSucceeded } from './response';
 import { roles } from './roles';
 
-/** The reasons why a call isn't sent. */
+/** The possible reasons why a call isn't sent. */
 export type SendingRule =
-  /** The call waits for the response to another call. */
+  /** An earlier call has no response yet, and this call has to wait for it. */
   | 'waits'
-  /** An earlier change has failed. */
+  /** An earlier change, on which the call depends, has failed. */
   | 'failedChange'
   /** The shopper has switched to another account or shop since the tap. */
   | 'otherShopper'
   /** The values on the page have changed since the tap. */
   | 'otherValues'
-  /** The page is outdated and can't be reloaded. */
+  /** The page on which the shopper tapped is outdated, and can't be reloaded. */
   | 'lostPage'
   /** The call of an earlier, identical tap isn't finished yet. */
   | 'repeatedTap'
-  /** A field of the form has not been loaded yet. */
+  /** The code of a form field has not been loaded yet. */
   | 'missingField'
-  /** An error has occurred in the app itself, not at the backend. The queue has reported the error. */
+  /** The app itself has thrown an error, not the backend. The queue has already reported the error. */
   | 'fault';
 
-/** Why a call isn't sent. */
+/** The reason why a call isn't sent, with details. */
 export interface Obstacle {
   readonly rule: SendingRule;
-  /** The call that blocks this one, because it has no response yet or has failed. */
+  /** The earlier call that blocks this call, because the earlier call has no response yet or has failed. */
   readonly other?: ActionCall | undefined;
-  /**
-   * What the caller gets as the result if the call will never be sent. Undefined if the call may still be sent later.
-   */
+  /** The result that the page gets if the call will never be sent. Undefined if the call may still be sent later. */
   readonly result?: ActionResult;
   /**
-   * Reloads the outdated page on which the order button was pressed. The order waits until the new page has arrived.
+   * Reloads the outdated page on which the shopper pressed the order button. The order waits until the new page has
+   * arrived.
    */
   readonly reloadPage?: () => void;
 }
 
-/** Tells developers why an order, or another change that the shopper made with a tap, isn't sent. */
+/** Tells developers in the console why an order, or another change that the shopper made with a tap, isn't sent. */
 export type ExplainObstacle = (url: string, obstacle: Obstacle) => void;
 
-/** The page that makes a call. */
+/** The page that makes a call and receives its response. */
 export interface Caller {
-  /** Applies the response. The promise resolves when everything that the response asks for is done. */
+  /**
+   * Applies the response to `entry`. The promise resolves when all effects of the response are finished, such as page
+   * updates.
+   */
   applyAnswerAndWaitUntilSeen(entry: QueueEntry): Promise<void>;
-  /** Sends a lost call again, at the same position in the queue. */
+  /** Sends a lost call again. The new call takes the place of the lost call in the queue. */
   retry(lost: QueueEntry): void;
   /**
-   * Updates the page if the response to `entry` may lack earlier changes. Called once the backend has responded to all
-   * these changes.
+   * Updates the page again if the response to `entry` may lack earlier changes. Called once the backend has responded
+   * to all of these changes.
    */
   refetchContentOf?(entry: QueueEntry): void;
-  /** Returns why the page doesn't allow an order to be sent, for example because it now shows another total. */
+  /**
+   * Returns the reason if the page doesn't allow an order to be sent. Example: the page now shows another total price
+   * than at the time of the tap.
+   */
   findOrderObstacleAndRemedy?(order: QueueEntry): Obstacle | undefined;
 }
 
-/** A call in the queue, from the tap until its response is drawn. */
+/** A call in the queue. The entry exists from the shopper's tap until the response to the call is drawn. */
 export class QueueEntry {
-  /** When the call was created, sent and answered. */
+  /** The times at which the call was created, sent and answered. */
   readonly roundTrip: RoundTrip;
   /**
-   * "gathered" calls wait until the current event handler has finished, so that calls of one queue can be sent
-   * together. "lost" calls are changes that have to be sent again.
+   * "gathered": the call waits until the current event handler has finished, so that calls of one queue can be sent
+   * together. "waiting": the call is sent as soon as no earlier call blocks it. "lost": the call is a change that must
+   * be sent again.
    */
   state: 'gathered' | 'waiting' | 'sent' | 'lost' | 'ended' = 'gathered';
   answer: ActionResult | undefined;
   /** Whether a newer call has replaced this one. If so, the response to this call is ignored. */
   isReplaced = false;
   /**
-   * Whether another component has started a newer search, maybe for another part of the page. If so, the app still
-   * shows the nodes from this call's response, but ignores its messages and other effects.
+   * Whether another component has started a search after this call. The newer search may be for another part of the
+   * page, so the nodes in this call's response are still shown. But a message such as "12 products found" is not.
    */
   hasNewerSearch = false;
   /**
-   * Whether this call repeats a lost one. If the repeated call gets lost, too, the shopper doesn't see a second
+   * Whether this call repeats a lost call. If the repeated call gets lost as well, the shopper doesn't see a second
    * message.
    */
   isRetry = false;
@@ -81,20 +87,23 @@ export class QueueEntry {
   hasWaitedEnough = false;
   /** Why the call hasn't been sent yet, or why it is never sent. */
   obstacle: Obstacle | undefined;
-  /** Earlier changes that had no response when this call was sent. The response to this call may lack these changes. */
+  /**
+   * Earlier changes that had no response when this call was sent. The response to this call may lack them, so the data
+   * may have to be requested again.
+   */
   unansweredBefore: readonly QueueEntry[] = [];
-  /** The call that sends the same value again, or a newer value instead. */
+  /** A later call that replaces this call, with the same value or a newer one. */
   successor: QueueEntry | undefined;
-  /** Called once, when the page stops waiting for the response. */
+  /** Called once, when the page stops waiting for the response to this call. */
   onWaitEnd = () => {};
-  /** Resolves when everything that the response asks for is done and drawn. */
+  /** Resolves when all effects of the response are finished, and the page is drawn. */
   readonly done: Promise<void>;
   isDone = false;
   private resolveDone = () => {};
 
   constructor(
     readonly call: ActionCall,
-    /** Whether account and shop are still the same as when the shopper tapped. */
+    /** Returns whether the shopper still uses the same account and shop as at the time of the tap. */
     public isSameSession: () => boolean,
     readonly caller: Caller,
   ) {
@@ -109,28 +118,28 @@ export class QueueEntry {
     this.roundTrip.markSent(requestId);
   }
 
-  /** Called when everything that the response asks for is done and drawn. */
+  /** Called when all effects of the response are finished, and the page is drawn. */
   markDoneAndResolvePromise(): void {
     this.isDone = true;
     this.resolveDone();
   }
 
   /**
-   * Whether the response has arrived, or the call was cancelled. Also true for a lost call, because another call
-   * repeats it.
+   * Whether the response has arrived, or the call was cancelled. Also true for a lost call: another call will send the
+   * same change again.
    */
   get isAttemptOver(): boolean {
     return this.state === 'ended' || this.needsRetry;
   }
 
-  /** Whether this change got lost and has to be sent again. */
+  /** Whether this call is a change that got lost and must be sent again. */
   get needsRetry(): boolean {
     return this.state === 'lost';
   }
 
   /**
-   * Whether the change needn't be sent any more, because the control has a newer value, or because the shopper has
-   * switched to another account or shop.
+   * Whether this change is obsolete: its control has a newer value, or the shopper has switched to another account or
+   * shop.
    */
   get hasNewerValueOrOtherSession(): boolean {
     const { callbacks, edit } = this.call;
@@ -142,19 +151,19 @@ export class QueueEntry {
     return this.state === 'gathered' || this.state === 'waiting';
   }
 
-  /** Whether the call can never be sent, for example an order that depends on a change that has failed. */
+  /** Whether the call will never be sent. Example: an order that depends on a failed change. */
   get isBlockedForGood(): boolean {
     return this.obstacle?.result !== undefined;
   }
 
-  /** Whether the shopper changes something at the backend with this call. */
+  /** Whether the call sends a change that the shopper has made. */
   get isUserChange(): boolean {
     return roles[this.call.role].changeBy === 'shopper';
   }
 
   /**
-   * Whether a failure of this call stops later orders from being sent. True for amounts, choices, and buttons that set
-   * a value on the page, such as "Gift wrap".
+   * Whether later orders are blocked if this call fails. True for amounts, choices, and buttons that set a value on the
+   * page, such as "Gift wrap".
    */
   get blocksOrdersWhenFailed(): boolean {
     const { role, edit } = this.call;
@@ -162,48 +171,48 @@ export class QueueEntry {
     return roles[role].blocksOrdersWhenFailed === true || (role === 'order' && setsValueOnPage);
   }
 
-  /**
-   * The latest call that has replaced this one, with the same value or a newer one. If there is none, this call itself.
-   */
+  /** The last call in the chain of calls that replaced this call, or this call itself if it wasn't replaced. */
   get latestSuccessorOrSelf(): QueueEntry {
     return this.successor?.latestSuccessorOrSelf ?? this;
   }
 
   /**
-   * Whether the backend has responded to this call. If newer calls have replaced this call, the latest of them counts.
+   * Whether this call has ended and won't be sent again. If newer calls have replaced this call, returns whether the
+   * last of them has ended.
    */
   get hasEndedIncludingRetries(): boolean {
     return this.latestSuccessorOrSelf.state === 'ended';
   }
 
-  /** The edits that this call sends. */
+  /** The shopper's edits whose values this call sends. */
   private get edits(): readonly Edit[] {
     const { callbacks, edit } = this.call;
     return callbacks?.edits ?? (edit ? [edit] : []);
   }
 
-  /** Whether this call can't be sent yet because of another call ahead of it in the queue. */
+  /** Whether this call has to wait for the call `other`, which is ahead of it in the queue. */
   mustWaitFor(other: QueueEntry, isAppInBackground = false): boolean {
     if (other.isAttemptOver || !this.mustArriveAfter(other)) return false;
     if (!isAppInBackground) return this.mustWaitForAnswerTo(other);
-    // The phone may end an app in the background at any time, so a call waits only until the other one is sent, not
-    // until it is answered. Orders also wait for the responses to amounts and choices, because an order must not be
-    // sent if one of them fails.
+    // The phone may end a background app at any time, so this call only waits until `other` has been sent, not for its
+    // response. Orders are the exception: they also wait for the responses to amounts and choices, because an order
+    // must not be sent if one of these changes fails.
     return other.isUnsent || (this.call.role === 'order' && other.blocksOrdersWhenFailed);
   }
 
-  /** Whether this call has to wait until the backend has responded to the other one. */
+  /** Whether this call has to wait until the backend has responded to `other`. */
   private mustWaitForAnswerTo(other: QueueEntry): boolean {
     const { changeBy, waitsForChanges = false } = roles[this.call.role];
-    // The backend must receive changes, and the calls of a named queue, in the right order, however long that takes.
+    // The backend must receive changes in the right order, and also the calls of a named queue. So these calls wait for
+    // the response, however long it takes.
     if (changeBy || areInSameQueue(this.call, other.call)) return true;
-    // Pages and searches only wait for a limited time.
+    // Pages and searches wait for earlier changes, but only for a limited time.
     return waitsForChanges && !this.hasWaitedEnough;
   }
 
   /**
-   * Whether the backend must receive `other` before this call. That is the case if both calls are in the same named
-   * queue, or if `other` is a change by the shopper. But calls in two different named queues never wait for each other.
+   * Whether the backend must receive `other` before this call. True if both calls are in the same named queue, or if
+   * `other` is a change by the shopper. But calls in two different named queues never wait for each other.
    */
   private mustArriveAfter(other: QueueEntry): boolean {
     if (areInSameQueue(this.call, other.call)) return true;
@@ -211,8 +220,8 @@ export class QueueEntry {
   }
 
   /**
-   * Called when the page stops waiting: the response has arrived, a newer call replaces this one, or the page is
-   * closed.
+   * Called when the page stops waiting for the response: it has arrived, a newer call replaces this call, or the page
+   * is closed.
    */
   notifyWaitForAnswerEnded(): void {
     const { onWaitEnd } = this;
@@ -221,29 +230,30 @@ export class QueueEntry {
   }
 
   /**
-   * Ends the call with a response, and tells the control whether its change was accepted or refused. If the change has
-   * to be sent again, the call counts as lost, and the control is told later.
+   * Ends the call with a response, and tells the control whether its change was accepted or refused. If the change must
+   * be sent again, the call counts as lost, and the control only gets the result of the later attempt.
    */
   endWithAnswer(answer: ActionResult): void {
     this.answer = answer;
     const mustRetry = this.mustRetryChangeAfter(answer);
     this.endWithResult(toRoundTripResult(answer), mustRetry ? 'lost' : 'ended');
     const { callbacks } = this.call;
-    // If the session has ended, the shopper finds the value on the page after signing in, and sends it again.
+    // If the session has ended, the value stays on the page. After signing in, the shopper still sees it and can send
+    // it again.
     if (mustRetry || endsSession(answer)) this.setEditsPostponed(true);
     else if (answer.outcome === 'done') callbacks?.onAccepted?.();
     else callbacks?.onRefused?.();
   }
 
   /**
-   * Whether the call has to be sent again, because the backend may lack its value. That is possible even after a
-   * success: an earlier value may have reached the backend later, and replaced this one.
+   * Whether the call must be sent again, because the backend may not have its value. This can happen even if the call
+   * has succeeded: an older call may have arrived after it and overwritten the value.
    */
   private mustRetryChangeAfter(answer: ActionResult): boolean {
     if (!this.isRepeatableChange) return false;
     if (answer.outcome === 'done') return this.mayHaveOvertakenEarlierCall;
-    // If a choice may have reached the backend, the page reloads and shows whether the choice was saved. Amounts and
-    // texts are sent again in any case.
+    // Don't send a choice again if it may have reached the backend: the page reloads instead, and shows whether the
+    // choice was saved. Amounts and texts are always sent again.
     if (this.call.role === 'choice' && mayHaveSucceeded(answer)) return false;
     return isUnansweredOrUnreadable(answer);
   }
@@ -254,12 +264,15 @@ export class QueueEntry {
     this.notifyWaitForAnswerEnded();
   }
 
-  /** While edits are postponed, no response overwrites them: the backend hasn't received them yet. */
+  /**
+   * Marks the edits of this call as postponed, or removes the mark. The backend hasn't received postponed edits yet, so
+   * responses don't overwrite their values.
+   */
   private setEditsPostponed(isPostponed: boolean): void {
     for (const edit of this.edits) edit.isPostponed = isPostponed;
   }
 
-  /** Whether the call sets a value, such as an amount, and can therefore be sent twice without harm. */
+  /** Whether the call sets a value, such as an amount, and can safely be sent twice. */
   get isRepeatableChange(): boolean {
     return roles[this.call.role].isIdempotent === true && !this.call.callbacks?.neverRetry;
   }
@@ -274,19 +287,22 @@ export class QueueEntry {
     );
   }
 
-  /** Called when a newer call has replaced this one. The page ignores the response, and no longer waits for it. */
+  /**
+   * Called when a newer call has replaced this call. The page then ignores the response to this call, and stops waiting
+   * for it.
+   */
   ignoreAnswerAndEndWait(): void {
     this.isReplaced = true;
     this.notifyWaitForAnswerEnded();
   }
 
-  /** Ends an unsent or lost call, because `newer` sends another value of the same control. The call gets no answer. */
+  /** Cancels a call that was never sent or got lost, because `newer` sends a newer value from the same control. */
   cancelAsRefusedInFavorOf(newer: QueueEntry): void {
     this.successor = newer;
     this.cancelAsIfRefused();
   }
 
-  /** Ends a lost call that isn't sent again, and rolls back the values that its edits have set in the app. */
+  /** Cancels a lost call that won't be sent again, and restores the values that its edits have changed in the app. */
   cancelAsIfRefusedAndRollBack(): void {
     this.cancelAsIfRefused();
     this.call.callbacks?.onRefused?.();
@@ -294,8 +310,8 @@ export class QueueEntry {
   }
 
   /**
-   * Ends the call as if the backend had refused its value. Otherwise, the refusal of a later edit could bring this
-   * value back.
+   * Ends the call as if the backend had refused its value. Otherwise, the control could return to this value when a
+   * later edit is refused.
    */
   private cancelAsIfRefused(): void {
     this.isReplaced = true;
@@ -310,8 +326,8 @@ function toRoundTripResult(answer: ActionResult): NonNullable<RoundTrip['result'
 }
 
 /**
- * Whether two separate taps on the same control have each set a value. Returns false for two calls made by one tap,
- * because a single tap may set several different values.
+ * Whether two separate taps on the same control have each set a value. Returns false if a single tap has made both
+ * calls, because one tap may set several different values.
  */
 export function areSettingsOfSameControl({ role, control, edit }: ActionCall, next: ActionCall): boolean {
   const areSettings = roles[role].isIdempotent === true && roles[next.role].isIdempotent === true;
@@ -319,19 +335,19 @@ export function areSettingsOfSameControl({ role, control, edit }: ActionCall, ne
 }
 
 /**
- * Whether one tap has started two different searches, which are both needed. A repeated search reuses its parameter
- * object, so different objects mean different searches.
+ * Whether one tap has started two different searches, so that both responses are needed. When a search is repeated, it
+ * keeps its `ownParameters` object, so different objects mean different searches.
  */
 export function areSeparateSearches({ edit, ownParameters }: ActionCall, other: ActionCall): boolean {
   return edit !== undefined && edit === other.edit && ownParameters !== other.ownParameters;
 }
 
-/** Whether the calls are in the same named queue, which sends one request after the other. */
+/** Whether both calls are in the same named queue. Such calls are sent one after the other. */
 function areInSameQueue({ queue }: ActionCall, other: ActionCall): boolean {
   return queue !== undefined && queue === other.queue;
 }
 
-/** Whether the calls are in two different named queues. Such calls needn't wait for each other. */
+/** Whether the calls are in two different named queues. Such calls never wait for each other. */
 export function haveDifferentQueues({ queue }: ActionCall, other: ActionCall): boolean {
   return queue !== undefined && other.queue !== undefined && queue !== other.queue;
 }

@@ -16,8 +16,8 @@ import { nested, type RecordOf, record } from '../../records/record';
 import { createConvertingCodec } from '../nodes/convert';
 
 /**
- * Defines the actions that a page document can contain, and the operations with which these actions change the page's
- * state.
+ * Schemas for the actions that a page document can contain, and for the operations with which these actions change the
+ * page's state.
  */
 
 export const actionTypes = [
@@ -85,33 +85,33 @@ export interface CalculationStep {
   readonly reverse: boolean;
 }
 /**
- * A further step of a calculation. Its first operand is the result of the previous step, so it has no `targetId` and no
- * `path`.
+ * A further step of a calculation. Its first operand is the result of the previous step, so a step needs no `targetId`
+ * and no `path`.
  */
 export const CalculationStep = record('CalculationStep', {
   /**
    * The second operand: a number, another entry of the same state ("[path:price]"), or an earlier result ("[var:sum]").
    */
   value: anyValue(),
-  /** What to calculate. If an operand is not a number, the result is 0. */
+  /** The operation, such as "sum" or "multiply". If an operand is not a number, the result is 0. */
   operation: essential(operator()),
-  /** Further steps, which run in the order of the list. */
+  /** Further steps of the calculation. They run in the order of the list. */
   additionalOperations: essential(listOf(lazyCodec((): Codec<CalculationStep> => CalculationStep))([])),
   /**
-   * A name for the result, which other operations then read as "[var:name]". Without a name, only the next step can use
-   * the result.
+   * A name for the result. Other operations can then read the result as "[var:name]". Without a name, only the next
+   * step can use the result.
    */
   tempVarName: essential(text()),
   /**
-   * Swaps the operands of "subtract" and "divide", so that the calculation is `value` minus the entry, or `value`
-   * divided by the entry.
+   * Swaps the operands of "subtract" and "divide". The calculation is then `value` minus the entry, or `value` divided
+   * by the entry.
    */
   reverse: essential(boolean(false)),
 });
 
 /**
- * A calculation that starts with an entry of a state. The entry itself doesn't change; only the result is stored, as a
- * variable.
+ * A calculation that starts with the value of a state's entry. The entry itself doesn't change: the result is stored as
+ * a variable.
  */
 export const Calculation = record('Calculation', {
   ...CalculationStep.fields,
@@ -119,7 +119,7 @@ export const Calculation = record('Calculation', {
   targetId: essential(text()),
   /** The name of the entry that is the first operand. */
   path: essential(text()),
-  /** The action to run after the calculation. It can read the results. */
+  /** The action to run after the calculation. This action can read the results. */
   whenDone: action(),
 });
 export type Calculation = RecordOf<typeof Calculation>;
@@ -129,7 +129,7 @@ export interface LogicCondition extends Omit<CalculationStep, 'additionalOperati
   readonly path: string | undefined;
   readonly additionalOperations: readonly LogicCondition[];
 }
-/** One of the conditions that "and" or "or" combines. */
+/** A single condition in the list of an "and" or "or" condition. */
 export const LogicCondition = record('LogicCondition', {
   /** The id of the state. Not needed for "and" and "or". */
   targetId: essential(text()),
@@ -140,17 +140,19 @@ export const LogicCondition = record('LogicCondition', {
    * ("[var:sum]"). For "range", write both limits: "5|:|10" is true from 5 to 10.
    */
   value: anyValue(),
-  /** The comparison to make. Without an `operation`, the condition is true when the entry itself is true. */
+  /**
+   * The comparison, such as "eq" or "gt". Without an `operation`, the condition is true if the entry itself is true.
+   */
   operation: essential(operator()),
-  /** The conditions that "and" or "or" combines. Other operations ignore them. */
+  /** The conditions to combine, if the operation is "and" or "or". Other operations ignore this list. */
   additionalOperations: essential(listOf(lazyCodec((): Codec<LogicCondition> => LogicCondition))([])),
   /** A name for the result, which other operations then read as "[var:name]". */
   tempVarName: essential(text()),
-  /** Swaps the two values that are compared: "gt" is then true if `value` is greater than the entry. */
+  /** Swaps the two values that are compared. For example, "gt" is then true if `value` is greater than the entry. */
   reverse: essential(boolean(false)),
 });
 
-/** A condition and the actions that depend on it. */
+/** A condition, with the actions to run if it is true or false. */
 export const LogicReaction = record('LogicReaction', {
   ...LogicCondition.fields,
   /** The action to run if the condition is true. */
@@ -161,7 +163,7 @@ export const LogicReaction = record('LogicReaction', {
 export type LogicReaction = RecordOf<typeof LogicReaction>;
 
 const Expression = record('Expression', {
-  /** How to change the entry. "set" replaces its value; the others change an array or an object. */
+  /** The kind of change. "set" replaces the value of the entry. The other operations change an array or an object. */
   operation: required(operator()),
   /**
    * The new value. It can also be another entry of the same state ("[path:price]") or the result of a calculation
@@ -172,7 +174,7 @@ const Expression = record('Expression', {
   args: listOf(anyValue)([]),
 });
 
-/** Changes one entry of a state. */
+/** A change to one entry of a state. Example: `expression` sets a new value, or adds an element to an array. */
 export const ExpressionBinding = record('ExpressionBinding', {
   /** The id of the state. */
   targetId: required(text()),
@@ -183,7 +185,7 @@ export const ExpressionBinding = record('ExpressionBinding', {
 });
 export type ExpressionBinding = RecordOf<typeof ExpressionBinding>;
 
-/** Changes one entry of a state. */
+/** A change to one entry of a state, as part of a response. */
 export const ExpressionBindingDocument = record('ExpressionBindingDocument', {
   ...ExpressionBinding.fields,
   expression: required(
@@ -191,7 +193,7 @@ export const ExpressionBindingDocument = record('ExpressionBindingDocument', {
   ),
 });
 
-/** Replaces the node that has the given `nodeId`. */
+/** Replaces the node on the page that has the given `nodeId`. */
 export const NodeReplacement = record('NodeReplacement', {
   /** The `nodeId` of the node to replace. */
   targetNodeId: required(text()),
@@ -227,24 +229,27 @@ export const ActionDefinition = record(
     url: essential(text()),
     /** The parameters of the request, the new page or the app action. Each value is a text or null. */
     parameters: mapOf(textOrNull)({}),
-    /** Changes to the state of the page. They are made immediately, before the request is sent. */
+    /** Changes to the state of the page. The app makes them immediately, before it sends the request. */
     reactions: listOf(ExpressionBinding)(),
-    /** Changes to the state of the page if the request fails. */
+    /** Changes to the state of the page that are made if the request fails. */
     reactionsFallback: listOf(ExpressionBinding)(),
-    /** New nodes, each of which replaces a node on the page. This happens immediately, before the request is sent. */
+    /**
+     * New nodes, each of which replaces a node on the page. The app replaces them immediately, before it sends the
+     * request.
+     */
     partialUpdates: listOf(NodeReplacement)(),
     /** New nodes, each of which replaces a node on the page if the request fails. */
     partialUpdatesFallback: listOf(NodeReplacement)(),
     /**
      * The name of a queue. Requests in the same queue are sent one after the other, independently of other queues. If
-     * several requests to the same URL are waiting, they are sent as one, with a JSON array of their parameters under
-     * `agregated`. Put actions whose responses update the same total into the same queue, so that the last response has
-     * the right total.
+     * several requests to the same URL are waiting, they are sent as one request, with a JSON array of their parameters
+     * under `agregated`. If the responses to several actions update the same total, put these actions into the same
+     * queue. The last response then has the right total.
      */
     queue: text(),
-    /** Conditions on the state of the page, each with the actions to run. */
+    /** Conditions on the state of the page, each with the actions to run if it is true or false. */
     logicReactions: listOf(LogicReaction)([]),
-    /** Calculations. They run before everything else in this action. */
+    /** Calculations with entries of the page's state. They run before everything else in this action. */
     mathematicalReactions: listOf(Calculation)([]),
   },
   { dropEmptyLists: true },
@@ -254,7 +259,10 @@ export function isActionField({ codec }: Field<unknown>): boolean {
   return codec.read === action.read;
 }
 
-/** Creates a codec for a record that is declared later. Records that contain each other need it. */
+/**
+ * Creates a codec for a record that is declared later in this file. This is needed for records that refer to each
+ * other.
+ */
 function lazyCodec<T>(type: () => Codec<T>): Codec<T> {
   return {
     read: (value, report) => type().read(value, report),

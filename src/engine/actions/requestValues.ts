@@ -11,13 +11,13 @@ import { isExcludedFromLaterRequests } from './callParameters';
 export interface PageInput {
   /** Whether the control is on the screen. False in a closed tray. */
   readonly isShown: boolean;
-  /** The shopper's latest edit of the control. */
+  /** The shopper's latest edit of the control. Undefined if the shopper hasn't changed the control. */
   readonly edit: Edit | undefined;
-  /** Returns the values to send, by parameter name. */
+  /** Returns the current values to send, by parameter name. */
   sent(): Readonly<Record<string, string | null>>;
   /**
-   * Called when the page has a new document. `isOnPage` tells whether the page still contains a text, such as the id of
-   * an option.
+   * Called when the page has a new document. Removes values that the page no longer contains, such as the id of a
+   * removed option. `isOnPage` returns whether the page still contains a text.
    */
   removeValuesGoneFromPage?(isOnPage: (text: string) => boolean): void;
 }
@@ -26,28 +26,31 @@ export interface PageInput {
 interface Parameter {
   /** The control that provides the value. */
   input?: PageInput | undefined;
-  /** A control on the screen that provides the value while `input` is not on the screen. */
+  /** Another control, which provides the value while `input` isn't on the screen. */
   substitute?: PageInput | undefined;
-  /** The value that an action has set. It replaces the value of the control. */
+  /** The value that an action has set for this parameter. It is sent instead of the control's value. */
   actionValue?: OptimisticValue<string | null | undefined> | undefined;
-  /** What the shopper has typed or chosen. Later corrections by the backend don't change it. */
+  /**
+   * The value that the shopper has typed or chosen. If the backend corrects this value later, `userValue` stays the
+   * same.
+   */
   userValue?: string | null;
   isSecret?: boolean;
 }
 
 /**
  * The parameters that a page sends with each request. They come from controls and from earlier actions. The value of a
- * control is read when a request is created, so that requests send what the screen shows. When the page gets a new
- * document, the parameters of earlier actions are removed.
+ * control is read at the time of the request, so that the request contains the value on the screen. When the page gets
+ * a new document, the parameters of earlier actions are removed.
  */
 export class RequestValues {
   private readonly parameters = new Map<string, Parameter>();
-  /** Whether a new document has arrived that isn't on the screen yet. */
+  /** Whether the page has received a new document that hasn't been drawn yet. */
   private hasNewDocument = false;
 
   /**
-   * Returns the value that requests send for a parameter. If both an action and a control have set it, the action's
-   * value is sent.
+   * Returns the value that requests send for a parameter. If both an action and a control have set the parameter, the
+   * action's value is sent.
    */
   getParameterValueToSend(name: string): string | undefined {
     const { input, substitute, actionValue } = this.parameters.get(name) ?? {};
@@ -59,8 +62,8 @@ export class RequestValues {
   }
 
   /**
-   * Remembers values that the shopper has set, without adding them to requests. They are used to detect accidental
-   * double taps: if a value has changed between two taps on "Order", the second tap is a new order.
+   * Remembers values that the shopper has set, without adding them to requests. These values show whether a second tap
+   * is accidental: if a value has changed between two taps on "Order", the second tap is a new order.
    */
   rememberUserInput(values: Readonly<Record<string, string | null>>): void {
     for (const [name, value] of Object.entries(values))
@@ -68,28 +71,29 @@ export class RequestValues {
   }
 
   /**
-   * Adds the parameters of an action to later requests, except parameters that are meant only for the action's own
-   * request. If the backend refuses `edit`, the added parameters are removed again.
+   * Adds the parameters of an action to later requests. Parameters that only affect the action's own request, such as
+   * `skeleton`, are left out. If the backend refuses `edit`, the added parameters are removed again.
    */
   addFromAction(values: Readonly<Record<string, string | null>>, edit = new Edit()): void {
     for (const [name, value] of Object.entries(values)) {
       if (isExcludedFromLaterRequests(name)) continue;
       const parameter = this.getOrCreate(name);
-      // If the edit is refused and there was no earlier value, the parameter isn't sent any more.
+      // If there was no earlier value and the edit is refused, the parameter must not be sent any more.
       const earlier = parameter.actionValue ?? { value: undefined };
       parameter.actionValue = createValueWithRollBackIfEdit<string | null | undefined>(earlier, value, edit);
     }
   }
 
-  /** From now on, requests take the values of the parameters `names` from `input`. */
+  /** From now on, requests read the parameters listed in `names` from the control `input`. */
   linkInput(input: PageInput, names: readonly string[] = Object.keys(input.sent())): void {
     for (const name of names)
       Object.assign(this.getOrCreate(name), { input, substitute: undefined, actionValue: undefined });
   }
 
   /**
-   * Makes `input` the control whose value is sent with requests, unless the shopper has changed another control with
-   * the same name more recently. Pass `mayReplace` to use a different rule.
+   * From now on, requests read the value of the control `input`. Exception: if the shopper has changed another control
+   * with the same parameter names more recently, requests still read that control. `mayReplace` can define another
+   * rule.
    */
   linkInputIfNewer(
     input: PageInput,
@@ -99,22 +103,23 @@ export class RequestValues {
     this.linkInput(input, names);
   }
 
-  /** Whether another control already has these values, for example a copy of this control in a tray. */
+  /** Whether another control already sends these values, for example a copy of this control in a tray. */
   hasOtherInputWithSameValues(input: PageInput, values: ReturnType<PageInput['sent']>): boolean {
-    // Controls without a name can't be told apart, so their values aren't compared.
+    // Controls whose parameter name is empty can't be told apart, so their values aren't compared.
     const names = Object.keys(values).filter((name) => name !== '');
     const others = names.map((name) => this.parameters.get(name)?.input);
     return others.some((other) => other && other !== input && deepEqual(other.sent(), values));
   }
 
-  /** The shopper's edits whose values are sent with requests. */
+  /** The shopper's edits that set the control values which requests currently send. */
   get editsBehindInputValues(): readonly Edit[] {
     return [...this.inputsOfParameters].flatMap(({ edit }) => edit ?? []);
   }
 
   /**
    * Called when a control appears on the screen, so that requests send the value that the shopper sees. If the shopper
-   * hasn't changed this control, its value is only used in place of controls that are no longer on the screen.
+   * hasn't changed this control, requests only use its value while the control that normally provides the value isn't
+   * on the screen.
    */
   linkIfNewerOrOthersHidden(visibleInput: PageInput): void {
     if (visibleInput.edit) this.linkInputIfNewer(visibleInput);
@@ -122,8 +127,8 @@ export class RequestValues {
   }
 
   /**
-   * While the control that usually provides a value isn't on the screen, requests take the value from `input`. Example:
-   * the other control is in a closed tray.
+   * Makes requests read the value of `input` while the control that normally provides the value isn't on the screen.
+   * Example: the normal control is in a closed tray.
    */
   private linkAsSubstituteForHiddenInputs(input: PageInput): void {
     for (const name of findOwnParameterNames(input)) {
@@ -132,25 +137,34 @@ export class RequestValues {
     }
   }
 
-  /** Called before each action. An action may override the value of a control, but only in its own request. */
+  /**
+   * Called before each action. Removes the values with which the previous action has replaced the values of controls,
+   * because such a replacement is only meant for the action's own request.
+   */
   clearActionValuesThatReplaceInputs(): void {
     for (const parameter of this.parameters.values()) if (parameter.input) parameter.actionValue = undefined;
   }
 
-  /** Stops sending this parameter, but remembers what the shopper has entered, and whether the parameter is secret. */
+  /**
+   * Stops sending this parameter. The value that the shopper has entered is still remembered, to detect double taps,
+   * and a secret parameter stays secret.
+   */
   stopSending(name: string): void {
     Object.assign(this.getOrCreate(name), { input: undefined, substitute: undefined, actionValue: undefined });
   }
 
   /**
-   * Marks a parameter as secret, such as a password. The value of a secret parameter is sent, but never shown or
-   * stored.
+   * Marks a parameter as secret, such as a password. The value of a secret parameter is sent to the backend, but never
+   * shown or stored.
    */
   markSecret(name: string): void {
     this.getOrCreate(name).isSecret = true;
   }
 
-  /** Returns the names of all values that equal a secret. A page may send the same secret under several names. */
+  /**
+   * Returns the names of all parameters whose value equals a secret, because a page may send the same secret under
+   * several names.
+   */
   findKeysWithSecretValues(values: Readonly<Record<string, string>>): string[] {
     const secretNames = [...this.parameters].filter(([, { isSecret }]) => isSecret).map(([name]) => name);
     const secrets = secretNames.map((name) => this.getParameterValueToSend(name)).filter(Boolean);
@@ -158,8 +172,8 @@ export class RequestValues {
   }
 
   /**
-   * Called when the page was reloaded and is still the same. Removes the values that actions have set, except for
-   * parameters to which the shopper has given a value.
+   * Called after a reload that has brought the same document again. Removes the values that actions have set, but keeps
+   * them for parameters that the shopper has also set.
    */
   clearActionValuesWithoutUserValue(): void {
     for (const parameter of this.parameters.values())
@@ -167,8 +181,8 @@ export class RequestValues {
   }
 
   /**
-   * Called when the page has a new document. Parameters that are marked as secret stay marked, because their fields may
-   * still be on the page.
+   * Called when the page has a new document. Removes the values that actions have set. Secret parameters stay secret,
+   * because their fields may still be on the page.
    */
   clearActionValuesAndMarkNewDocument(): void {
     for (const parameter of this.parameters.values()) parameter.actionValue = undefined;
@@ -176,12 +190,12 @@ export class RequestValues {
   }
 
   /**
-   * Called after a new version of the page has been drawn. Removes the controls that the new version doesn't contain,
-   * but keeps controls in closed trays.
+   * Called after a new version of the page has been drawn. Stops sending the values of controls that the new version
+   * doesn't contain. The values of controls in closed trays are still sent.
    */
   removeInputsGoneFromPage(isOnPage: (text: string) => boolean): void {
     for (const input of this.inputsOfParameters) input.removeValuesGoneFromPage?.(isOnPage);
-    // Only a new document can remove controls. After a partial update, a control that isn't shown may just be in a
+    // Only a new document can remove controls. After a partial update, a control that isn't on the screen may be in a
     // closed tray, so its value is still sent.
     if (!this.hasNewDocument) return;
     this.hasNewDocument = false;
@@ -189,13 +203,13 @@ export class RequestValues {
       if (input && !input.isShown && !isStillOnPage(name, input, isOnPage)) this.stopSending(name);
   }
 
-  /** What the shopper has typed and chosen, by parameter name. */
+  /** The values that the shopper has typed and chosen, by parameter name. */
   get userInput(): Readonly<Record<string, string | null>> {
     const values = [...this.parameters].map(([name, { userValue }]) => [name, userValue] as const);
     return Object.fromEntries(values.filter((entry): entry is [string, string | null] => entry[1] !== undefined));
   }
 
-  /** Returns the values that may be shown or stored. */
+  /** Returns all parameters that have a value, except secrets. The result can be shown and stored. */
   toRecordWithoutSecrets(): Record<string, string> {
     const values = this.toRecord();
     const secretNames = this.findKeysWithSecretValues(values);
@@ -208,7 +222,7 @@ export class RequestValues {
     return Object.fromEntries(values.filter((entry): entry is [string, string] => entry[1] !== undefined));
   }
 
-  /** All controls whose values are sent, including those in closed trays. */
+  /** All controls whose values are sent with requests, including controls in closed trays. */
   private get inputsOfParameters(): ReadonlySet<PageInput> {
     return new Set([...this.parameters.values()].flatMap(({ input }) => input ?? []));
   }
@@ -220,21 +234,29 @@ export class RequestValues {
   }
 }
 
-/** Whether the page still contains a control that isn't on the screen, for example in a closed tray. */
+/**
+ * Whether a control is still part of the page, although it isn't on the screen. Example: a control in a closed tray.
+ */
 function isStillOnPage(name: string, input: PageInput, isOnPage: (text: string) => boolean): boolean {
-  // Most controls send the parameters in `commonNames`. Finding such a name on the page doesn't prove that this control
+  // Every control uses the names in `commonNames`, so finding such a name on the page doesn't prove that this control
   // is still there.
   if (commonNames.has(name)) return false;
-  // The control of every product sends an "identifier" and a "quantity". The identifier is the id of the product, so it
-  // tells whether the product is still on the page. If the product is gone, its quantity is removed.
+  // The control of every product sends an "identifier" (the product's id) and a "quantity". If the page no longer
+  // contains this id, the product is gone, and its quantity isn't sent any more.
   const identifier = input.sent().identifier ?? name;
   return identifier !== '' && isOnPage(identifier);
 }
 
-/** Returns the names of the parameters that identify the control, without those that all controls send. */
+/**
+ * Returns the parameter names that only this control uses. Names that every control uses, such as "value", are left
+ * out.
+ */
 function findOwnParameterNames(input: PageInput): string[] {
   return Object.keys(input.sent()).filter((name) => !commonNames.has(name));
 }
 
-/** Parameter names that all controls use. Their values come from the control that the shopper has set last. */
+/**
+ * Parameter names that every control uses. If several controls send the same name, requests contain the value of the
+ * control that the shopper has changed last.
+ */
 export const commonNames: ReadonlySet<string> = new Set(['value', 'selectedItem', 'Galvor:index']);

@@ -8,13 +8,13 @@ import { ExpressionBindingDocument, NodeReplacement } from './records';
 const itemFields = {
   /** The URL to request, or the name of an action that the app runs itself, such as "action:close_page". */
   action: text(''),
-  /** The type of the action: "get", "post", "navigation" and so on. An unknown type counts as "get". */
+  /** The type of the action, such as "get", "post" or "navigation". An unknown type counts as "get". */
   type: text(''),
   /** The parameters of the action. All values are texts. */
   parameters: mapOf(text)({}),
 };
 
-/** A short form of an action: a URL or an "action:…" name, a type, and parameters. */
+/** The short form of an action: a URL or the name of an app action, a type, and parameters. */
 export const ActionItem = record('ActionItem', itemFields);
 export type ActionItem = RecordOf<typeof ActionItem>;
 
@@ -37,33 +37,39 @@ export const ButtonItem = record('ButtonItem', {
 export type ButtonItem = RecordOf<typeof ButtonItem>;
 
 /**
- * A message on top of the page. A tap or a swipe closes banners and snackbars early; a dialog closes only with its
- * buttons.
+ * A message on top of the page. The shopper can close a banner or snackbar early with a tap or a swipe. A dialog only
+ * closes with its buttons.
  */
 export const OverlayMessage = record(
   'OverlayMessage',
   {
-    /** The title of a dialog. Banners and snackbars have none. */
+    /** The title of a dialog. Banners and snackbars have no title. */
     title: text(''),
-    /** The text. Without a text nothing is shown. */
+    /** The text of the message. Without a text, no message is shown. */
     message: text(''),
-    /** How long a snackbar stays on the screen. Default: as long as it takes to read, at least 2 seconds. */
+    /**
+     * How long a snackbar stays on the screen, in seconds. Default: as long as it takes to read the text, at least 2
+     * seconds.
+     */
     waitForSeconds: seconds(),
     /** "banner" or "dialog". Any other text shows a snackbar. */
     type: text(''),
     /**
-     * The style of a banner: "info", "warning", "error" or "success". Warnings and errors stay until the shopper had
-     * time to read them, even if another page opens.
+     * The style of a banner: "info", "warning", "error" or "success". Warnings and errors stay on the screen until the
+     * shopper has had time to read them, even if another page opens.
      */
     style: text(''),
     /**
-     * The buttons: up to two in a banner or dialog, one in a snackbar. In a dialog the second button is the highlighted
-     * one; if there is only one, the app adds "Dismiss".
+     * The buttons: up to two in a banner or dialog, and one in a snackbar. In a dialog, the second button is
+     * highlighted. If a dialog has only one button, the app adds the button "Dismiss".
      */
     actions: listOf(ButtonItem)([]),
-    /** The maximum number of lines in a banner. A snackbar always has up to 4. */
+    /** The maximum number of text lines in a banner. A snackbar always shows up to 4 lines. */
     maxLines: integer(4),
-    /** How long a banner stays on the screen. Default: 8 seconds, or longer if the text takes longer to read. */
+    /**
+     * How long a banner stays on the screen, in seconds. Default: 8 seconds, or longer if the text takes longer to
+     * read.
+     */
     durationInSeconds: seconds(),
   },
   { writeNull: true },
@@ -77,7 +83,10 @@ const TrackingEvent = record('TrackingEvent', {
   parameters: map({}),
 });
 
-/** In a response, either `targetNodeId` or `nodeId` names the node to replace. */
+/**
+ * A response can name the node to replace in `targetNodeId` or in `nodeId`. If both are present, `targetNodeId` is
+ * used.
+ */
 const answeredReplacement = prepared(NodeReplacement, (document) => {
   const target = Object.hasOwn(document, 'targetNodeId') ? document.targetNodeId : document.nodeId;
   return { ...document, targetNodeId: formatWithoutQuotes(target) };
@@ -92,22 +101,25 @@ const parameters = record(
     goTo: text(),
     /** Changes to the configuration of the app, such as new routes or themes. */
     save: map(),
-    /** "light" or "dark". Only for pages without a theme, because each theme has its own mode. */
+    /**
+     * The mode of the page: "light" or "dark". Only used for pages without a theme, because each theme has its own
+     * mode.
+     */
     themeMode: text(),
     /** The name of the theme that this page uses. The theme must be part of the configuration. */
     themeName: text(),
     /** Closes all pages between the first page and the current one. */
     cleanStack: boolean(false),
-    /** Marks all other open pages as outdated. Each is reloaded when the shopper returns to it. */
+    /** Marks all other open pages as outdated. Each of these pages is reloaded when the shopper returns to it. */
     invalidateStack: boolean(false),
     /** A short message on top of the page. */
     message: text(),
-    /** Events to report to analytics services, as far as the shopper has agreed to that. */
+    /** Events to report to analytics services. An event is only reported if the shopper has agreed to analytics. */
     trackDataList: listOf(TrackingEvent)([]),
     /** Reloads the page. Dialogs and trays stay open, except the one whose button has sent the request. */
     reload: boolean(false),
     /**
-     * Closes the page that has sent the request. If the request came from a dialog or tray, only that dialog or tray is
+     * Closes the page that has sent the request. If the request came from a dialog or tray, only this dialog or tray is
      * closed.
      */
     closePage: boolean(false),
@@ -120,9 +132,9 @@ const parameters = record(
     closeModal: boolean(false),
     /** New nodes, each of which replaces a node on the page. */
     partialUpdates: listOf(answeredReplacement)([]),
-    /** Changes to the state of the page. They are made when the response arrives. */
+    /** Changes to the state of the page. The app makes them as soon as the response arrives. */
     reactions: listOf(ExpressionBindingDocument)([]),
-    /** Actions that run once, after a delay. A "get" that fails for lack of a connection is repeated later. */
+    /** Actions that run once, after a delay. If a "get" fails because there is no connection, it is repeated later. */
     pollings: listOf(TimedAction)([]),
     /** Actions that run whenever the shopper switches to another app. */
     onAppPaused: listOf(ActionItem)([]),
@@ -137,8 +149,8 @@ const parameters = record(
     /** Actions that run when the shopper leaves the page with the back button. */
     onPagePopped: listOf(ActionItem)([]),
     /**
-     * Closes the page, and reloads the page below it. If the request came from a dialog or tray, closes only the dialog
-     * or tray, and reloads the page below.
+     * Closes the page, and reloads the page below it. If the request came from a dialog or tray, only this dialog or
+     * tray is closed, and the page below it is reloaded.
      */
     refreshPreviousPage: boolean(false),
     /**
@@ -150,7 +162,10 @@ const parameters = record(
   { writeNull: true },
 );
 
-/** The `action` of a response: all effects besides drawing the page. */
+/**
+ * The field `action` of a response. It contains everything that the app does besides drawing the page, such as showing
+ * a message.
+ */
 const ActionParameters = prepared(parameters, (document) => {
   const name = document.themeType ?? document.themeName ?? undefined;
   return { ...document, themeName: name === undefined ? null : formatWithoutQuotes(name) };
@@ -161,18 +176,18 @@ type ActionParameters = RecordOf<typeof ActionParameters>;
 export const ActionResponse = record(
   'ActionResponse',
   {
-    /** Further effects of the response, such as messages, or another page to open. */
+    /** Other effects of the response, such as a message, or another page to open. */
     action: nested(ActionParameters)(),
-    /** For how many seconds the app may cache this response. With 0 it is not cached. */
+    /** How long the app may cache this response, in seconds. With 0, the response is not cached. */
     lifeTime: integer(0),
-    /** A status code that is used instead of the HTTP status. 200 to 299 mean success. */
+    /** A status code that replaces the HTTP status of the response. 200 to 299 mean success. */
     responseCode: integer(-1),
     /**
-     * The version of the shop's configuration. When it changes, the app deletes its cache and loads the configuration
-     * again. An empty text changes nothing.
+     * The version of the shop's configuration. When the version changes, the app deletes its cache and loads the
+     * configuration again. An empty text changes nothing.
      */
     version: text(''),
-    /** A list with one node: the page, or the part of it that was requested. Further nodes are ignored. */
+    /** A list with one node: the page, or the requested part of the page. Further nodes are ignored. */
     render: listOf(map)(),
   },
   { writeNull: true },
@@ -183,43 +198,48 @@ export type ActionResponse = RecordOf<typeof ActionResponse>;
 export type Outcome =
   /** The call has succeeded. */
   | 'done'
-  /** The backend has refused the call, or the app couldn't carry out the call. */
+  /**
+   * The backend has refused the call. Or the call was an action that the app runs itself, and the action has failed.
+   */
   | 'refused'
   /** The requested page doesn't exist. */
   | 'missing'
   /** The call wasn't sent, because the values on the page have changed since the tap. */
   | 'outdated'
   /**
-   * The response to a change reports a server error, for example because a gateway has stopped waiting for the backend.
-   * The backend may have made the change.
+   * The backend has answered a change with a server error, for example because a gateway has stopped waiting. The
+   * backend may have made the change.
    */
   | 'givenUp'
-  /** There was no readable response. The call has changed nothing, because it only reads data or was never sent. */
+  /**
+   * The app got no readable response, but the call can't have changed anything at the backend: it only reads data, or
+   * was never sent.
+   */
   | 'unanswered'
   /**
-   * There was no response at all, maybe because the phone is offline. The call has changed nothing, because it only
-   * reads data or was never sent.
+   * The app got no response at all, maybe because the phone is offline. The call can't have changed anything at the
+   * backend: it only reads data, or was never sent.
    */
   | 'unreached'
-  /** The response to a change can't be read. The backend may have made the change. */
+  /** The app can't read the response to a change. The backend may have made the change. */
   | 'garbled'
-  /** There was no response to a change. The backend may have made the change. */
+  /** The app got no response to a change. The backend may have made the change. */
   | 'lost';
 
 /**
  * The result of a call. It tells the page what to do next, for example to show new content or to open another page.
- * Actions that the app handles itself also return such a result, for example `{ ...emptyResult, goTo: '/home' }`.
+ * Actions that the app runs itself return such a result, too, for example `{ ...emptyResult, goTo: '/home' }`.
  */
 export interface ActionResult extends Omit<ActionParameters, 'cleanAllCache' | 'save' | 'trackDataList'> {
   /** The new page, or a part of it. */
   readonly render: JsonMap | undefined;
   /** Whether `render` is a stored page that is shown because there is no connection. */
   readonly offline: boolean;
-  /** Whether the response comes from the cache, and the backend hasn't confirmed it yet. */
+  /** Whether the response comes from the cache, and the backend hasn't confirmed yet that it is still valid. */
   readonly outdated: boolean;
-  /** Everything but "done" is a failure. */
+  /** How the call has ended. Every outcome except "done" is a failure. */
   readonly outcome: Outcome;
-  /** The key of the response in the cache, if it is stored there. */
+  /** The key of the response in the cache. Undefined if the response isn't cached. */
   readonly cacheKey?: string;
 }
 
@@ -230,7 +250,10 @@ export const missingResult: ActionResult = { ...emptyResult, outcome: 'missing' 
 export const unansweredResult: ActionResult = { ...emptyResult, outcome: 'unanswered' };
 export const unreachedResult: ActionResult = { ...emptyResult, outcome: 'unreached' };
 export const logoutResult = createLogoutResult({});
-/** The result of a call after the session has ended. It signs the shopper out, and tells them why. */
+/**
+ * The result of a call that the backend has refused because the session has ended. This result signs the shopper out,
+ * and tells them why.
+ */
 export const endedSessionResult = createLogoutResult({ isEnded: 'true' });
 
 function createLogoutResult(parameters: ActionItem['parameters']): ActionResult {
@@ -243,8 +266,8 @@ export function endsSession({ pollings }: ActionResult): boolean {
 }
 
 /**
- * Whether the call was refused, or dropped before it was sent. In both cases, the call has certainly changed nothing at
- * the backend.
+ * Whether the call was refused, or dropped before it was sent. In both cases, the call has changed nothing at the
+ * backend.
  */
 export function isRefused({ outcome }: ActionResult): boolean {
   return outcome === 'refused' || outcome === 'missing' || outcome === 'outdated';
@@ -255,23 +278,22 @@ export function mayHaveSucceeded({ outcome }: ActionResult): boolean {
   return outcome === 'givenUp' || outcome === 'garbled' || outcome === 'lost';
 }
 
-/** Whether there was no readable response. */
+/** Whether the app got no response, or a response that it can't read. */
 export function isUnansweredOrUnreadable(result: ActionResult): boolean {
   return result.outcome === 'unanswered' || result.outcome === 'garbled' || isUnreached(result);
 }
 
-/** Whether no response was received at all, maybe because the phone is offline. */
+/** Whether the app got no response at all, maybe because the phone is offline. */
 export function isUnreached({ outcome }: ActionResult): boolean {
   return outcome === 'unreached' || outcome === 'lost';
 }
 
 export function toActionResult({ action, render = [], responseCode }: ActionResponse): ActionResult {
-  // The app itself handles `cleanAllCache`, `save` and `trackDataList` as soon as a response arrives, so pages don't
-  // need them.
+  // The app handles `cleanAllCache`, `save` and `trackDataList` as soon as a response arrives, so they aren't passed on
+  // to the page.
   const { cleanAllCache, save, trackDataList, ...effectsOnPage } = action ?? ActionParameters.defaults;
   return {
     ...effectsOnPage,
-    // The first node is the page, or the requested part of the page. Further nodes are ignored.
     render: render[0],
     offline: false,
     outdated: false,

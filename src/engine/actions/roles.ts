@@ -1,45 +1,44 @@
 import type { ActionDefinition } from './records';
 
 /**
- * The rules for calls of one role: what they wait for, what waits for them, and when the shopper sees a message about a
- * failure.
+ * The rules for calls with the same role: which calls they wait for, which calls wait for them, and when the shopper
+ * sees a message about a failure.
  */
 interface RoleRules {
   /**
-   * Who made the change that the call sends to the backend. Undefined if the call sends no change. Later changes wait
-   * for the response to a shopper's change. No call waits for a change that the page makes by itself, such as reporting
-   * that the shopper has seen the page.
+   * Who made the change that the call sends to the backend. Undefined if the call sends no change.
+   *
+   * "shopper": later changes wait for the response to this call. "page": the page sends the change automatically, for
+   * example to report that the shopper has seen it. No other call waits for the response.
    */
   readonly changeBy?: 'shopper' | 'page';
-  /** Whether the call sets a value, so that sending it twice does no harm. */
+  /** Whether the call sets a value, such as an amount, and can safely be sent twice. */
   readonly isIdempotent?: boolean;
-  /** Whether a failure of this call stops later orders from being sent. */
+  /** Whether later orders are blocked if this call fails. */
   readonly blocksOrdersWhenFailed?: boolean;
-  /** The maximum time that later pages and searches wait for the response to this call. */
+  /** How long later pages and searches wait at most for the response to this call. */
   readonly delaysReadsMs?: number;
   /**
-   * Whether the call waits for the responses to earlier changes. It waits no longer than the largest `delaysReadsMs` of
-   * these changes.
+   * Whether the call waits for the responses to earlier changes. The time limit is the largest `delaysReadsMs` of these
+   * changes.
    */
   readonly waitsForChanges?: boolean;
   /**
-   * Whether the response is a whole page. If the response doesn't include one of the shopper's changes yet, the page is
-   * loaded again.
+   * Whether the response is a whole page. If the page lacks one of the shopper's recent changes, it is loaded again.
    */
   readonly loadsPage?: boolean;
   /**
-   * Whether the call searches or filters. Such a call contains the values of all search controls, so its response shows
+   * Whether the call searches or filters. Such a call sends the values of all search controls, so its response shows
    * whether the backend accepts these values.
    */
   readonly isSearch?: boolean;
   /**
-   * If true, the response doesn't open its page when the shopper has opened another page, dialog or tray in the
-   * meantime.
+   * If true, the response can't open another page after the shopper has opened a page, dialog or tray in the meantime.
    */
   readonly staysOnPage?: boolean;
   /**
-   * When shoppers see a message about a failed call. "always": after every failure. "lost": only if the call got lost
-   * on the way. "never": no message, because nobody waits for the result.
+   * When the shopper sees a message about a failed call. "always": after every failure. "lost": only if there was no
+   * response. "never": no message, because the shopper doesn't wait for the result.
    */
   readonly reportsFailure: 'always' | 'lost' | 'never';
 }
@@ -50,62 +49,67 @@ const read = { waitsForChanges: true, staysOnPage: true, reportsFailure: 'always
 
 const table = {
   /**
-   * The press of a button that changes something at the backend, such as "Order", "Add" or a heart. All values of the
-   * page are sent with the call.
+   * The press of a button that changes something at the backend, such as "Order", "Add" or a heart. The call sends all
+   * values of the page.
    */
   order: userChange,
   /**
-   * The amount of a product. Pages wait longer for an amount than for other changes, because a cart without the bottle
-   * that was just added looks wrong.
+   * The amount of a product. Pages that open right after a change wait longer for an amount than for other changes,
+   * because a cart without the product that was just added looks wrong.
    */
   amount: { ...userSetting, blocksOrdersWhenFailed: true, delaysReadsMs: 5000 },
-  /** A value that the shopper has chosen in a control that sends it immediately. */
+  /**
+   * A value that the shopper has chosen in a control, such as a delivery day. The control sends the value immediately.
+   */
   choice: { ...userSetting, blocksOrdersWhenFailed: true },
   /**
-   * A text that the shopper types. A refused text stays on the screen and is sent with the next order, so it doesn't
-   * block orders.
+   * A text that the shopper types. If the backend refuses the text, it stays on the screen and is sent with the next
+   * order, so the failure doesn't block orders.
    */
   typing: userSetting,
-  /** Something that the page reports by itself, for example that the shopper has seen the page. */
+  /** A change that the page sends automatically, for example to report that the shopper has seen the page. */
   notice: { changeBy: 'page', reportsFailure: 'never' },
 
   /**
-   * A search, or another request for something that the shopper wants to see. A newer search replaces an older one that
-   * has no response yet.
+   * A search, or a similar request whose result the shopper is waiting for. A new search replaces an earlier search
+   * that has no response yet.
    */
   search: { ...read, isSearch: true },
-  /** A part of a page that is loaded with its own request, separately from the page. */
+  /** A part of a page that is loaded with a separate request, such as the next products of a list. */
   part: { ...read, reportsFailure: 'lost' },
-  /** A page that opens, or that the shopper reloads. */
+  /** A request for a page that opens, or that the shopper reloads. */
   page: { ...read, loadsPage: true },
-  /** The same page with other parameters, such as a filter. */
+  /** A request for the current page with other parameters, such as a filter. */
   filter: { ...read, isSearch: true, loadsPage: true },
-  /** An outdated page that reloads by itself. */
+  /** A request that reloads an outdated page automatically. */
   refresh: { ...read, loadsPage: true, reportsFailure: 'never' },
-  /** A request that the page repeats by itself, for example to show where the courier is. */
+  /** A request that the page sends automatically, for example to show where the courier is. */
   polling: { ...read, staysOnPage: false, reportsFailure: 'never' },
 
   /**
-   * The shopper signs out, or chooses another country or shop. Earlier changes belong to the old session, so they are
-   * sent first.
+   * The shopper signs out, or switches to another country or shop. Earlier changes belong to the old session, so they
+   * are sent before this call.
    */
   sessionChange: { waitsForChanges: true, reportsFailure: 'lost' },
-  /** Another page of the app opens, or a website. */
+  /** Opens another page of the app, or a website. */
   openPage: { staysOnPage: true, reportsFailure: 'lost' },
-  /** An action that the app runs itself, such as sharing a text. It also fails when the shopper cancels it. */
+  /**
+   * An action that the app runs itself, such as sharing a text. If the shopper cancels the action, it counts as failed.
+   */
   appAction: { reportsFailure: 'lost' },
 } satisfies Readonly<Record<string, RoleRules>>;
 
-/** What a call is for. The role is determined once, when the call is created. */
+/** The purpose of a call, such as "order" or "search". It is determined once, when the call is created. */
 export type Role = keyof typeof table;
 
 export const roles: Readonly<Record<Role, RoleRules>> = table;
 
-/** What caused a call. Calls that the app makes on its own count as a "press". */
+/** The cause of a call, such as the press of a button. Calls that the app makes without a page count as a "press". */
 export type Origin = 'press' | 'choice' | 'typing' | 'amount' | 'part' | 'page';
 
 /**
- * For each origin, the role of a call that changes something at the backend, and the role of a call that only reads.
+ * The roles for each origin: first the role of a call that changes something at the backend, then the role of a call
+ * that only reads data.
  */
 const rolesByOrigin: Readonly<Record<Origin, readonly [ofChange: Role, ofRead: Role]>> = {
   press: ['order', 'search'],
@@ -116,7 +120,7 @@ const rolesByOrigin: Readonly<Record<Origin, readonly [ofChange: Role, ofRead: R
   page: ['notice', 'polling'],
 };
 
-/** Determines the role of a call. `ownParameters` are the parameters of the action itself. */
+/** Determines the role of a call. `ownParameters` doesn't include the parameters that the page adds to the action. */
 export function determineRole(
   { type, url = '' }: Pick<ActionDefinition, 'type' | 'url'>,
   ownParameters: Readonly<Record<string, string | null>>,
@@ -127,7 +131,8 @@ export function determineRole(
   const loadsPage = pageLoadActions.has(url) || (actionsWithUrlParameter.has(url) && !hasUrlParameter);
   if (loadsPage && origin === 'page') return 'refresh';
   if (loadsPage) return url === 'action:update_page_parameters' ? 'filter' : 'page';
-  // An app action such as "action:fetch_or_reload" sends another request, whose type and URL are in its parameters.
+  // An app action such as "action:fetch_or_reload" sends a request of its own. The type and URL of this request are in
+  // the parameters of the action.
   const request = hasUrlParameter ? ownParameters : { type, url };
   if (isAppActionUrl(request.url ?? '')) return 'appAction';
   if (request.type === 'navigation') return 'openPage';
@@ -135,7 +140,7 @@ export function determineRole(
   return changingTypes.has(request.type ?? '') ? roleOfChange : roleOfRead;
 }
 
-/** App actions after which the app may belong to another account, country or shop. */
+/** App actions that can switch the app to another account, country or shop. */
 const sessionActions: ReadonlySet<string> = new Set([
   'action:logout',
   'action:change_locale',
@@ -143,7 +148,9 @@ const sessionActions: ReadonlySet<string> = new Set([
   'action:save_selected_poc',
 ]);
 const pageLoadActions: ReadonlySet<string> = new Set(['action:load_page', 'action:reload_page']);
-/** App actions that request the URL in their parameter `url`. Without this parameter, they reload the page. */
+/**
+ * App actions that send a request to the URL in their parameter `url`. Without this parameter, they reload the page.
+ */
 const actionsWithUrlParameter: ReadonlySet<string> = new Set([
   'action:fetch_or_reload',
   'action:update_page_parameters',
