@@ -20,8 +20,8 @@ const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
  * The element below the last node of a page that loads in parts. Loads the next part when the shopper comes near the
  * element.
  *
- * If the element is still in view after a part has arrived, the next part is loaded only if the last one has moved the
- * element further down. Otherwise a backend that sends empty parts would be asked for the next part forever.
+ * If the element is still near after a part has arrived, another part is loaded only if the last one has pushed the
+ * element further down. Otherwise, if a backend sends empty parts, the app would request parts forever.
  */
 export function EndOfPage({ page, loadNextPart }: Pick<ShownPage, 'loadNextPart'> & { page: PageScaffold }): ReactNode {
   const element = useRef<HTMLDivElement>(null);
@@ -47,17 +47,17 @@ function useSpinnerWhileLoading(loadNextPart: ShownPage['loadNextPart']) {
     setPendingRequest(request);
     const { willBeRetried } = await request;
     if (willBeRetried) return;
-    // By the time a part is drawn, the request for the next part may have started. `latest` is then that newer request,
-    // whose spinner must stay.
+    // When a part is drawn, the request for the next part may have started already. `latest` is then this newer
+    // request, whose spinner must stay.
     setPendingRequest((latest) => (latest === request ? undefined : latest));
   };
   return { isSpinnerVisible: pendingRequest !== undefined, loadWithSpinner };
 }
 
 /**
- * Calls `onNear` when the shopper comes within half a screen of the element, so that the next part has loaded when they
- * reach it. While the shopper stays near the element, `onNear` is called again only after a call of `checkAgain`, which
- * is passed to `onNear` and also returned.
+ * Calls `onNear` when the shopper scrolls to within half a screen of the element, early enough to load the next part.
+ * `onNear` isn't called again while the element stays near, unless you call `checkAgain`. You get `checkAgain` as the
+ * argument of `onNear` and as the return value of this hook.
  */
 function useNotifyWhenNear(
   element: RefObject<HTMLElement | null>,
@@ -84,7 +84,7 @@ function useNotifyWhenNear(
   return { checkAgain };
 }
 
-/** Calls `onPushedDown` when a longer body has moved the element further down than ever before. */
+/** Calls `onPushedDown` when new nodes in the body have moved the element further down than ever before. */
 function useNotifyWhenPushedDown(
   element: RefObject<HTMLElement | null>,
   body: PageScaffold['body'],

@@ -24,15 +24,15 @@ interface LatestDocument {
   readonly hasAppendedParts: boolean;
 }
 
-/** A replacement of a node that the page has applied. */
+/** A node replacement that was applied to the page. */
 interface AppliedReplacement extends ContentChange {
   readonly source: Source;
   readonly replacement: NodeReplacement;
 }
 
 /**
- * The content of a page: its latest document, with all partial updates since. A document that can't be read is reported
- * and changes nothing.
+ * The content of a page: its latest document, with all partial updates since. If a new document can't be read, the
+ * error is reported, and the page stays as it is.
  */
 export class PageContent extends ContentStore {
   private latestDocument: LatestDocument = { shownAt: 0, hasAppendedParts: false };
@@ -40,12 +40,12 @@ export class PageContent extends ContentStore {
   private cachedDocument: JsonMap | undefined;
   /** The latest replacement of each replaced node, in the order in which the replacements were applied. */
   private replacements: readonly AppliedReplacement[] = [];
-  /** The contents of alerts above the page. */
+  /** The contents of alerts above the page. Partial updates of the page also replace nodes in these alerts. */
   private readonly contentsAbovePage = new Set<PageContent>();
 
   /**
-   * The latest version of the page. The screen may still show an older one, until the code for new components is
-   * loaded.
+   * The latest version of the page. While the code for its components is still loading, the screen shows an older
+   * version.
    */
   get latestPage(): PageScaffold | undefined {
     return this.latestContent.page;
@@ -95,11 +95,11 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Shows a document as the page. If the document equals the latest one, the page usually isn't drawn again, so that
-   * changes made since then stay visible.
+   * Shows a new document on the page. If the document is the same as the latest one, the page usually isn't redrawn, so
+   * that changes made since then stay visible.
    *
-   * `source` is the request that returned the document. Omit it for a substitute such as an error page, so that even an
-   * older response may replace the substitute.
+   * `source` is the request that returned the document. Omit `source` for a substitute, such as an error page: any
+   * response can then replace the substitute, even the response to an older request.
    */
   showUnlessScreenAlreadyMatches(document: JsonMap, source?: RoundTrip): void {
     const isSameDocument = deepEqual(this.latestDocument.document, document);
@@ -111,9 +111,11 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Whether to redraw a document that is identical to the latest one. The screen may differ from the document by now.
-   * Example: "Add" has turned into "1 in the cart", and the shopper has then emptied the cart on another page. The
-   * response to a newer search is always drawn.
+   * Whether to redraw the page although the new document is identical to the latest one. This is necessary if the
+   * screen may have changed since. Example: the document says "Add", and after a tap the screen says "1 in the cart".
+   * Then the shopper empties the cart on another page, and the new document says "Add" again.
+   *
+   * The response to a newer search is always drawn.
    */
   private mustRedrawSameDocument(source: RoundTrip | undefined): boolean {
     const { firstSource } = this.latestDocument;
@@ -123,17 +125,18 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Shows a document as the page, but keeps replaced nodes that are newer than the document. Example: the shopper taps
-   * "+" while the page reloads. The document still says "1 in the cart", but the page must show 2.
+   * Shows a document as the new page. If a node was replaced after the document was created, the newer node stays.
+   * Example: the shopper taps "+" while the page reloads. The document still says "1 in the cart", but the page must
+   * show 2.
    */
   private replacePage(document: JsonMap, isSameDocument: boolean, source: RoundTrip | undefined): void {
-    // Read the document first. If it can't be read, this line throws, and everything stays as it is.
+    // Read the document first. If it can't be read, this line throws before anything has changed.
     const newPage = this.readContent(document);
-    // A page that reloads stays where the shopper has scrolled it.
+    // If the same document is drawn again, the page stays where the shopper has scrolled it.
     const scrollTarget = isSameDocument ? undefined : { scrollTarget: newPage.page.initialScrollPosition };
     const apply = (content: Content) => ({ ...content, ...newPage, ...scrollTarget });
-    // A substitute for the page, such as an error page, has no `source`. Replaced nodes aren't shown in the substitute,
-    // but `replacements` keeps them for the next real page.
+    // A substitute for the page, such as an error page, has no `source`. Replacements of single nodes aren't applied to
+    // the substitute, but they are kept for the next real page.
     const isSubstitute = source === undefined;
     if (!isSubstitute) this.replacements = this.findReplacementsNewerThan(document, source);
     this.recordShownDocument(document, source);
@@ -143,7 +146,10 @@ export class PageContent extends ContentStore {
     );
   }
 
-  /** Records that the page now shows `document`. A substitute without a `source` keeps the sources of the last page. */
+  /**
+   * Records that the page now shows `document`. If `document` is only a substitute, such as an error page, `source` is
+   * undefined, and the sources of the previous document are kept.
+   */
   private recordShownDocument(document: JsonMap, source: RoundTrip | undefined): void {
     const { firstSource, latestSource } = this.latestDocument;
     this.latestDocument = {
@@ -156,16 +162,16 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Returns the replacements of nodes that are newer than a new document of the page. Call this before
-   * `recordShownDocument`, because it compares the new document with the previous one.
+   * Returns the node replacements that are newer than the given document of the page. Call this before
+   * `recordShownDocument`, because this method still needs the previous document for a comparison.
    */
   private findReplacementsNewerThan(document: JsonMap, source: RoundTrip): readonly AppliedReplacement[] {
     return this.replacements.filter((replacement) => !this.isObsolete(replacement, document, source));
   }
 
   /**
-   * Reads a document, unless it equals the cached copy that the page has shown so far. In that case the page keeps its
-   * version, so that its nodes stay mounted. With a new version, the nodes would be drawn twice, and parts of the page
+   * Reads a document and gives the page a new version number, which mounts all its nodes again. If the document equals
+   * the cached copy that is already on the screen, the version number stays the same. Otherwise, parts of the page
    * would load their own content a second time.
    */
   private readContent(document: JsonMap): Content & { readonly page: PageScaffold } {
@@ -176,9 +182,9 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Whether a new document of the page makes an earlier replacement of a node obsolete. It does if the backend already
-   * knew the edit or request behind the replacement when it created the document. `documentSource` is the request that
-   * returned the document.
+   * Whether a new document of the page overrides an earlier replacement of a node. This is so if the backend had
+   * already received the edit or request that caused the replacement when it created the document. `documentSource` is
+   * the request that returned the document.
    */
   private isObsolete(
     { source, replacement }: AppliedReplacement,
@@ -187,37 +193,39 @@ export class PageContent extends ContentStore {
   ): boolean {
     if (!documentSource.reflects(source)) return false;
     if (!isInputWithoutOwnCall(source)) return true;
-    // The shopper has chosen an option, and the option's action has replaced the node without sending a request. The
-    // backend may not know the choice, so the replacement stays until the backend sends a changed version of the
-    // original node.
+    // Example: the shopper has chosen an option that replaces a node without sending a request. The backend may not
+    // know about the choice, and still sends the original node. The replacement stays until the backend sends a changed
+    // version of the original node.
     const findNode = (page?: JsonMap) => page && findNodeById(page, replacement.targetNodeId, this.scope.templates);
     return !deepEqual(findNode(this.latestDocument.document), findNode(document));
   }
 
   /**
    * Appends the next part of a long list, which loads while the shopper scrolls down. If the part can't be read, the
-   * error is reported, and everything stays as it is.
+   * error is reported, and the page stays as it is.
    */
   appendPartUnlessPageIsNewer(document: JsonMap, source: RoundTrip): void {
-    // The part was requested for an earlier page.
+    // Ignore a part that was requested for an earlier page.
     if (!this.wasSourceCreatedAfterDocumentShown(source)) return;
     this.runAndReportError('page', () => {
       const part = this.readPageAndReportErrors(document);
       this.setSourceOfAllParts(document, source);
       const { version } = this.latestContent;
-      // `apply` changes the latest content, and later the content on the screen. While the components of the latest page
-      // are still loading, the screen shows the previous page. That page has another version, and doesn't get the part.
+      // `apply` changes the latest content now, and the content on the screen later. The screen may still show the
+      // previous page while the latest one is loading. The new part doesn't belong to the previous page, so it is only
+      // appended if the version matches.
       const apply = (content: Content) => (content.version === version ? appendBody(content, part) : content);
       this.applyNowAndDrawWhenLoaded({ apply, source, document });
-      // From now on, the page reloads less often, because a reload throws the shopper back to the top of the list.
+      // Remember that the list has several parts. Changes on other pages then no longer reload this page, because a
+      // reload would throw the shopper back to the top of the list.
       this.latestDocument = { ...this.latestDocument, hasAppendedParts: true };
     });
   }
 
   /**
    * Returns the edit or response that last replaced a node or one of its ancestors. If the node was never replaced,
-   * returns the first request that returned the page. Later requests that returned an equal page don't count, because
-   * the node wasn't drawn again.
+   * returns the first request that returned the current document. Later requests that returned an equal document don't
+   * count, because the node wasn't drawn again.
    */
   findNodeSourceOrPageSource(id: string): Source | undefined {
     let latest: Source | undefined = this.latestDocument.firstSource;
@@ -236,12 +244,12 @@ export class PageContent extends ContentStore {
 
   /**
    * Replaces nodes of the page and of the alerts above it, except nodes that come from a newer source than `source`.
-   * Returns whether anything has changed. `ActionRunner` uses this to tell a deliberate second tap from an accidental
-   * double tap.
+   * Returns whether anything has changed. If so, `ActionRunner` treats the next tap as deliberate, and not as an
+   * accidental double tap.
    */
   replaceNodes(replacements: readonly NodeReplacement[], source: Source = new Edit()): boolean {
     const { firstSource } = this.latestDocument;
-    // If the page was reloaded before this late response arrived, the page already has newer nodes.
+    // Ignore a late response if the page was reloaded in the meantime: the page already has newer nodes.
     if (firstSource && !source.reflects(firstSource)) return false;
     const changes = [this, ...this.contentsAbovePage].flatMap((content) =>
       replacements.map((replacement) => content.replaceNodeUnlessNewer(replacement, source)),
@@ -249,7 +257,7 @@ export class PageContent extends ContentStore {
     return changes.includes(true);
   }
 
-  /** Replaces a node, unless the page has a newer version of it. Returns whether the page has changed. */
+  /** Replaces a node, unless the page already has a newer version of the node. Returns whether the page has changed. */
   private replaceNodeUnlessNewer(replacement: NodeReplacement, source: Source): boolean {
     const { targetNodeId, widget } = replacement;
     const previous = this.replacements.find((other) => other.replacement.targetNodeId === targetNodeId);
@@ -260,15 +268,15 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Replaces a node. The new node may be a whole list with outdated copies of other nodes, so newer replacements of
-   * these nodes are applied again.
+   * Replaces a node. If the new node is a whole list, it may contain outdated copies of other nodes, so newer
+   * replacements of these nodes are applied again.
    */
   private replaceNodeAndReapplyNewerReplacements(replacement: NodeReplacement, source: Source): void {
     const { templates } = this.scope;
     // Set the source before the page changes, because components read the source of their node while they are drawn.
     this.setSourceOfAllParts(replacement.widget, source);
     const applied = createReplacementChange(replacement, source, templates);
-    // `replacements` contains only the latest replacement of each node, so an earlier one of the same node is removed.
+    // Drop the previous replacement of the same node, because `replacements` only contains the latest one of each node.
     const others = this.replacements.filter((other) => other.replacement.targetNodeId !== replacement.targetNodeId);
     const newer = findReplacementsToReapply(source, others, templates);
     const older = others.filter((other) => !newer.includes(other));
@@ -277,8 +285,8 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Shows the fallback nodes of a failed request. These nodes aren't kept in `replacements`, so that the next page
-   * replaces them, even if that page was requested before the failure.
+   * Shows the fallback nodes of a failed request. The next page always overrides these nodes, even if it was requested
+   * before the failure, because the nodes aren't kept in `replacements`.
    */
   showFallbackNodesUntilNextPage(fallbacks: readonly NodeReplacement[], source: RoundTrip): void {
     this.replaceNodes(fallbacks, source);
@@ -335,8 +343,8 @@ export class PageContent extends ContentStore {
 }
 
 /**
- * Whether the source is an edit in a control that doesn't send its value in a request of its own. Other requests may
- * still include the value.
+ * Whether `source` comes from an input for which no request was sent, such as an option that the shopper has chosen in
+ * a form. Other requests may still include the value.
  */
 function isInputWithoutOwnCall(source: Source): boolean {
   return (
@@ -356,21 +364,24 @@ function createReplacementChange(
 
 /** Appends the body of the next part of a long list to the body of the page. */
 function appendBody(content: Content, part: PageScaffold): Content {
-  // Besides its nodes, each part says whether another part follows, and from which URL that is loaded.
+  // Each part contains its nodes, whether another part follows (`loadMore`), and the URL of the next part
+  // (`updatePageUrl`).
   const { body, loadMore, updatePageUrl } = part;
   return changePage(content, (page) => copyWith(page, { body: [...page.body, ...body], loadMore, updatePageUrl }));
 }
 
-/** Changes the page within the content. Returns the same object if there is no page, or if it stays the same. */
+/**
+ * Changes the page within the content. If there is no page, or if nothing changes, returns the same `content` object.
+ */
 function changePage(content: Content, change: (page: PageScaffold) => PageScaffold): Content {
   const page = content.page && change(content.page);
   return page === content.page ? content : { ...content, page };
 }
 
 /**
- * A new node from `source` may contain outdated copies of nodes that have been replaced since. Returns the replacements
- * to apply again: all that are newer than `source` and, if one of those replaces a whole list, also every later
- * replacement inside that list.
+ * Returns the replacements to apply again to a new node from `source`, because the node may contain outdated copies of
+ * replaced nodes. These are all replacements that are newer than `source`. If one of them replaces a whole list, later
+ * replacements inside this list are included, too, because the list would overwrite them.
  */
 function findReplacementsToReapply(
   source: Source,

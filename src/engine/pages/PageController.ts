@@ -33,18 +33,19 @@ export interface PageOptions
   /** The parameters with which the page was opened. */
   readonly parameters: Readonly<Record<string, string>>;
   /**
-   * The page that contains this one, if this page is only a part of another, such as the details of a product in a
-   * list. Such a page has no URL of its own, so it can't be reloaded alone.
+   * The page that this page belongs to. Only set if this page is a part of another page, such as the details of a
+   * product in a list. This page then has no URL of its own, so it can't be reloaded alone.
    */
   readonly openedBy?: PageController | undefined;
   /** The document from the last visit. It is shown until the new document has loaded. */
   readonly cachedCopy?: JsonMap | undefined;
-  /** What the shopper had filled in on the page before they had to sign in again. */
+  /** The shopper's input from before they had to sign in again. */
   readonly restoredInput?: SerializedUserInput | undefined;
-  /** The scroll position when the browser closed the app, in pixels. */
+  /** The scroll position of the page when the browser closed the app, in pixels. */
   readonly restoredScrollTop?: number | undefined;
   /**
-   * Called when the shopper returns to a page whose response is cached, so that the cache doesn't count it as unused.
+   * Called when the shopper returns to a page whose response is cached. The cache then counts the response as recently
+   * used, and keeps it longer.
    */
   onCachedPageShownAgain?(cacheKey: string): void;
   log?(message: string, name: string): void;
@@ -70,8 +71,8 @@ export class PageController implements Caller {
   private readonly requests: PageRequests;
   private readonly answers: PageAnswers;
   /**
-   * The values that the shopper had set but the backend hadn't confirmed when the shopper left the page. If the shopper
-   * opens the page again, the new page takes these values over.
+   * The values that the shopper had set on this page, but that the backend hadn't confirmed when the shopper left. If
+   * the shopper opens the page again, the new page shows these values.
    */
   private unconfirmedInput: UserInput | undefined;
 
@@ -89,7 +90,8 @@ export class PageController implements Caller {
     });
     this.placeholder = new Placeholder(this.content, () => this.pendingCalls, options);
     this.postponedActions = new PostponedActions((action) => this.runAndRetryIfReadOnly(action));
-    // These two objects use the page only when it makes requests, so the page needn't be complete yet.
+    // The page isn't complete yet. That is fine, because `PageRequests` and `PageAnswers` only use it later, when it
+    // makes requests.
     this.requests = new PageRequests(this, options);
     this.answers = new PageAnswers(this, options);
     this.scope = this.createScope(states, form, restoredInput);
@@ -151,8 +153,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * Adds the restored values to the page's requests, even if their inputs haven't been drawn yet. Example: the inputs
-   * in a tray that is still closed.
+   * Adds the restored values to the page's requests, even if their inputs haven't been drawn yet, for example because
+   * they are in a tray that is still closed.
    */
   private addRestoredValuesToRequests({ inputs }: UserInput): void {
     for (const { sent = {}, edit } of inputs)
@@ -183,7 +185,7 @@ export class PageController implements Caller {
   /** Call this when the shopper returns to this page. */
   resumeAndReloadIfNeeded(): void {
     if (!this.content.isCoveredByOtherPage || this.isClosed) return;
-    // This comes first. As long as another page counts as open above this one, the steps below neither remove the
+    // Do this first. While another page counts as open above this one, the steps below would neither remove the
     // placeholder nor reload the page.
     this.content.setCoveredByOtherPage(false);
     this.outbox.markPageReturnedAndNotifyListeners();
@@ -194,7 +196,10 @@ export class PageController implements Caller {
     else this.startLoadingUnlessPending();
   }
 
-  /** Loads a page that has no content yet, for example because the first request for the page got lost. */
+  /**
+   * Loads a page that has no content yet, for example because the first request for the page got lost. Does nothing if
+   * a request is still running.
+   */
   private startLoadingUnlessPending(): void {
     const isStillLoading = this.pendingCalls.length > 0;
     if (!isStillLoading) this.startLoading();
@@ -211,9 +216,9 @@ export class PageController implements Caller {
   }
 
   /**
-   * Call this when the shopper leaves the page for good. Sends all changes that are still waiting, and keeps the input
-   * that the backend hasn't confirmed, so that the next visit can show it. If this page never loaded, keeps the input
-   * that it took over from an earlier visit.
+   * Call this when the page is closed, not when another page only covers it. Sends all changes that are still waiting.
+   * Keeps the input that the backend hasn't confirmed, to show it if the shopper opens the page again. If this page
+   * never loaded, keeps the input from the earlier visit instead.
    */
   leaveSendingChangesAndKeepingInput(): void {
     const { content, scope } = this;
@@ -251,20 +256,23 @@ export class PageController implements Caller {
       void this.runCallInQueue({ ...createActionCallFromItem(item, this.scope.states, 'page'), retry });
   }
 
-  /** Returns what the shopper had set on this page before they signed in again, or else during an earlier visit. */
+  /**
+   * Returns the input to restore on this page: the shopper's input from before they signed in again or, if there is
+   * none, the unconfirmed input from an earlier visit.
+   */
   private takeInputToRestore(): UserInput {
     const { restoredInput } = this.options;
     return restoredInput ? deserializeUserInput(restoredInput) : this.takeUnconfirmedInputFromEarlierVisit();
   }
 
   /**
-   * Takes over the values that the shopper set during the latest earlier visit to this page and that the backend hasn't
-   * confirmed yet. Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still
-   * says Monday, but the page shows and orders Tuesday.
+   * Returns what the shopper entered on their previous visit to this page, if the backend hasn't confirmed it yet.
+   * Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still says Monday, but
+   * the page shows Tuesday, and orders are placed for Tuesday.
    */
   private takeUnconfirmedInputFromEarlierVisit(): UserInput {
     const { queue, openedBy } = this.options;
-    // A page inside another page shares the path of the outer page, so the path doesn't identify an earlier visit to
+    // A page inside another page has the same path as the outer page, so the path can't identify an earlier visit to
     // the inner page.
     const callers = openedBy ? [] : queue.unconfirmedUserChanges.map(({ caller }) => caller);
     const earlierVisit = callers.findLast(this.isSamePage);
@@ -272,16 +280,16 @@ export class PageController implements Caller {
   }
 
   /**
-   * Returns the values that the backend hadn't confirmed when the shopper left this page, and still hasn't. When the
-   * shopper opens the page again, the new page takes over these values, and rolls them back if the backend refuses
-   * them.
+   * Returns the shopper's values that the backend still hasn't confirmed. Called when the shopper opens this page
+   * again: the new page shows these values, and rolls them back if the backend refuses them.
    */
   private handOverUnconfirmedInput(): UserInput {
     const { inputs = [], entries = [] } = this.unconfirmedInput ?? {};
     const isUnconfirmed = ({ edit }: { readonly edit: Edit }) => edit.mayStillFail;
     const unconfirmed = { inputs: inputs.filter(isUnconfirmed), entries: entries.filter(isUnconfirmed) };
-    // If an edit is rolled back, all controls and states in its `holders` get their old values back. Those of this page
-    // are no longer needed, so they are removed. Those of the new page add themselves when they are drawn.
+    // `holders` are the controls and states that get their old values back if the edit is rolled back. The shopper has
+    // left this page, so its controls and states are removed from `holders`. The controls and states of the new page
+    // are added when they are drawn.
     for (const { edit } of [...unconfirmed.inputs, ...unconfirmed.entries]) edit.holders.clear();
     return unconfirmed;
   }
@@ -302,19 +310,19 @@ export class PageController implements Caller {
   }
 
   /**
-   * The page to reload in place of this one. A page that was opened from a part of another page has no URL of its own,
-   * so the page that contains this part is reloaded.
+   * The page that is reloaded when this page is outdated: usually this page itself. A page that was opened from a part
+   * of another page has no URL of its own, so that other page is reloaded instead.
    */
   get nearestPageWithUrl(): PageController {
     return this.options.openedBy?.nearestPageWithUrl ?? this;
   }
 
-  /** Whether the page reflects everything that the backend is known to have changed. */
+  /** False if the app knows that something has changed at the backend, but the page doesn't show the change yet. */
   get isUpToDate(): boolean {
     return this.nearestPageWithUrl.loads.neededReload === undefined;
   }
 
-  /** Whether the app can restart without losing anything that the shopper has set. */
+  /** Whether the app can restart without losing any of the shopper's input. */
   get canAppRestartWithoutLoss(): boolean {
     return !this.options.queue.hasUnansweredCalls && this.scope.inputValues.editsBehindInputValues.length === 0;
   }
@@ -325,8 +333,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * Whether the shopper has changed something on another page since this one was loaded. Lists with several parts are
-   * exempt, because a reload would throw the shopper back to the top.
+   * Whether the page must be reloaded because the shopper has changed something on another page. Always false for a
+   * list that was loaded in several parts, because a reload would throw the shopper back to the top.
    */
   get mustReloadAfterChangesOnOtherPages(): boolean {
     return this.loads.lacksChangesMadeOnOtherPages && !this.content.hasAppendedParts;
@@ -341,7 +349,8 @@ export class PageController implements Caller {
   reloadNowOrWhenOnTop(mode: ReloadMode = 'visibly'): void {
     this.markForLaterReload(mode);
     if (this.content.isCoveredByOtherPage || this.isClosed) return;
-    // A reload that is still waiting in the queue will bring the latest state anyway.
+    // If an earlier reload is still waiting in the queue, don't add another one. The waiting reload will load the
+    // latest version anyway.
     if (this.loads.latestLoad?.isUnsent) return;
     this.outbox.sendPendingChanges();
     void this.runCallInQueue(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
@@ -377,8 +386,9 @@ export class PageController implements Caller {
   }
 
   /**
-   * Sends all waiting changes, updates the page's state, and then runs the action, because the action may send values
-   * of the state. Usually the state is up to date, and the action runs at once, in the same event as the tap.
+   * Sends all waiting changes, updates the page's state, and then runs the action. The state comes first because the
+   * action may send values of the state. Usually the state is up to date, and the action runs at once, in the same
+   * event as the tap.
    */
   private runAction(action: ActionDefinition, event: ActionEvent): Promise<void> {
     const run = () => this.runner.run(action, event);
@@ -397,14 +407,15 @@ export class PageController implements Caller {
     // "Order" tapped right after "+" must contain the new total.
     const observerRuns = this.observerRuns.runAllIfAnyIsScheduled();
     if (observerRuns) return observerRuns;
-    // Components need one microtask to render a change. Example: a tap on "+" changes an amount from 0 to 1, and right
-    // after that the button "None" sets it back to 0. If nothing is rendered in between, the control doesn't notice that
-    // the state has changed, and keeps showing 1.
+    // If a change was just sent, wait one microtask, so that components can render the change. Example: a tap on "+"
+    // changes an amount from 0 to 1, and right after that the button "None" sets the amount back to 0. If nothing is
+    // rendered in between, the control doesn't notice that the state has changed, and keeps showing 1.
     return this.options.queue.hasJustSentOtherChanges ? Promise.resolve() : undefined;
   }
 
   /**
-   * Whether a call is a search on a page that the shopper is closing. Nobody would see the results of such a search.
+   * Whether a call is a search on a page that the shopper is closing. Such a search isn't sent, because nobody would
+   * see its results.
    */
   private isSearchOfClosingPage({ role }: ActionCall): boolean {
     const isClosing = this.outbox.isLeft && !this.content.isCoveredByOtherPage;
@@ -417,7 +428,7 @@ export class PageController implements Caller {
     if (this.isSearchOfClosingPage(call)) return;
     // The cached copy from the last visit may be outdated, so its requests wait for the current version of the page.
     if (content.isShowingCachedCopy) await content.waitUntilCachedCopyReplaced();
-    // Requests that trigger each other in a loop are slowed down.
+    // Slow down requests that trigger each other in a loop.
     const delayMs = call.edit?.chain.remainingLoopDelayMs;
     if (delayMs) await delay(delayMs);
     await this.runCallInQueue(call);
@@ -429,7 +440,7 @@ export class PageController implements Caller {
    */
   private findPossibleDoubleTap(newCall: ActionCall): ActionCall | undefined {
     const isThisPage = (page?: Caller) => page === this;
-    // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens
+    // An order is also compared with orders from earlier visits to this page. Otherwise a shopper who goes back, opens
     // the cart again and presses "Order" would order twice.
     const isCaller = newCall.role === 'order' ? this.isSamePage : isThisPage;
     const earlier = this.options.queue.findLatestCallToSameUrl(newCall, isCaller);
@@ -439,10 +450,10 @@ export class PageController implements Caller {
 
   /** Whether a double tap on the current page could repeat this earlier call by accident. */
   private couldBeRepeatedByDoubleTap({ edit, role }: ActionCall): boolean {
-    // A call without an edit was made by the page itself.
+    // Only the page itself makes calls without an edit. A double tap can't repeat them.
     if (!edit) return false;
-    // A search from before this page was shown belongs to the previous page. This page needs its own results, so it
-    // sends the same search again.
+    // An earlier search only counts if it was started on the current version of the page. A new version needs its own
+    // results, so it must be able to send the same search again.
     return roles[role].changeBy !== undefined || this.content.wasSourceCreatedAfterDocumentShown(edit);
   }
 
@@ -452,14 +463,14 @@ export class PageController implements Caller {
    */
   private runAndRetryIfReadOnly(dueAction: ActionItem): void {
     const call = createActionCallFromItem(dueAction, this.scope.states, 'page');
-    // A request that changes something is never sent twice.
+    // If the action changes something at the backend, don't repeat it.
     const retry = roles[call.role].changeBy ? undefined : () => this.runAndRetryIfReadOnly(dueAction);
     void this.runCallInQueue({ ...call, retry });
   }
 
   /**
-   * Opens a page whose document is a part of this page's document. This page is paused until the inner page closes. If
-   * an overlay with this `id` is already open, as after a double tap, none of the functions below is called.
+   * Opens a page whose document is a part of this page's document. This page is paused until the inner page closes.
+   * Does nothing if an overlay with this `id` is already open, for example after a double tap.
    */
   private pauseAndOpenInnerPage(document: JsonMap, { id, view, onClose }: OpenedPage): void {
     let innerPage: PageController | undefined;
@@ -468,7 +479,7 @@ export class PageController implements Caller {
       modal: true,
       fillsScreen: true,
       onOpen: () => this.pauseAndSendChanges(),
-      // `view` isn't called for each render, but only once, when the overlay opens. So it creates only one page.
+      // The overlay calls `view` only once, when it opens, so only one page is created.
       view: (layer) => {
         innerPage = this.createPageFromPart(document);
         const { content, refresh, loadNextPart, scope } = innerPage;
@@ -496,7 +507,7 @@ export class PageController implements Caller {
    */
   async runCallInQueue(call: ActionCall): Promise<void> {
     const { nearestPageWithUrl } = this;
-    // A page without a URL of its own can't be loaded alone.
+    // A page without its own URL can't be loaded by itself, so the nearest page with a URL runs the call.
     if (nearestPageWithUrl !== this && roles[call.role].loadsPage) return nearestPageWithUrl.runCallInQueue(call);
     if (call.url !== '') await this.requests.enqueueAndSendWhenReady(call).done;
   }
@@ -509,26 +520,26 @@ export class PageController implements Caller {
     return this.answers.applyAnswerAndWaitUntilSeen(entry);
   }
 
-  /** Sends a lost change again, in the same place of the queue. The page stays visible meanwhile. */
+  /** Sends a lost change again, and keeps its place in the queue. The page stays visible while the change is sent. */
   retry(lost: QueueEntry): void {
     const entry = this.requests.insertBeforeAndSendWhenReady(lost, { ...lost.call.repeat(), skeleton: '' });
     this.options.queue.removeLostEntryAndLinkRetry(lost, entry);
   }
 
   /**
-   * Updates the page if the response to `entry` may lack earlier changes. Called when the backend has responded to all
-   * changes in `entry.unansweredBefore`. Example: the shopper taps "Add", and opens the cart before the backend has
-   * responded. The cart may come without the new product.
+   * Called when the backend has responded to all changes in `entry.unansweredBefore`. If the response to `entry` may
+   * lack these changes, updates the page. Example: the shopper taps "Add", and opens the cart before the backend has
+   * responded. The cart may come without the new product, so it is loaded again.
    */
   refetchContentOf(entry: QueueEntry): void {
     const { loadsPage, changeBy } = roles[entry.call.role];
     if (loadsPage) {
-      // When this page was requested, some changes had no response yet, so the page may lack them. It is reloaded,
-      // unless a newer request for the page was sent after those responses.
+      // This page was requested before the backend had answered some changes, so the page may lack these changes.
+      // Reload it, unless the page was requested again after all the answers had arrived.
       if (!wasSentAfter(this.loads.latestLoad, entry.unansweredBefore)) this.reloadQuietly();
     } else if (changeBy) {
-      // The response may have updated the page with a total that lacks the earlier changes, so the page is reloaded.
-      // The request itself can't be sent again, because it would make its change a second time.
+      // The response to this change may have updated the page with a total that lacks earlier changes. If so, reload
+      // the page. Don't send the request itself again, because that would make its change a second time.
       if (entry.answer && changesPage(entry.answer)) this.reloadQuietly();
     } else {
       // A search changes nothing at the backend, so it can simply be sent again.
@@ -536,7 +547,10 @@ export class PageController implements Caller {
     }
   }
 
-  /** Returns why an order can't be sent, or undefined if it can. An outdated page is reloaded before the order. */
+  /**
+   * Returns what keeps an order from being sent, or undefined if the order can be sent. If the page is outdated, it is
+   * reloaded before the order.
+   */
   findOrderObstacleAndRemedy(order: QueueEntry): Obstacle | undefined {
     return this.requests.findOrderObstacle(order, () => {
       const reload = this.createNavigationCall('action:reload_page', 'page');
@@ -546,9 +560,9 @@ export class PageController implements Caller {
 }
 
 /**
- * If the page or tray of a button was closed and opened again, the button has a new `control` object. Returns the
- * earlier call with this new object, so that `ActionRunner` recognizes the button. `pageId` is the id of the current
- * page.
+ * Returns the earlier call, but with the button's current `control` object, by which `ActionRunner` recognizes the
+ * button. The button gets a new `control` object whenever its page or tray is closed and opened again. `pageId` is the
+ * id of the current page.
  */
 function withCurrentControl(earlier: ActionCall, { control, layer }: ActionCall, pageId: string): ActionCall {
   const wasOpenedAgain = earlier.page !== pageId || earlier.layer !== layer;
@@ -556,7 +570,7 @@ function withCurrentControl(earlier: ActionCall, { control, layer }: ActionCall,
   return wasOpenedAgain && isSameButton ? { ...earlier, control } : earlier;
 }
 
-/** Whether a request was sent after the backend had made these changes. */
+/** Whether a request was sent after the backend had responded to all these changes. */
 function wasSentAfter(request: QueueEntry | undefined, changes: readonly QueueEntry[]): boolean {
   return changes.every(({ latestSuccessorOrSelf }) =>
     request?.roundTrip.reflectsOrWasRefused(latestSuccessorOrSelf.roundTrip),

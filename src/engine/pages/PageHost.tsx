@@ -76,7 +76,10 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
 
 type ScreenRef = RefObject<HTMLElement | null>;
 
-/** When a new page is drawn, removes the values of inputs that aren't on this page from later requests. */
+/**
+ * When a new page is drawn, forgets the values of inputs that aren't on this page, so that later requests don't contain
+ * them.
+ */
 function useValuesOfCurrentInputsOnly({ scope }: ShownPage, page: PageScaffold | undefined): void {
   useLayoutEffect(() => {
     const { inputValues, templates } = scope;
@@ -115,8 +118,8 @@ function useScrollTarget(screen: ScreenRef, page: Content['page'], scrollTarget:
 }
 
 /**
- * Restores the scroll position of the last visit. If the page loads in parts, it may become long enough only with a
- * later part, so each new version of the page is scrolled as far as possible.
+ * Restores the scroll position of the last visit. A page that loads in parts may be too short for this at first, so it
+ * is scrolled as far as possible whenever another part arrives.
  */
 function useRestoredScrollTop(screen: ScreenRef, page: PageScaffold | undefined, restoredScrollTop: number): void {
   const reachedScrollTop = useRef(0);
@@ -147,7 +150,10 @@ function useStatusBarColor(screen: ScreenRef, { cachedCopy, page = cachedCopy, p
   }, [screen, page, placeholder, paused, themeClass]);
 }
 
-/** Makes the page smaller when the keyboard opens, unless the page or a component in it wants to be covered. */
+/**
+ * Makes the page smaller when the keyboard opens. If the document or a component on the page asks for it, the keyboard
+ * covers the lower part of the page instead.
+ */
 function useKeyboardResizing(screen: ScreenRef, { cachedCopy, page = cachedCopy, placeholder, paused }: Content): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a placeholder may contain other components
   useEffect(() => {
@@ -163,17 +169,20 @@ function findPageFrame(screen: ScreenRef): Element | null | undefined {
   return screen.current?.querySelector('main')?.parentElement;
 }
 
-/** Scrolls a page to a part of its length: 0 is the top, 1 the end. */
+/** Scrolls to a relative position on the page, from 0 (top) to 1 (bottom). */
 function scrollToFraction(body: HTMLElement, fraction: number): void {
   const scroller = findPageScrollerInside(body);
   scroller.scrollTop = fraction * (scroller.scrollHeight - scroller.clientHeight);
 }
 
-/** Scrolls to the node with this `scrollKey`. If it is a text field, the shopper can type at once. */
+/**
+ * Scrolls to the node with this `scrollKey`. If the node is a text field, also focuses it, so that the shopper can type
+ * at once.
+ */
 function scrollToNode(body: HTMLElement, scrollKey: string): void {
   const element = body.querySelector(`[data-testid="${CSS.escape(scrollKey)}"]`);
   element?.scrollIntoView();
-  // A field gets the focus only if the node contains no others. In a whole form, the shopper chooses where to start.
+  // Focus a text field only if the node contains no other fields. In a whole form, the shopper chooses where to start.
   const [field, ...others] = element?.querySelectorAll<HTMLElement>('input, textarea, button') ?? [];
   if (others.length === 0 && field?.matches(textFieldSelector)) field.focus({ preventScroll: true });
 }

@@ -108,7 +108,10 @@ function loadsInParts({ loadMore, updatePageUrl }: PageScaffold): boolean {
   return loadMore && updatePageUrl !== '';
 }
 
-/** If a page doesn't scroll, a single node fills its whole height, and several nodes are centred. */
+/**
+ * Returns the CSS classes for the body of a page. If the page doesn't scroll, a single node fills its whole height, and
+ * several nodes are centred.
+ */
 function getBodyClass(page: PageScaffold): string {
   const { body, physics, safeTop } = page;
   const isStill = physics === 'never';

@@ -16,8 +16,8 @@ export interface PullToRefreshProps {
   readonly onRefresh: () => Promise<void>;
   readonly background?: ColorToken | undefined;
   /**
-   * Whether the shopper can pull anywhere on the page, even in its empty parts. Otherwise, the gesture must begin in
-   * the control's parent element.
+   * Whether the shopper can pull anywhere on the page, even in its empty parts. Otherwise, the pull must begin inside
+   * the parent element of this component.
    */
   readonly isForWholePage?: boolean | undefined;
 }
@@ -55,8 +55,8 @@ interface ControlProps extends GestureOptions {
 }
 
 /**
- * Lets the shopper reload by pulling down the elements after this component. This opens a gap above them, which shows
- * the progress. Shoppers who use a keyboard or a screen reader get a button instead.
+ * Refreshes the page when the shopper pulls down the elements after this component. A gap opens above these elements,
+ * and shows the progress. Shoppers who use a keyboard or a screen reader get a button instead.
  */
 export function PullToRefreshControl({ className = '', testId, children, ...options }: ControlProps): ReactNode {
   const { control, isPulled, refresh } = usePullGesture(options);

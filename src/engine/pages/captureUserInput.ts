@@ -30,16 +30,19 @@ type AmountPickers = {
 
 type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
 
-/** Decides for each value that the shopper has set whether it is collected. `edit` is the edit that has set the value. */
+/**
+ * Selects which of the shopper's values to include when the values of a page are collected. `edit` is the edit that set
+ * the value.
+ */
 interface InputFilter {
   isInputWanted(edit: Edit, input: Input): boolean;
   isStateEntryWanted(edit: Edit): boolean;
 }
 
 /**
- * Returns the shopper's input on a page, so that it can be restored after they sign in again. Leaves out values whose
- * request is pending or has failed, because the restored page would show these values but never send them. Values that
- * every later request contains are kept.
+ * Returns the shopper's input on a page, so that it can be restored after the next sign-in. Leaves out values whose
+ * request is pending or has failed, because the restored page would show them but never send them. Values that are sent
+ * along with every request are kept, because the next request sends them anyway.
  */
 export function serializeInputToRestoreAfterSignIn(page: Page): SerializedUserInput {
   const { memory, states } = page;
@@ -49,10 +52,12 @@ export function serializeInputToRestoreAfterSignIn(page: Page): SerializedUserIn
   const filter: InputFilter = {
     isInputWanted(edit, { hasOwnParameterName }) {
       const isSaved = !edit.mayStillFail && !edit.hasFailed;
-      // Every request contains the inputs with their own parameter names, so the restored page still sends the value.
+      // Keep an input with its own parameter name even if its request has failed: every later request of the page
+      // contains the value of this input.
       return isSaved || hasOwnParameterName;
     },
-    // If an edit has set an input and a state, `collectUserInput` leaves out the state's value with that of the input.
+    // Accept all state entries here. If an edit has set both an input and a state entry, and the input is left out,
+    // `collectUserInput` also leaves out the state entry.
     isStateEntryWanted: () => true,
   };
   return serializeUserInput(collectUserInput(page, filter));
@@ -75,17 +80,20 @@ export function findUnconfirmedInput(page: Page): UserInput {
   return { inputs: [...latest, ...copiesForPage], entries };
 }
 
-/** Whether `other` is the newer of two inputs with the same name, one on the page and one in a tray. */
+/**
+ * Whether `other` has the same name as the given input, but a newer value. One of the two inputs is on the page, the
+ * other one in a tray.
+ */
 function isNewerNamesake(other: InputSetByUser, { name, tray, edit }: InputSetByUser): boolean {
   const isSameControl = other.name === name && Boolean(other.tray) !== Boolean(tray);
   return isSameControl && other.edit.createdAt > edit.createdAt;
 }
 
 /**
- * Collects the values of inputs and states that match the filter, except secrets, and all unconfirmed amounts.
+ * Collects all unconfirmed amounts, and the values of inputs and states that match the filter and aren't secret.
  *
- * Values that belong together are restored together or not at all: those that were set by the same edit, and the
- * entries of a state. Otherwise the page might show a total without the choice that it was calculated from.
+ * Values that belong together (set by the same edit, or entries of the same state) are restored together or not at all.
+ * Otherwise the page might show a total without the choice that it was calculated from.
  */
 function collectUserInput(page: Page, filter: InputFilter): UserInput {
   const inputs = collectInputs(page, filter);
@@ -105,15 +113,17 @@ function collectUserInput(page: Page, filter: InputFilter): UserInput {
 }
 
 /**
- * Returns the entries of states that may have been set by a quantity picker, such as a total. They aren't stored,
- * because restoring the amounts sets them again. Nothing records which entries a picker has set, so these are all
- * entries that weren't set by an input.
+ * Returns all state entries that weren't set by an input. A quantity picker may have set them, for example a total.
+ * These entries aren't stored, because the pickers set them again when their amounts are restored.
  */
 function findEntriesNotSetByInputs(entries: readonly HeldValue[], inputs: readonly HeldValue[]): readonly HeldValue[] {
   return entries.filter(({ edit }) => !isSetByInput(edit, inputs));
 }
 
-/** Returns the values of the wanted inputs that the shopper has set, except secrets such as passwords. */
+/**
+ * Returns the values that the shopper has entered into the inputs accepted by `isInputWanted`, except secrets such as
+ * passwords.
+ */
 function collectInputs(page: Page, { isInputWanted }: InputFilter): readonly (InputSetByUser & HeldValue)[] {
   return findTouchedValuesWithTrays<Input>('inputs', page.memory).flatMap(({ value: input, ...place }) => {
     const { holder, restorableValue: set } = input;
@@ -122,9 +132,9 @@ function collectInputs(page: Page, { isInputWanted }: InputFilter): readonly (In
 }
 
 /**
- * Returns what the shopper has set in the states of the page. Leaves out entries that were set by a button which has
- * also sent a request. Such an entry may say that the button is waiting for the response, and the restored page would
- * never get this response.
+ * Returns the state entries that the shopper has changed, so that they can be restored when the page is opened again.
+ * Skips entries set by a button that has also sent a request: such an entry may mean "loading", and the restored page
+ * would keep loading forever.
  */
 function collectStateEntries(page: Page, { isStateEntryWanted }: InputFilter, inputs: readonly HeldValue[]) {
   const entries = page.states.statesRemovedWithThisPage.flatMap((state) =>
@@ -162,8 +172,9 @@ function withoutHolder<V extends HeldValue>({ holder, ...value }: V): Omit<V, 'h
 }
 
 /**
- * Returns the inputs and states whose values can be restored. An edit is restored completely or not at all. It isn't
- * restored if it has also changed another page, or if it has changed a state that has an entry in `omittedEntries`.
+ * Returns the inputs and states whose values can be restored. If an edit has set several values, either all of them are
+ * restored or none. None are restored if the edit has also changed another page, or a state that has an entry in
+ * `omittedEntries`.
  */
 function findRestorableHolders(
   { states }: Page,
@@ -174,7 +185,7 @@ function findRestorableHolders(
   for (const { holder } of omittedEntries) restorable.delete(holder);
   const isIncomplete = ({ holder, edit }: HeldValue) =>
     restorable.has(holder) && [...edit.holders].some((other) => !restorable.has(other));
-  // Leaving out one value can make other edits incomplete, so the search is repeated until it finds nothing.
+  // Leaving out one value can make other edits incomplete, so repeat the search until it finds nothing.
   let incomplete = values.find(isIncomplete);
   while (incomplete) {
     restorable.delete(incomplete.holder);
@@ -183,7 +194,7 @@ function findRestorableHolders(
   return restorable;
 }
 
-/** Returns all values of a kind that the shopper has changed, on the page and in the trays above it. */
+/** Returns all values of the given `kind` that the shopper has changed, both on the page and in the trays above it. */
 function findTouchedValuesWithTrays<T>(
   kind: string,
   memory: ComponentMemory,

@@ -9,8 +9,8 @@ import type { Content } from './pageScaffold';
 /** One change of a page's content. */
 export interface ContentChange {
   /**
-   * Returns the changed content, or the same object if nothing changes. Called again when an earlier change, whose
-   * components took longer to load, is inserted before this one.
+   * Returns the changed content, or the same object if nothing changes. This function may run several times: if the
+   * components of an earlier change take longer to load, both changes are applied again in their order.
    */
   readonly apply: (content: Content) => Content;
   /** The edit or the response that has made the change. */
@@ -21,26 +21,29 @@ export interface ContentChange {
   readonly isNewPage?: boolean;
 }
 
-/** Content, and the changes that are still applied to it when their components are loaded. */
+/** Content, and the changes to apply to it once their components have loaded. */
 interface ContentToDraw {
   readonly baseContent: Content;
   readonly changes: readonly ContentChange[];
 }
 
 /**
- * Holds the latest content of a page, and the content on the screen. The screen lacks those changes whose components
- * are still loading, but shows later changes that are ready.
+ * Holds the latest content of a page, and the content on the screen. While the components of a change are loading, the
+ * screen doesn't show this change, but it already shows later changes that are ready.
  *
  * Example: a response replaces node A, whose component must be loaded first, and the next response replaces node B.
  * `latestContent` has both new nodes at once. `drawnContent` first has only the new B, and gets the new A as soon as
  * its component is loaded.
  */
 export class ContentStore {
-  /** The content with all changes. */
+  /** The newest content, including changes that aren't on the screen yet. */
   protected latestContent: Content = {};
   /** The content on the screen. */
   private drawnContent = this.latestContent;
-  /** The oldest change whose components are still loading, and all changes after it. */
+  /**
+   * The latest changes that aren't part of `baseContent` yet, because the components of at least one of them are still
+   * loading.
+   */
   private changes: readonly ContentChange[] = [];
   /** The content before any of the `changes` are applied. */
   private baseContent = this.latestContent;
@@ -63,24 +66,23 @@ export class ContentStore {
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  /** Changes some values of the content. They are drawn when the components in `document` are loaded. */
+  /** Changes some values of the content, and draws them when the components in `document` are loaded. */
   protected setValuesAndDrawWhenLoaded(values: Partial<Content>, document?: JsonMap): void {
     this.applyNowAndDrawWhenLoaded({ apply: (content) => ({ ...content, ...values }), document });
   }
 
   /**
-   * Applies a change to `latestContent` at once, and draws it when its components are loaded.
-   *
-   * The change may bring back older content. Example: a response replaces a list, but the shopper has changed an amount
-   * in this list since the request. Pass such newer changes as `newerChanges`: they are applied again on top.
+   * Applies a change to `latestContent` at once, and draws the change when its components are loaded. Afterwards,
+   * applies `newerChanges` again. Example: a response replaces a list, but the shopper has changed an amount in this
+   * list since the request. The new list still has the old amount, so the change of the amount must be applied again.
    */
   protected applyNowAndDrawWhenLoaded(change: ContentChange, newerChanges: readonly ContentChange[] = []): void {
     const changed = change.apply(this.latestContent);
-    // Nothing has changed, for example because the page doesn't contain the node to replace.
+    // If nothing has changed, there is nothing to draw. Example: the page doesn't contain the node to replace.
     if (changed === this.latestContent) return;
     this.latestContent = applyAll(changed, newerChanges);
-    // `changes` may now contain a newer change twice. That is harmless, because replacing a node by the same new node
-    // again gives the same content.
+    // `changes` may now contain a newer change twice. That is harmless: replacing a node twice by the same new node
+    // gives the same content.
     this.changes = [...this.changes, change, ...newerChanges];
     this.drawWhenLoaded(change);
   }
@@ -108,8 +110,8 @@ export class ContentStore {
   }
 
   /**
-   * Draws the content with all changes whose components are loaded. `source` is the edit or response behind the change
-   * that has just been loaded.
+   * Draws the content with all changes whose components are loaded. `source` is the edit or response that has made the
+   * newly loaded change.
    */
   private draw(source: Source | undefined): void {
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
@@ -130,17 +132,17 @@ export class ContentStore {
   }
 
   /**
-   * Returns the new values of `baseContent` and `changes`: changes that no longer have to wait for others become a part
-   * of `baseContent`. `newPage` is the latest page whose components are loaded, if it isn't on the screen yet.
+   * Returns the new values of `baseContent` and `changes`, with finished changes moved from `changes` to `baseContent`.
+   * `newPage` is the latest page that has loaded but isn't on the screen yet, if there is one.
    */
   private mergeFinishedChanges(newPage: ContentChange | undefined): ContentToDraw {
     const pageEnd = newPage ? this.changes.indexOf(newPage) + 1 : 0;
     const laterChanges = this.changes.slice(pageEnd);
-    // `latestContent` already contains all changes. Applying them again would create new objects for the replaced
-    // nodes, and React would draw these nodes again.
+    // If all changes are loaded, use `latestContent`, which already contains them. Applying the changes again would
+    // create new objects for the replaced nodes, and React would draw these nodes again.
     if (laterChanges.every(this.isLoaded)) return { baseContent: this.latestContent, changes: [] };
-    // Changes before the new page whose components are still loading are dropped, because the new page replaces what
-    // they would have changed.
+    // Drop each change that came before the new page if the components of the change are still loading. The new page
+    // replaces the content that the change was meant for.
     const finishedChanges = this.changes.slice(0, pageEnd).filter(this.isLoaded);
     return { baseContent: applyAll(this.baseContent, finishedChanges), changes: laterChanges };
   }

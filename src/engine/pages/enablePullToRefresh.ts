@@ -41,7 +41,7 @@ export function createPullToRefresh(control: HTMLElement, options: PullOptions) 
   };
 }
 
-/** Moves the page with the finger, and refreshes the page when the shopper lets go of it. */
+/** Makes the page follow the finger, and refreshes the page when the shopper lifts the finger. */
 class PullGesture {
   /** Where the finger has touched the screen. Undefined if this touch can't pull the page down. */
   private start: Touch | undefined;
@@ -70,7 +70,7 @@ class PullGesture {
       return;
     }
     if (isFirstMovement) this.options.onActive(true);
-    // If this control is inside another one that can be pulled down, the outer control must not react to the same
+    // If this control is inside another element that can be pulled down, that element must not react to the same
     // gesture.
     event.stopPropagation();
     if (event.cancelable) event.preventDefault();
@@ -101,7 +101,7 @@ class PullGesture {
     this.reset();
   };
 
-  /** Moves the page back without a refresh. A refresh that is already running isn't cancelled. */
+  /** Moves the pulled-down page back up without refreshing it. A refresh that is already running isn't cancelled. */
   readonly cancel = (): void => {
     if (!this.isRefreshing && this.maxDistance > 0) this.reset();
   };

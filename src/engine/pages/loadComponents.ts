@@ -14,14 +14,18 @@ interface ComponentSource {
  */
 const unseenProperties: ReadonlySet<string> = new Set(['drawer', 'partialUpdates', 'partialUpdatesFallback']);
 const unseenLoadDelayMs = 2500;
-/** How many copies of a template are searched for components to load. The others mostly need the same components. */
+/**
+ * The maximum number of copies of a template that are searched for components to load. Any further copies mostly need
+ * the same components.
+ */
 const maxCheckedCopies = 32;
 
 /**
- * Loads the components that a document needs. Components in the part that is visible at first are loaded immediately,
- * so that the document appears as a whole and nothing on the page moves later. The others are loaded after
- * `unseenLoadDelayMs`. Returns undefined if there is nothing to wait for: all visible components are loaded, or take so
- * long that the document is drawn without them.
+ * Loads the components that a document needs. The visible ones are loaded immediately, so that the document appears as
+ * a whole and nothing moves later. The others are loaded after `unseenLoadDelayMs`.
+ *
+ * Returns a promise for the visible components. Returns undefined if they are already loaded, or if the wait for them
+ * has already timed out and the document is drawn without them.
  */
 export function loadVisibleThenUnseenComponents(
   source: ComponentSource,
@@ -48,10 +52,9 @@ function startLoadingCode(components: ComponentSource['components'], parts: read
 }
 
 /**
- * Splits a document into the parts that the shopper sees at first and those that are hidden at first, such as a drawer.
- *
- * `visible` lists every single object and array, so that the caller can look at the type of each. `unseen` only lists
- * the outermost hidden objects. When it is time to load them, each is split like a document.
+ * Splits a document into parts that are visible at first, and parts that are hidden at first, such as a drawer.
+ * `visible` lists every visible object and array, including nested ones. `unseen` only lists the outermost hidden
+ * objects. These are split in the same way when it is time to load them.
  */
 function separateUnseenParts(document: object, templates: readonly StoredTemplate[]) {
   const visible: object[] = [];
@@ -89,7 +92,10 @@ export function doesDocumentPartContainInput(source: ComponentSource, documentPa
   return [...copies, ...inner].some((value) => doesDocumentPartContainInput(source, value));
 }
 
-/** Runs a function when the components that a document needs are loaded. If they already are, it runs at once. */
+/**
+ * Runs a function when the components that a document needs are loaded. If they are already loaded, the function runs
+ * at once.
+ */
 export function runNowOrAfterLoadingComponents(source: ComponentSource, document: unknown, run: () => void) {
   const loading = loadVisibleThenUnseenComponents(source, document);
   return loading ? loading.then(run) : run();

@@ -72,26 +72,28 @@ export class PageAnswers {
   async applyAnswerAndWaitUntilSeen(entry: QueueEntry): Promise<void> {
     const { page } = this;
     const { answer, call, roundTrip } = entry;
-    // A call without an answer was cancelled before it was sent, because the control has a newer value.
+    // If a call has no answer, it was cancelled before it was sent, because the control has a newer value.
     if (!answer) return page.placeholder.removeAfterMinTimeUnlessNeeded();
     await this.applyAnswerAndRollBackIfFailed(entry, answer).catch((error) =>
       this.options.report({ type: 'page', error }),
     );
     await page.content.waitUntilDrawn(roundTrip);
     if (this.mayShowOutdatedTotal) page.reloadQuietly();
-    // The shopper needs a moment to read the result. Until then, another tap counts as part of the same order.
+    // Give the shopper a moment to read the result. A tap during this delay counts as a repeated tap for the same
+    // order, not as a new order.
     const hasNews = answer.outcome !== 'done' || answer.message || answer.overlayMessage;
     if (call.role === 'order' && hasNews) await delay(reactionTimeMs);
   }
 
   private async applyAnswerAndRollBackIfFailed(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
-    // Requests that the page makes from now on count as caused by this response.
+    // Record the response before applying it. Requests that the page makes from now on then count as caused by this
+    // response, so that endless loops of requests are noticed.
     page.scope.timeline.recordAnswer(entry.roundTrip);
     // The states change even if this page is closed, because other pages may share them.
     page.engine.applyBindings(answer.reactions, entry.roundTrip);
-    // Roll back only after the response's `reactions` were applied. If the action's `reactionsFallback` sets the same
-    // value, the fallback then wins.
+    // Apply the response's `reactions` first, and roll back afterwards. If `reactions` and the action's
+    // `reactionsFallback` both set the same state entry, the value from `reactionsFallback` is then the one that stays.
     if (mustRollBack(entry.call, answer)) this.rollBackUnlessRetriedAndApplyFallbacks(entry);
     if (page.isClosed) await this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
     else await this.applyAnswerAndReloadPageIfOutdated(entry, answer);
@@ -99,10 +101,10 @@ export class PageAnswers {
 
   private async applyAnswerAndReloadPageIfOutdated(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
-    // This comes before the steps below, because they may mark the page as outdated again.
+    // Do this first, because the steps below may mark the page as outdated again.
     page.loads.updateFreshnessAfterLatestLoad(entry);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
-    // If the shopper has searched for something else since, the results of this search aren't shown.
+    // If the shopper has searched for something else since, don't show the results of this search.
     if (!entry.isReplaced) await this.applyResultToPageAndApp(answer, entry);
     // Remove the placeholder only now. If the response has opened another page, the old page would otherwise be visible
     // for a moment.
@@ -111,9 +113,9 @@ export class PageAnswers {
   }
 
   /**
-   * Draws a response, and does everything else that the response asks for, except what would surprise the shopper: an
-   * empty page, messages of repeated searches, and endless reloads. If the response opens another page, resolves when
-   * that page is visible.
+   * Draws a response and runs its other effects. Leaves out effects that would confuse the shopper: an empty page,
+   * messages from a search that was repeated automatically, and reloads that would never end. If the response opens
+   * another page, the promise resolves when that page is visible.
    */
   private applyResultToPageAndApp(answer: ActionResult, entry: QueueEntry): Promise<void> {
     const { postponedActions, refetcher } = this.page;
@@ -127,12 +129,12 @@ export class PageAnswers {
   }
 
   /**
-   * Whether the page may show a new price next to a total that was calculated from the old price. Read this when the
-   * new nodes are drawn, because drawing them updates the page's states.
+   * Whether the page might show a new price next to a total that was calculated from the old price. Read this only
+   * after the new nodes have been drawn, because drawing them updates the page's states.
    */
   private get mayShowOutdatedTotal(): boolean {
     const { isUpToDate, scope } = this.page;
-    // A page that is already known to be outdated will be reloaded anyway, and then shows the new total.
+    // If the page is already known to be outdated, it will be reloaded anyway, so the total doesn't matter.
     return (
       isUpToDate && scope.states.statesRemovedWithThisPage.some((state) => state.hidesNewerValuesBehindSettledEdits)
     );
@@ -145,8 +147,8 @@ export class PageAnswers {
    */
   private rollBackUnlessRetriedAndApplyFallbacks({ call, roundTrip, needsRetry }: QueueEntry): void {
     const { content, engine } = this.page;
-    // A lost change stays on the screen, because the app sends it again. Searches don't count as changes: `Refetcher`
-    // rolls back a refused search.
+    // A lost change isn't rolled back, because the app sends it again. A refused search isn't rolled back here, but by
+    // `Refetcher`.
     const isChange = roles[call.role].changeBy !== undefined;
     if (isChange && !needsRetry) call.edit?.rollBack();
     engine.applyBindings(call.reactionsOnFailure, roundTrip);
@@ -178,14 +180,15 @@ export class PageAnswers {
     this.cacheKey = result.cacheKey;
     // A temporary page gets no source, so that any response can replace it, even the response to an earlier request.
     page.content.showUnlessScreenAlreadyMatches(document, isPageTemporary(result, call) ? undefined : roundTrip);
-    // The shopper may have changed something on another page while this one was loading.
+    // If the shopper has changed something on another page while this page was loading, load this page again.
     if (page.mustReloadAfterChangesOnOtherPages) page.reloadQuietly();
-    // The new page is visible now, even if the app is still carrying out the rest of the response.
+    // The new page is already visible, so remove the placeholder now, even if other effects of the response are still
+    // running.
     page.placeholder.removeAfterMinTimeUnlessNeeded();
   }
 
   /**
-   * Waits until the new nodes are drawn before it schedules the actions, because the actions may change states that
+   * Schedules the timed actions of a response after its new nodes are drawn, because the actions may change states that
    * belong to these nodes.
    */
   private scheduleTimedActionsWhenDrawn({ pollings }: ActionResult, roundTrip: RoundTrip): void {
@@ -221,18 +224,19 @@ export class PageAnswers {
    */
   private omitAndReportEmptyPage(answer: ActionResult, { call }: QueueEntry): ActionResult {
     const { render } = answer;
-    // The next part of a long page may be empty. It is appended, so nothing on the page disappears.
+    // With `loadMore`, an empty response is fine: it is appended to the page, so the content that is already there
+    // stays.
     if (!render || call.loadMore || hasAnyKnownNodeOrEmptyBody(render, this.options.components)) return answer;
     const error = new Error('The new page has nothing to show, so the previous one stays.');
     this.options.report({ type: 'page', error });
     return { ...answer, render: undefined };
   }
 
-  /** Whether the page has nothing to show, and waits for no other response. */
+  /** Whether the page is visible but empty, and no pending response could still fill it. */
   private get isScreenLeftEmpty(): boolean {
     const { content, isClosed, pendingCalls } = this.page;
-    // The response may have closed the page, or opened another page above it. A covered page loads again when the
-    // shopper returns.
+    // If the response has closed this page, or opened another page above it, the shopper doesn't see that it is empty.
+    // A covered page loads again when the shopper returns.
     const isVisible = !isClosed && !content.isCoveredByOtherPage;
     return isVisible && !content.latestPage && pendingCalls.length === 0;
   }
@@ -248,7 +252,7 @@ export class PageAnswers {
     const { content, loads, placeholder } = this.page;
     if (answer.outcome === 'done' && !answer.render)
       this.options.report({ type: 'page', error: new Error('The response has no page. Put one into "render".') });
-    // An outdated page reloads when the network is back.
+    // Load the real page when the network is back.
     loads.markForLaterReload('quietly');
     content.showUnlessScreenAlreadyMatches(this.options.createErrorPage(answer));
     placeholder.removeAfterMinTimeUnlessNeeded();
@@ -260,7 +264,7 @@ export function changesPage({ render, partialUpdates, reactions }: ActionResult)
   return render !== undefined || partialUpdates.length > 0 || reactions.length > 0;
 }
 
-/** Whether the page in a response may lack some of the shopper's changes, so that it has to be loaded again. */
+/** Whether the page in a response may lack some of the shopper's changes, so that it must be loaded again. */
 function mayPageLackChanges({ offline, outdated }: ActionResult, { unansweredBefore }: QueueEntry): boolean {
   const isStoredPage = offline || outdated;
   return isStoredPage || unansweredBefore.length > 0;
@@ -268,14 +272,15 @@ function mayPageLackChanges({ offline, outdated }: ActionResult, { unansweredBef
 
 /** Whether the page in a response is only a substitute: a stored page shown without a connection, or an error page. */
 function isPageTemporary({ offline, outcome }: ActionResult, { role }: ActionCall): boolean {
-  // A refused change, such as an order, may come with a page, too. That page is a real one.
+  // When the backend refuses a change, such as an order, the response may still contain a normal page. Such a page
+  // isn't an error page.
   const isErrorPage = outcome !== 'done' && !roles[role].changeBy;
   return offline || isErrorPage;
 }
 
 /**
- * Removes the effects of a response that would surprise the shopper: messages of repeated searches, and endless
- * reloads.
+ * Removes the effects of a response that would confuse the shopper: messages from a search that was repeated
+ * automatically, and reloads that would never end.
  */
 function omitUnexpectedEffects(answer: ActionResult, { call, hasNewerSearch }: QueueEntry): ActionResult {
   const { render, partialUpdates, outcome } = answer;
@@ -283,7 +288,8 @@ function omitUnexpectedEffects(answer: ActionResult, { call, hasNewerSearch }: Q
   // "12 products found" would confuse the shopper. The message of a failure is still shown.
   const isUnexpected = hasNewerSearch || call.isRefetch;
   if (isUnexpected && outcome === 'done') return { ...emptyResult, render, partialUpdates };
-  // A page that asks for a reload whenever it arrives would never be shown.
+  // If the response to a reload asks for another reload, ignore that. Otherwise the page could reload forever and would
+  // never be shown.
   return { ...answer, reload: answer.reload && call.url !== 'action:reload_page' };
 }
 
@@ -304,17 +310,18 @@ function createCallToReport({ call, isRetry, needsRetry }: QueueEntry): ActionCa
   return isRetry && needsRetry ? { ...call, role: 'notice' } : call;
 }
 
-/** Whether the page may still show outdated content after this response, so that the page has to be reloaded. */
+/** Whether the page may still show outdated content after this response, so that it must be reloaded. */
 function mayLeavePageOutdated({ call, isRetry, needsRetry }: QueueEntry, answer: ActionResult): boolean {
-  // The change got lost and will be sent again. The page reloads after that second attempt.
+  // If the change got lost, it will be sent again. The page reloads after that second attempt.
   if (needsRetry) return false;
-  // This was the second attempt to send the change. A page that was loaded between the two attempts doesn't contain the
-  // change, so it must be reloaded.
+  // If this was the second attempt to send a change, the page may have been loaded between the two attempts. It then
+  // lacks the change, so it must be reloaded.
   if (isRetry) return true;
   if (answer.outcome === 'done') return false;
-  // The backend may have made the change, although the app got no usable response.
+  // Even if the app got no usable response, the backend may have made the change.
   if (mayHaveSucceeded(answer)) return true;
-  // The page may show a total that was calculated with the refused value, unless the refusal came with a new total.
+  // The page may show a total that was calculated with the refused value. Reload the page, unless the response already
+  // contains a new total.
   const mayBePartOfTotal = call.role === 'choice' || call.role === 'amount';
   return mayBePartOfTotal && !changesPage(answer);
 }

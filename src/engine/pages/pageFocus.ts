@@ -5,12 +5,15 @@ import type { Content } from './pageScaffold';
 
 type ScreenRef = RefObject<HTMLElement | null>;
 
-/** What covers a page, so that its components can't have the focus. */
+/**
+ * The thing that currently covers a page, if any. While a page is covered, none of the page's components can be
+ * focused.
+ */
 type Cover = 'placeholder' | 'otherPage' | undefined;
 
 /**
- * Manages the focus for shoppers who use a screen reader or a keyboard. A new page is read from its top. A page to
- * which the shopper returns has the focus where they left it.
+ * Manages the focus for shoppers who use a screen reader or a keyboard. When a page opens, a screen reader reads it
+ * from the top. When the shopper returns to a page, the focus is where they left it.
  */
 export function usePageFocus(screen: ScreenRef, content: Content): void {
   useEffect(() => (screen.current ? keepFocusOnReplacedElements(screen.current) : undefined), [screen]);
@@ -34,8 +37,8 @@ function findCover({ page, placeholder, paused }: Content): Cover {
 }
 
 /**
- * Focuses the page when nothing covers it any more: the element that had the focus when the page was covered, or else
- * the page as a whole.
+ * When nothing covers the page any more, returns the focus to the element that had it before. If there is no such
+ * element, focuses the page itself.
  */
 function useFocusWhenUncovered(screen: ScreenRef, cover: Cover): void {
   const focusBeforeCover = useFocusBeforeCover(cover);
@@ -68,7 +71,7 @@ function useFocusBeforeCover(cover: Cover): RefObject<Element | null> {
 
 /** Focuses an element of the page, or the page as a whole if the element has been removed. */
 function focusElementOrPage(element: Element | null, page: Element | null): void {
-  // The shopper may have focused something else already, on the page or in a tray above it.
+  // If the shopper has already focused something else, on the page or in a tray above it, the focus stays there.
   const isFocusInUse = page?.contains(document.activeElement) || isFocusInOverlay();
   if (isFocusInUse) return;
   const hasFocusedElement = makeFocusableAndFocus(element);

@@ -8,7 +8,7 @@ export interface FormField {
   isValid(): boolean;
   /** Whether the form is sent even if this field is invalid. The error is still shown. */
   readonly isSentAnyway?: boolean;
-  /** Shows the error message of the field. */
+  /** Shows the field's error message, or hides it if the field has no error. */
   showOrHideError(): void;
   /** Adds the field's value to the page's requests. */
   addValueToRequest(): void;
@@ -24,7 +24,7 @@ export interface FormField {
 /** The form fields of a page. They are validated before the page sends a request. */
 export class PageForm {
   private readonly fields = new Set<FormField>();
-  /** The elements that stand in for fields whose code couldn't be loaded yet. */
+  /** The elements that take the place of fields whose code couldn't be loaded yet. */
   private readonly missingFields = new Set<HTMLElement>();
   private mountedFormCount = 0;
 
@@ -46,8 +46,8 @@ export class PageForm {
   }
 
   /**
-   * Registers the element that stands in for a field whose code couldn't be loaded. The element is hidden until the
-   * shopper tries to send the form. Returns a function to call when the field has been loaded.
+   * Registers the element that takes the place of a field whose code couldn't be loaded. The element is hidden until
+   * the shopper tries to send the form. Returns a function to call when the field has been loaded.
    */
   addUnloadedField(place: HTMLElement): () => void {
     this.missingFields.add(place);
@@ -68,7 +68,8 @@ export class PageForm {
     const firstPlace = focusFirst([...this.missingFields]);
     const isBelowTray = firstPlace?.closest('[inert]');
     if (isBelowTray) trayThatMayCoverField?.close();
-    // Fields load their missing code again when the network is back. This call makes them try at once.
+    // Fields whose code failed to load try again when the browser reports that it is online. Sending that event here
+    // makes them try immediately.
     dispatchOnlineEventToRetryRequests();
   }
 
@@ -101,8 +102,8 @@ export class PageForm {
   }
 
   /**
-   * Runs the actions that the document defines for its fields when the form is sent: `onValidated`, which learns whether
-   * the field is valid, and then `onSaved`, unless an invalid field prevents the form from being sent.
+   * Runs the actions of the form's fields when the shopper sends the form. `onValidated` always runs, and is told
+   * whether its field is valid. `onSaved` only runs if the form can be sent.
    */
   private runFieldActions(canBeSent: boolean): void {
     for (const field of this.fields) {

@@ -24,11 +24,11 @@ export class PageLoads {
    * the reload necessary.
    */
   private loadRunningWhenMarked: QueueEntry | undefined;
-  /** How many of the shopper's changes this page reflects, out of `queue.userChangeCount`. */
+  /** How many of the shopper's changes this page reflects. `queue.userChangeCount` is the number of all changes. */
   private reflectedChangeCount = 0;
   /**
-   * Until this time, as a value of `performance.now()`, the shopper can't have noticed yet that the page is up to date
-   * again.
+   * The earliest time at which the shopper can have noticed that the page is up to date again, as a value of
+   * `performance.now()`.
    */
   private updateNoticedAt = 0;
 
@@ -39,10 +39,10 @@ export class PageLoads {
     return this.latestLoad?.isUnsent === false && !this.latestLoad.isDone;
   }
 
-  /** Whether the page has to be reloaded, or is reloading. */
+  /** Whether the page must be reloaded, or is reloading. */
   get isOutdatedOrReloading(): boolean {
     const { latestLoad, neededReload } = this;
-    // While a search is loading, shoppers may still order what the page shows.
+    // A search doesn't count as a reload: while it is loading, shoppers may still order what the page shows.
     const isReloading = latestLoad !== undefined && !latestLoad.isDone && !roles[latestLoad.call.role].isSearch;
     return neededReload !== undefined || isReloading;
   }
@@ -58,8 +58,8 @@ export class PageLoads {
   }
 
   /**
-   * Remembers that the page must be reloaded. The mode "visibly" is kept until a reload succeeds. Otherwise the shopper
-   * wouldn't be told if the reload fails again.
+   * Remembers that the page must be reloaded. If the mode is already "visibly", it stays until a reload succeeds.
+   * Otherwise the shopper wouldn't be told if the next reload fails, too.
    */
   markForLaterReload(mode: ReloadMode): void {
     if (this.isLoading) this.loadRunningWhenMarked = this.latestLoad;
@@ -67,12 +67,12 @@ export class PageLoads {
   }
 
   /**
-   * Call this when a request is added at the end of the queue. Counts the changes that the page will reflect when the
-   * request is answered.
+   * Call this when a request is added at the end of the queue. Updates the number of the shopper's changes that the
+   * page will show once the request has been answered.
    */
   recordRequest(entry: QueueEntry): void {
     if (roles[entry.call.role].loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;
-    // The page already shows the effect of a change that the shopper makes on the page itself.
+    // If the shopper makes a change on this page, the page already shows its effect.
     else if (entry.isUserChange) this.reflectedChangeCount++;
   }
 
@@ -92,8 +92,9 @@ export class PageLoads {
       this.markForLaterReload('quietly');
       return;
     }
-    // The page stays outdated if this response may lack the changes that make the reload necessary. That is so if a newer
-    // reload has failed, or if this request was already running when the page was marked as outdated.
+    // Mark the page as up to date only if this response is sure to contain the changes that made the reload necessary.
+    // The response may lack them if the page was requested again since, or if this request was already running when the
+    // page was marked as outdated.
     const isLatest = !this.latestLoad || roundTrip.reflects(this.latestLoad.roundTrip);
     const wasRunningWhenMarked = roundTrip === this.loadRunningWhenMarked?.roundTrip;
     if (this.neededReload && isLatest && !wasRunningWhenMarked) this.markUpToDate();

@@ -27,11 +27,14 @@ interface RequestingPage extends Caller {
   readonly refetcher: Refetcher;
   readonly placeholder: Placeholder;
   readonly isClosed: boolean;
-  /** The page that is reloaded if this one is outdated. */
+  /**
+   * The page to reload if this page is outdated: this page itself or, if it has no URL of its own, the page that
+   * contains it.
+   */
   readonly nearestPageWithUrl: { readonly loads: PageLoads };
 }
 
-/** Faster responses don't show a placeholder, because it would only flash. */
+/** How long a response must take before a placeholder appears. For faster responses, a placeholder would only flash. */
 const placeholderDelayMs = 150;
 
 /** Adds the requests of a page to the app's queue, and prepares the page for the responses. */
@@ -43,7 +46,7 @@ export class PageRequests {
     private readonly options: RequestOptions,
   ) {}
 
-  /** Adds a request at the end of the queue. It is sent when it no longer has to wait for others. */
+  /** Adds a request at the end of the queue. The queue sends the request when no earlier request blocks it any more. */
   enqueueAndSendWhenReady(call: ActionCall): QueueEntry {
     const { page } = this;
     const entry = this.options.queue.addAndCancelOrRetryEarlierCalls(this.addRoundTripAndMarkEditsSent(call), page);
@@ -60,24 +63,28 @@ export class PageRequests {
   }
 
   /**
-   * Returns why an order can't be sent now, such as an outdated page or a changed total, or undefined if it can. If
-   * reloading the page may help, the result has a function `reloadPage`, which the queue must call. `reloadPage` calls
-   * `requestPage` to load the page.
+   * Returns the reason why an order can't be sent now, for example because its page is outdated or its total has
+   * changed. Returns undefined if the order can be sent.
+   *
+   * If reloading the page may help, the result contains a function `reloadPage`. The queue must call this function,
+   * which loads the page with `requestPage`.
    */
   findOrderObstacle(order: QueueEntry, requestPage: () => QueueEntry): Obstacle | undefined {
-    // An order has a guard only if its page may have been outdated at the tap.
+    // Only orders from a page that may have been outdated when the shopper tapped "Order" have a guard.
     const obstacle = this.staleOrderGuards.get(order)?.findObstacle(requestPage);
     // `other` is only there for the console: it tells developers which request the order is waiting for.
     return obstacle && { ...obstacle, other: this.page.nearestPageWithUrl.loads.latestLoad?.call };
   }
 
-  /** Prepares the page for the response, and sends the request when it no longer has to wait for others. */
+  /**
+   * Prepares the page for the response. The queue then sends the request when no earlier request blocks it any more.
+   */
   private send(entry: QueueEntry): void {
     const { loads, refetcher } = this.page;
     const { role } = entry.call;
     if (roles[role].loadsPage) loads.latestLoad = entry;
-    // Each search contains the current values of all search controls. So after a new search, earlier searches that have
-    // failed are sent again, because they may succeed with the new values.
+    // If this is a search, send earlier searches that failed again. Every search sends the current values of all search
+    // controls, so the earlier ones may succeed now.
     refetcher.rememberSearchAndRepeatUnsuccessfulOnes(entry);
     if (role === 'order') this.guardOrderIfPageOutdated(entry);
     this.startMeasurementAndPlaceholderTimer(entry);
@@ -119,8 +126,8 @@ export class PageRequests {
   }
 
   /**
-   * Returns the call with a new `RoundTrip`, and also stores the `RoundTrip` in the edits that the call sends. When a
-   * response arrives, this tells the page whether the backend had already received an edit.
+   * Gives the call a new `RoundTrip`, and stores the same `RoundTrip` in every edit that the call sends. The page uses
+   * it later to find out whether a response was created before or after the backend received the edit.
    */
   private addRoundTripAndMarkEditsSent(call: ActionCall): ActionCall {
     const { role, edit, editsBefore, callbacks } = call;

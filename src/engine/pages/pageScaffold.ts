@@ -14,7 +14,7 @@ const color = withFieldFactory(createConvertingCodec((value) => findColorTokenBy
 
 /** Where the page is scrolled to when it opens. */
 export const InitialScrollPosition = record('InitialScrollPosition', {
-  /** Scrolls to this part of the page: 0 is the top, 1 the end. */
+  /** Scrolls to this relative position on the page, from 0 (top) to 1 (bottom). */
   scrollExtentPercentage: real(),
   /** The `scrollKey` of the node to scroll to. If that is a text field, it gets the focus. */
   widgetKey: text(),
@@ -94,7 +94,7 @@ export const PageScaffold = prepared(
 );
 export type PageScaffold = RecordOf<typeof PageScaffold>;
 
-/** What the screen shows for a page. */
+/** The content that is on the screen for a page. */
 export interface Content {
   /** The page. Undefined until the first document has arrived. */
   readonly page?: PageScaffold | undefined;

@@ -5,7 +5,7 @@ import { createContext } from 'react';
  * image starts when one has loaded, has failed or was removed from the page.
  */
 export class PictureQueue {
-  /** All images of the page that haven't been removed. */
+  /** The images that are on the page now, each with its request. */
   private readonly requests = new Map<Element, Request>();
   /** The images near the screen that haven't started to load, with the sizes at which they are drawn. */
   private readonly waiting = new Map<HTMLImageElement, DrawnSize>();
@@ -89,7 +89,7 @@ export class PictureQueue {
 
   private load(picture: HTMLImageElement, url: string): void {
     picture.src = url;
-    // Images in the browser's memory cache are complete at once. They appear without fading in.
+    // If the image is in the browser's memory cache, it is complete at once, and appears without fading in.
     if (picture.complete) {
       delete picture.dataset.state;
       return;
@@ -101,7 +101,7 @@ export class PictureQueue {
     };
     picture.onload = handleEnd;
     picture.onerror = handleEnd;
-    // A slow image no longer counts towards the limit, so that the next one can start.
+    // After `slowPictureMs`, a slow image no longer counts towards the limit, so that the next image can start.
     const timer = setTimeout(() => this.removeAndLoadNext(picture), slowPictureMs);
     this.loading.set(picture, timer);
   }
@@ -110,8 +110,8 @@ export class PictureQueue {
   private removeAndLoadNext(picture: HTMLImageElement): void {
     clearTimeout(this.loading.get(picture));
     const wasInQueue = this.waiting.delete(picture) || this.loading.delete(picture);
-    // The next image starts after the current task. When a page closes, all its images are removed at once, and none of
-    // them should start to load.
+    // Load the next image only after the current task. When a page closes, its images are removed one by one in the
+    // same task, and removing one must not start loading another that is about to be removed.
     if (wasInQueue) queueMicrotask(this.loadNext);
   }
 }

@@ -12,7 +12,7 @@ export interface PlaceholderOptions extends Pick<NodeScope, 'components' | 'repo
   loadPlaceholder(call: ActionCall): Promise<JsonMap | undefined>;
 }
 
-/** The minimum time for which a placeholder covers a page. A shorter time would make it flash. */
+/** The minimum time for which a placeholder covers a page, so that the placeholder doesn't just flash. */
 const minPlaceholderMs = 300;
 
 interface ShownPlaceholder {
@@ -39,7 +39,8 @@ export class Placeholder {
    * isn't typing.
    */
   async loadAndShowUnlessAnsweredOrTyping(entry: QueueEntry): Promise<void> {
-    // The cached copy from the last visit tells the shopper more than a placeholder.
+    // If the page shows the cached copy from the last visit, the shopper learns more from this copy than from a
+    // placeholder.
     if (this.content.isShowingCachedCopy) return;
     try {
       const document = await this.options.loadPlaceholder(entry.call);
@@ -63,7 +64,7 @@ export class Placeholder {
   }
 
   /**
-   * Removes the placeholder when it has been visible long enough. It stays if the page still needs it, for example for
+   * Removes the placeholder when it has been visible long enough, unless the page still needs it, for example for
    * another slow request. Call this after each response, and when the shopper returns to the page.
    */
   removeAfterMinTimeUnlessNeeded(): void {
@@ -94,11 +95,12 @@ function isStillNeeded(
   pendingCalls: readonly QueueEntry[],
   entry: QueueEntry,
 ): boolean {
-  // Without a page, the placeholder is the only thing to show.
+  // If the first page hasn't loaded yet, the placeholder is the only thing to show.
   if (!latestPage) return true;
-  // Another page covers this one, but may still be sliding in. Until it has arrived, the placeholder hides the old
-  // content of this page.
+  // If another page covers this one, it may still be sliding in. Meanwhile, the placeholder hides the old content of
+  // this page.
   if (isCoveredByOtherPage) return true;
-  // The placeholder stays while its own request is pending, or any other request that doesn't ask for no placeholder.
+  // The placeholder stays while its own request is pending, or while any other request is pending that allows a
+  // placeholder.
   return pendingCalls.some((pending) => pending === entry || pending.call.skeleton !== '');
 }

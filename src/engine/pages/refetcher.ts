@@ -10,9 +10,9 @@ import type { PageContent } from './PageContent';
 /**
  * What to do with a search after the page has changed:
  *
- * - "repeat": the page has lost the result of the search, and the shopper still wants it.
- * - "forget": the shopper no longer wants the result, so the search is never repeated.
- * - "keep": nothing is to be done now, but the search may have to be repeated later.
+ * - "repeat": the page has lost the results of the search, and the shopper still wants them.
+ * - "forget": the shopper no longer wants the results, so the search is never repeated.
+ * - "keep": don't repeat the search now, but decide again after the next response.
  */
 type NextStep = 'repeat' | 'forget' | 'keep';
 
@@ -24,7 +24,8 @@ type NextStep = 'repeat' | 'forget' | 'keep';
  */
 export class Refetcher {
   /**
-   * The searches whose results are on the page, and earlier ones to fall back to if the backend refuses a later one.
+   * The searches whose results are on the page, and earlier searches, which are needed again if the backend refuses a
+   * later one.
    */
   private searches: readonly QueueEntry[] = [];
   /**
@@ -40,13 +41,13 @@ export class Refetcher {
   ) {}
 
   /**
-   * Call this for each new request. If the request is a search, also sends unsuccessful earlier searches again: a
-   * search contains the current values of all search controls, so it may succeed this time.
+   * Call this for each new request. If the request is a search, earlier searches that failed are sent again: every
+   * search includes the current values of all search controls, so the earlier ones may succeed now.
    */
   rememberSearchAndRepeatUnsuccessfulOnes(entry: QueueEntry): void {
     if (!isSearch(entry)) return;
-    // Only a new search triggers a repeat of others. If repeated searches did so, too, two refused searches would
-    // trigger each other forever.
+    // A repeated search doesn't repeat other searches. Otherwise, two refused searches would trigger each other
+    // forever.
     if (!entry.call.isRefetch) void this.repeatSearches(this.searches.filter(isReplacedOrFailedWithoutContent));
     this.searches = [...this.searches, entry];
   }
@@ -59,8 +60,9 @@ export class Refetcher {
     if (isSearch(entry)) this.confirmSearchOrRepeatOthersIfRefused(entry, answer);
     else this.rememberFailedPart(entry);
     this.repeatOrForgetOverwrittenSearches(entry);
-    // If the backend has answered a change while this search was running, the results may lack the change. Example: the
-    // shopper filters a list, and immediately marks one of its products as a favourite.
+    // If the backend has answered a change while this search was running, the results may lack the change, so the
+    // search is repeated. Example: the shopper filters a list, and immediately marks one of its products as a
+    // favourite.
     const mayResultsLackChange = entry.roundTrip.mayMissRecentChange && !roles[entry.call.role].loadsPage;
     if (mayResultsLackChange) void this.repeatSearches([entry]);
   }
@@ -73,7 +75,7 @@ export class Refetcher {
 
   /** Keeps the new value of a search control, or restores the previous value if the backend has refused the search. */
   private confirmSearchOrRepeatOthersIfRefused(search: QueueEntry, answer: ActionResult): void {
-    // Without a readable response, it is unknown whether the backend accepts the search.
+    // Without a readable response, it is unknown whether the backend accepts the search, so nothing is decided yet.
     if (isUnansweredOrUnreadable(answer)) return;
     if (isReplacedOrFailedWithoutContent(search)) this.repeatOtherSearchesUnlessRefusedValueStays(search);
     else this.confirmSearchAndForgetReplacedOnes(search);
@@ -81,24 +83,29 @@ export class Refetcher {
 
   private confirmSearchAndForgetReplacedOnes(search: QueueEntry): void {
     search.call.edit?.recordSearchResult(false);
-    // The control can't return to an earlier value any more, so the searches for earlier values aren't needed.
+    // The control can't return to an earlier value any more, so forget the searches for earlier values.
     this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, search)));
   }
 
   /**
-   * Restores the previous value of a search control, and repeats the searches of other controls, because their requests
-   * contained the refused value. Example: the shopper chooses the size "large" and then the colour red, and there is
-   * nothing large. The search for red is then repeated without the size.
+   * Called when the backend has refused a search. Restores the previous value of the control that started the search.
+   * Then repeats the searches of the other controls, because their requests contained the refused value.
+   *
+   * Example: the shopper chooses the size "large" and then the colour "red", but no product comes in "large". The
+   * search for "red" is repeated without the size.
    */
   private repeatOtherSearchesUnlessRefusedValueStays(refusedSearch: QueueEntry): void {
     refusedSearch.call.edit?.recordSearchResult(true);
-    // A refused text stays in its field, so that the shopper can correct it. Until then, other searches would contain
-    // the refused text and fail again.
+    // A refused text stays in its field, so that the shopper can correct it. Until then, don't repeat other searches:
+    // they would contain the refused text and fail again.
     if (this.isValueStillInControl(refusedSearch)) return;
     void this.repeatSearches(this.searches.filter((other) => this.isValueStillInControl(other)));
   }
 
-  /** Repeats the searches whose results are no longer on the page, and forgets those that aren't needed any more. */
+  /**
+   * Repeats the searches whose results have disappeared from the page, and forgets searches whose results the shopper
+   * no longer wants.
+   */
   private repeatOrForgetOverwrittenSearches(justAnswered: QueueEntry): void {
     const chooseStep = (search: QueueEntry) => this.chooseNextStepByShownResults(search, justAnswered);
     const repeated = this.searches.filter((search) => chooseStep(search) === 'repeat');
@@ -109,7 +116,7 @@ export class Refetcher {
   /** Decides what to do with a search after the response to `justAnswered` has changed the page. */
   private chooseNextStepByShownResults(search: QueueEntry, justAnswered: QueueEntry): NextStep {
     const sources = this.findCurrentSourcesOfUpdatedContent(search);
-    // This is also true if the search has updated nothing on the page, and `sources` is empty.
+    // Also true if the search has updated nothing on the page, because `sources` is then empty.
     const showsOnlyLaterSearches = sources.every((source) => isFromLaterSearch(source, search));
     if (showsOnlyLaterSearches) return 'forget';
     const isOverwritten = sources.some((source) => hasOverwritten(source, search));
@@ -117,19 +124,20 @@ export class Refetcher {
   }
 
   /**
-   * Decides what to do with a search whose results aren't on the page after the response to `justAnswered`. "keep" means
-   * that the search isn't repeated now, but maybe after a later response.
+   * Decides whether to repeat a search whose results are no longer on the page. `justAnswered` is the request whose
+   * response has just been shown.
    */
   private chooseStepForDisappearedResults(search: QueueEntry, justAnswered: QueueEntry): NextStep {
-    // The results have just arrived, but the page already shows newer content, so they were never shown.
+    // If the results have just arrived but aren't on the page, they were never shown, because the page already had
+    // newer content.
     if (search === justAnswered) return 'repeat';
-    // The search text or filter is still selected in its control, so the shopper still wants the results.
+    // If the search text or filter is still selected in its control, the shopper still wants the results.
     if (this.isValueStillInControl(search)) return 'repeat';
     // If the control has a newer value, the backend may still refuse that value. The control then returns to the value
     // of this search, and the page needs the results of this search again.
     const hasControlNewerValue = this.searches.some((other) => isReplacedBy(search, other));
     if (hasControlNewerValue) return 'keep';
-    // No control has a value for this search. That is so if the shopper has started the search with a button.
+    // No control has a value for this search, because the shopper started the search with a button.
     return chooseForButtonSearch(search, justAnswered);
   }
 
@@ -144,15 +152,15 @@ export class Refetcher {
     for (const retry of new Set(missingParts.map(({ call }) => call.retry))) retry?.();
   }
 
-  /** Repeats those of the candidates whose results the shopper still wants. */
+  /** Repeats the candidate searches whose results the shopper still wants. */
   async repeatSearches(candidates: readonly QueueEntry[]): Promise<void> {
-    // React mounts the controls of a new page in the next microtask. Only then it is known whether the control of a
-    // search still exists. If not, the search isn't needed any more.
+    // React mounts the controls of a new page in the next microtask. Wait for that, then drop each search whose control
+    // no longer exists.
     await undefined;
     const wantedSearches = this.searches.filter(
       (search) => candidates.includes(search) && this.isInputUnchangedOrButtonSearchSuccessful(search),
     );
-    // `run` sends each search as a new request, which takes the place of the old one in `this.searches`.
+    // Remove the old requests from `this.searches` first, because `run` adds a new request for each search.
     this.forget(wantedSearches);
     for (const { call } of wantedSearches) this.run({ ...call.repeat(), skeleton: '', isRefetch: true });
   }
@@ -160,9 +168,9 @@ export class Refetcher {
   /** Whether the shopper still wants the results of a search. */
   private isInputUnchangedOrButtonSearchSuccessful(search: QueueEntry): boolean {
     if (this.isValueStillInControl(search)) return true;
-    // A button has no value that could show whether the shopper still wants the results. If the search has succeeded,
-    // the shopper has seen its results, so they must not disappear. If the search has failed, the shopper has read a
-    // message, and can press the button again.
+    // Keep the results of a successful search that was started by a button: unlike a text field, a button has no value
+    // that tells us when the shopper no longer wants the results. A failed search isn't repeated: the shopper has seen
+    // the error message, and can press the button again.
     const isFromButton = !search.call.edit?.isInputValue;
     return isFromButton && !isReplacedOrFailedWithoutContent(search);
   }
@@ -172,9 +180,8 @@ export class Refetcher {
   }
 
   /**
-   * For each node that the search updates, returns the request or edit that the node's current version comes from.
-   * Before the response arrives, the search might still update the whole page, so this returns the request that loaded
-   * the page.
+   * For each node that the search has updated, returns the request or edit that set the node's current content. If the
+   * search has no usable response yet, or has updated the whole page, returns the request that loaded the page.
    */
   private findCurrentSourcesOfUpdatedContent(search: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = search;
@@ -190,21 +197,21 @@ export class Refetcher {
 }
 
 /**
- * Whether a request has failed, or a newer search has replaced it. A failed request whose response contains nodes for
- * the page counts as successful, because the page shows these nodes.
+ * Whether a newer search has replaced the request, or the request has failed. A failed request whose response contains
+ * nodes for the page counts as successful, because the page shows these nodes.
  */
 export function isReplacedOrFailedWithoutContent(entry: QueueEntry): boolean {
   const { answer, isReplaced } = entry;
   if (isReplaced) return true;
   if (!answer || answer.outcome === 'done') return false;
-  // The backend has answered that this part of the page doesn't exist, so it isn't requested again.
+  // If the backend has answered that this part of the page doesn't exist, the part isn't requested again.
   if (answer.outcome === 'missing' && !isSearch(entry)) return false;
   return !answer.render && answer.partialUpdates.length === 0;
 }
 
 /**
- * Decides what to do with a search that the shopper has started with a button, and whose results were overwritten by
- * the response to `justAnswered`.
+ * Decides what to do with a search that the shopper has started with a button, after the response to `latest` has
+ * overwritten the search results.
  */
 function chooseForButtonSearch(search: QueueEntry, latest: QueueEntry): NextStep {
   const { role } = latest.call;
@@ -233,7 +240,8 @@ function isFromLaterSearch(source: Source | undefined, { roundTrip: { searchedAt
 }
 
 /**
- * Whether the result of a search has been replaced by content from `source` that doesn't take the search into account.
+ * Whether content from `source` has replaced the results of a search, although the request for this content didn't
+ * include the search.
  */
 function hasOverwritten(source: Source | undefined, search: QueueEntry): boolean {
   const { roundTrip, isUnsent } = search;

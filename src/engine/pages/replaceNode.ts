@@ -16,13 +16,14 @@ export function replaceNode(
   templates: readonly StoredTemplate[],
 ): PageScaffold {
   const { widget } = replacement;
-  // A page holds its outermost nodes as definitions, and the nodes inside them as plain JSON.
+  // A page stores its outermost nodes as `NodeDefinition`, and the nodes inside them as plain JSON. If an outermost
+  // node is replaced, the new node must be a `NodeDefinition`, too.
   const definition = NodeDefinition.read(widget);
   const toDefinition = (node: unknown) => (node === widget ? definition : node);
   for (const property of propertiesFromTheEnd) {
     const changed = replaceIn(page[property], replacement, templates);
     if (changed === page[property]) continue;
-    // A top bar can only be replaced by another top bar.
+    // If the new node isn't a top bar, it can't replace the top bar of the page, so nothing changes.
     if (property === 'appBar' && changed === widget && !topBars.has(widget.type)) return page;
     return copyWith(page, { [property]: Array.isArray(changed) ? changed.map(toDefinition) : toDefinition(changed) });
   }
@@ -38,7 +39,8 @@ export function findNodeById(part: unknown, id: string, templates: readonly Stor
   if (!isMap(part)) return undefined;
   const inProperties = findInProperties(part, id, templates);
   if (inProperties) return inProperties;
-  // For a node with a `template`, copies of the template are drawn. The document doesn't contain the copies.
+  // If a node has a `template`, copies of the template are drawn. The document doesn't contain these copies, so they
+  // are searched separately.
   const inTemplateCopies = findInList(fillTemplate(templates, part), id, templates);
   if (inTemplateCopies) return inTemplateCopies;
   return isNodeWithId(part, id) ? part : undefined;
@@ -65,16 +67,16 @@ function findInList(list: readonly unknown[], id: string, templates: readonly St
 }
 
 /**
- * The properties of a page, from its end to its start. If several nodes have the same id, only the last one is
- * replaced, so the search starts at the end. Exception: if a template is used several times, the node is replaced in
- * every copy.
+ * The properties of a page that contain nodes, in the order in which they are searched. The search begins at the end of
+ * the page, because only the last node with a given id is replaced. Exception: a node in a template that is used
+ * several times is replaced in every copy.
  */
 const propertiesFromTheEnd = ['floatingActionButton', 'bottomBar', 'body', 'appBar', 'drawer', 'loadMoreType'] as const;
 const topBars: ReadonlySet<unknown> = new Set(['topNavigation', 'topNavigationBackgroundSliver']);
 
 /**
- * Within a part of a page, replaces the last node that has the id of `replacement`. Returns the same object if there is
- * no such node.
+ * Replaces the last node within `part` that has the id given in `replacement`. Returns the same object if there is no
+ * such node.
  */
 function replaceIn<V>(part: V, replacement: NodeReplacement, templates: readonly StoredTemplate[]): V {
   if (typeof part !== 'object' || part === null) return part;
@@ -98,8 +100,8 @@ function replaceInList(
 }
 
 /**
- * Replaces the node with the id `targetNodeId`. If several nodes have this id, only one is replaced: preferably a node
- * in the properties of `map`, then one in the copies of the template that `map` uses, and last `map` itself.
+ * Replaces one node that has the id `targetNodeId`. Looks for the node first in the properties of `map`, then in the
+ * copies of the template that `map` uses. If neither contains the node, checks `map` itself.
  */
 function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: readonly StoredTemplate[]): JsonMap {
   const withChangedProperty = replaceInProperties(map, replacement, templates);
@@ -111,7 +113,10 @@ function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: rea
   return isNodeWithId(map, replacement.targetNodeId) ? replacement.widget : map;
 }
 
-/** Replaces a node inside `map`. If several properties contain a node with this id, only the last one is changed. */
+/**
+ * Replaces the node in `map` that has the id given in `replacement`. If several properties contain such a node, only
+ * the last of these properties is changed.
+ */
 function replaceInProperties(
   map: JsonMap,
   replacement: NodeReplacement,
@@ -129,8 +134,8 @@ function replaceInProperties(
 }
 
 /**
- * Whether a property of a document may contain nodes that are on the screen. Nodes that an action adds later don't
- * count. Neither does `template`: only its copies are drawn, and these are searched separately.
+ * Whether a property of a document may contain nodes that are on the screen. False for nodes that an action adds later.
+ * Also false for `template`, because only copies of the template are drawn, and these are searched separately.
  */
 function mayContainDrawnNodes(property: string, value: unknown): boolean {
   return typeof value === 'object' && property !== 'template' && !nodesOfActions.has(property);

@@ -9,10 +9,13 @@ import type { ContextState } from '../state/contextState';
 import type { Edit, Timeline } from '../state/timeline';
 import type { PageLoads } from './pageLoads';
 
-/** The page on which the shopper has pressed an order button. Lists only the members that the guard needs. */
+/** The page on which the shopper has pressed an order button. Contains only the members that `StaleOrderGuard` uses. */
 interface Page {
   readonly isClosed: boolean;
-  /** The page that is reloaded if this one is outdated. */
+  /**
+   * The page to reload if this page is outdated: this page itself or, if it has no URL of its own, the page that
+   * contains it.
+   */
   readonly nearestPageWithUrl: { readonly loads: Pick<PageLoads, 'isLoading' | 'neededReload'> };
   readonly content: { readonly latestPage?: unknown };
   readonly scope: {
@@ -29,8 +32,8 @@ interface Page {
 export class StaleOrderGuard {
   private readonly pressedAt: number;
   /**
-   * The parameters of the pressed button, with the texts that it showed before the tap. Undefined if the latest page no
-   * longer has this button.
+   * The parameters of the pressed button, but with its texts as they were before the tap changed them. Undefined if the
+   * latest version of the page no longer has this button.
    */
   private readonly button: unknown;
   /** The page's states by id. They are kept here, because the page's store removes its states when the page closes. */
@@ -50,19 +53,20 @@ export class StaleOrderGuard {
   }
 
   /**
-   * Returns why the order can't be sent yet, or undefined if it can. If the page is outdated, the queue has to call the
-   * obstacle's `reloadPage`, which uses `requestPage`.
+   * Returns what still blocks the order, or undefined if the order can be sent. If an outdated page blocks the order,
+   * the queue must call `reloadPage` on the returned obstacle. `requestPage` is the function that sends the request for
+   * this reload.
    */
   findObstacle(requestPage: () => QueueEntry): Obstacle | undefined {
-    // A closed page can't be reloaded, so its order doesn't wait for a reload.
+    // If the page is closed, it can't be reloaded, so its order doesn't wait for a reload.
     if (this.page.isClosed) return this.findChangeSinceTap();
     const { isLoading, neededReload } = this.page.nearestPageWithUrl.loads;
     if (isLoading) return { rule: 'waits' };
-    // After a successful reload the page may be outdated again, because another queue still has a pending change. The
-    // order doesn't wait for that change.
+    // After one successful reload, don't reload again, even if the page is outdated again. That happens if another
+    // queue still has a pending change, and the order doesn't wait for that change.
     const hasReloaded = this.latestReload?.answer?.render !== undefined;
     if (!neededReload || hasReloaded) return this.findChangeSinceTap();
-    // All attempts to reload the page have failed, so the order is given up.
+    // If all attempts to reload the page have failed, the order is given up.
     if (this.reloadsLeft === 0) return { rule: 'lostPage', result: unansweredResult };
     const reloadPage = () => {
       this.reloadsLeft--;
@@ -87,11 +91,12 @@ export class StaleOrderGuard {
   }
 
   /**
-   * Returns a part of the page's document as the shopper sees it, with values in place of the bindings to the page's
-   * state. The guard compares the pressed button with the buttons of the reloaded page in this form: "Pay $10" may have
-   * become "Pay $12".
+   * Returns a part of the page's document with the texts that the shopper saw before the tap. Bindings to the page's
+   * state are replaced by their values, and changes made by the tap itself (from "Pay $10" to "One moment") are left
+   * out.
    *
-   * Changes that the tap itself has made are left out, such as a label that goes from "Pay $10" to "One moment".
+   * After a reload, these texts are compared to check that the pressed button still means the same, and hasn't become
+   * "Pay $12".
    */
   private extractContentShownBeforeTap(documentPart: unknown, state?: ContextState): unknown {
     if (Array.isArray(documentPart)) return documentPart.map((item) => this.extractContentShownBeforeTap(item, state));
@@ -100,7 +105,8 @@ export class StaleOrderGuard {
     const isBoundToState = typeof reactivePath === 'string';
     // Until the state has a value, the page shows the `value` or `values` of the document.
     if (isBoundToState) return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
-    // A node with a template shows copies of this template, which aren't a part of the document.
+    // If a node has a template, the page shows copies of the template. The document doesn't contain these copies, so
+    // they are created here.
     const templateCopies = fillTemplate(this.page.scope.templates, documentPart);
     return {
       ...this.extractComparablePropertiesBeforeTap(documentPart, state),
@@ -110,8 +116,8 @@ export class StaleOrderGuard {
   }
 
   /**
-   * Returns the properties of a node that are the same in every version of the page, unless something has changed for
-   * the shopper. Keys and ids are left out, because the backend may create new ones for each version.
+   * Returns the properties of a node that can be compared between two versions of the page. Keys and ids are left out,
+   * because the backend may create new ones for each version.
    */
   private extractComparablePropertiesBeforeTap(node: JsonMap, outerState?: ContextState): JsonMap {
     // If a node has a `context`, the node and everything inside it use the state with the context's id.
@@ -119,16 +125,17 @@ export class StaleOrderGuard {
     const properties = Object.entries(node).filter(([name]) => !ignoredNames.has(name));
     const comparable = properties.map(([name, inner]) => [
       name,
-      // The URL of an action may contain the key of its node.
+      // The URL of an action may contain the key of its node. Remove the key, because it may differ between two
+      // versions of the page.
       typeof inner === 'string' ? removeKeyFromUrl(inner, node.key) : this.extractContentShownBeforeTap(inner, state),
     ]);
     return Object.fromEntries(comparable);
   }
 
   /**
-   * Returns the state values that an action sends because of its parameter `fromContext`. To find out whether a button
-   * has changed since the tap, these values are compared as well: "Order" may send a total that is shown above the
-   * button and isn't part of it.
+   * Returns the state values that an action sends because of `fromContext`, without the changes made by the tap itself.
+   * These values show whether an order has changed since the tap, even if the change isn't visible in the button: the
+   * total, for example, may be stored in a state.
    */
   private extractSentStatesWithoutTapChanges({ fromContext }: JsonMap): JsonMap | undefined {
     if (fromContext === undefined) return undefined;
@@ -156,7 +163,7 @@ function removeKeyFromUrl(text: string, key: unknown): string {
   return text.replace(/=([^&#]*)/g, (parameter, value) => (value === key ? '=' : parameter));
 }
 
-/** Whether `wanted` equals `documentPart` or something inside it. */
+/** Whether `part`, or anything nested inside it, equals `wanted`. */
 function contains(part: unknown, wanted: unknown): boolean {
   if (typeof part !== 'object' || part === null) return false;
   return deepEqual(part, wanted) || Object.values(part).some((inner) => contains(inner, wanted));

@@ -137,7 +137,7 @@ export function openPage(options: Partial<PageOptions> = {}) {
     page,
     queue,
     problems,
-    /** The responses with all that they ask for beyond the page, each with its request. */
+    /** The responses that were passed to `applyResultBeyondPage`, each with its request. */
     followed,
     /** The URLs and parameters of the unanswered requests. */
     sent: () => waiting.map(({ call: { url, parameters } }) => [url, parameters] as const),

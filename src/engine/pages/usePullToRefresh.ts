@@ -9,8 +9,8 @@ interface PagePull extends PullToRefreshProps {
   /** The layer of the page itself, never that of a dialog or tray above it. */
   readonly layer: Layer;
   /**
-   * Call this when a component shows the control in another place. The control is then removed from the top of the
-   * page. Returns a function to call when that component is removed.
+   * Call this when a component shows the pull-to-refresh control itself. The page then no longer shows the control at
+   * its top. Returns a function to call when the component is removed.
    */
   addOtherPlace(): () => void;
 }
@@ -18,8 +18,8 @@ interface PagePull extends PullToRefreshProps {
 export const PagePullContext = createContext<PagePull | undefined>(undefined);
 
 /**
- * Returns the settings of a page's pull-to-refresh control, and whether the page itself shows the control at its top.
- * While a component shows the control in another place, such as below a collapsing header, the page doesn't: see
+ * Returns the settings of a page's pull-to-refresh control, and whether the control is at the top of the page. The
+ * control isn't at the top while a component shows it in another place, such as below a collapsing header: see
  * `useMovePullToRefreshHere`.
  */
 export function usePagePull(
@@ -53,8 +53,9 @@ function useOtherPlacesOfControl(): { readonly hasOtherPlace: boolean } & Pick<P
 }
 
 /**
- * Lets a component show the page's pull-to-refresh control in a better place than the top edge, such as below a
- * collapsing header.
+ * Call this in a component that shows the page's pull-to-refresh control itself, for example below a collapsing header.
+ * The control then disappears from the top of the page. Returns the props for the control, or undefined if the page
+ * can't be pulled.
  */
 export function useMovePullToRefreshHere(): PullToRefreshProps | undefined {
   const pagePull = use(PagePullContext);
