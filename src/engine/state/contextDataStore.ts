@@ -32,12 +32,12 @@ export class ContextDataStore {
    */
   private readonly endedIds = new Set<Id>();
   /**
-   * Values that the shopper entered in controls, and whose state was removed later, grouped by edit. The values are
+   * When a state is removed, the values that the shopper entered in controls are kept here, grouped by edit. They are
    * restored when the control is mounted again, for example because a tray reopens.
    */
   private readonly removedEntriesByEdit = new WeakMap<Edit, readonly EntrySetByUser[]>();
   /**
-   * States of mounted nodes that a new node takes over, while the new node is still being rendered. If the old node is
+   * States that a node takes over from another node, while the new node is still being rendered. If the old node is
    * unmounted first, the state must accept the start values of the new node.
    */
   private readonly reservedStates = new WeakSet<ContextState>();
@@ -182,8 +182,7 @@ export class ContextDataStore {
   private findStateUsableOnThisPage(id: Id): ContextState | undefined {
     const stateOfThisPage = this.findStateMountedOnThisPage(id) ?? this.preparedStates.get(id);
     if (stateOfThisPage) return stateOfThisPage;
-    // A global state can be used on all pages. Any other state of another page can only be used if this page never had
-    // a state of its own with this id.
+    // If this page once had a state of its own with this id, it can only use a global state of another page.
     const mayUseLocalStates = !this.endedIds.has(id);
     return this.usagesOf(id).findLast(({ state }) => state.isKeptBetweenPages || mayUseLocalStates)?.state;
   }

@@ -116,7 +116,7 @@ export class Edit {
     // If a request was made just to save this edit, a later document with the old value means that the backend has
     // rejected the edit.
     if (firstEdit.ownCall) return true;
-    // This edit was at most sent as part of an order. Even if the backend accepted the order, it may not have stored
+    // The edit was sent with an order, or not at all. Even if the backend accepted the order, it may not have stored
     // the values of all controls. So keep the edit as long as a control shows its value.
     const isShownByControl = firstEdit.isInputValue && !firstEdit.isReplaced;
     return !isShownByControl && firstEdit.includingCall?.result === 'accepted';
@@ -253,8 +253,8 @@ export class RoundTrip {
   }
 
   /**
-   * Whether the backend had already processed `other` when it wrote this response. `other` is an edit, or the request
-   * of another response. If not, this response must not replace the values from `other`.
+   * Whether the backend had already processed `other`, an edit or another request, when it wrote this response. If not,
+   * this response must not replace the values from `other`.
    */
   reflects(other: Source): boolean {
     if (other === this) return true;
