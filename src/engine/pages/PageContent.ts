@@ -182,9 +182,9 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Whether a new document of the page overrides an earlier replacement of a node. This is so if the backend had
-   * already received the edit or request that caused the replacement when it created the document. `documentSource` is
-   * the request that returned the document.
+   * Whether a new document of the page overrides an earlier replacement of a node. This is so if the backend received
+   * the edit or request behind the replacement before it created the document. `documentSource` is the request that
+   * returned the document.
    */
   private isObsolete(
     { source, replacement }: AppliedReplacement,

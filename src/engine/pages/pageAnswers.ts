@@ -90,7 +90,7 @@ export class PageAnswers {
     // Record the response before applying it. Requests that the page makes from now on then count as caused by this
     // response, so that endless loops of requests are noticed.
     page.scope.timeline.recordAnswer(entry.roundTrip);
-    // The states change even if this page is closed, because other pages may share them.
+    // Change the states even if this page is closed, because other pages may share them.
     page.engine.applyBindings(answer.reactions, entry.roundTrip);
     // Apply the response's `reactions` first, and roll back afterwards. If `reactions` and the action's
     // `reactionsFallback` both set the same state entry, the value from `reactionsFallback` is then the one that stays.
@@ -211,7 +211,7 @@ export class PageAnswers {
    * longer open a page.
    */
   private applyRestOfResultForClosedPage(result: ActionResult, call: ActionCall): Promise<void> {
-    // A closed page runs no timed actions, so they are removed from the response.
+    // A closed page runs no timed actions, so remove them from the response.
     if (roles[call.role].changeBy === 'shopper') return this.applyResultBeyondPage({ ...result, pollings: [] }, call);
     const { message, overlayMessage, invalidateStack } = result;
     const rest = { ...emptyResult, message, overlayMessage, invalidateStack };
@@ -318,7 +318,7 @@ function mayLeavePageOutdated({ call, isRetry, needsRetry }: QueueEntry, answer:
   // lacks the change, so it must be reloaded.
   if (isRetry) return true;
   if (answer.outcome === 'done') return false;
-  // Even if the app got no usable response, the backend may have made the change.
+  // Even if the app got no usable response, the backend may have made the change, so the page must be reloaded.
   if (mayHaveSucceeded(answer)) return true;
   // The page may show a total that was calculated with the refused value. Reload the page, unless the response already
   // contains a new total.

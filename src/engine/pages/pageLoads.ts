@@ -72,7 +72,7 @@ export class PageLoads {
    */
   recordRequest(entry: QueueEntry): void {
     if (roles[entry.call.role].loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;
-    // If the shopper makes a change on this page, the page already shows its effect.
+    // If the shopper makes a change on this page, the page already shows its effect, so the change counts as reflected.
     else if (entry.isUserChange) this.reflectedChangeCount++;
   }
 

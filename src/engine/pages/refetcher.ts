@@ -75,7 +75,8 @@ export class Refetcher {
 
   /** Keeps the new value of a search control, or restores the previous value if the backend has refused the search. */
   private confirmSearchOrRepeatOthersIfRefused(search: QueueEntry, answer: ActionResult): void {
-    // Without a readable response, it is unknown whether the backend accepts the search, so nothing is decided yet.
+    // If there is no readable response, it is unknown whether the backend accepts the search. The control then keeps
+    // its value for now.
     if (isUnansweredOrUnreadable(answer)) return;
     if (isReplacedOrFailedWithoutContent(search)) this.repeatOtherSearchesUnlessRefusedValueStays(search);
     else this.confirmSearchAndForgetReplacedOnes(search);
@@ -144,7 +145,8 @@ export class Refetcher {
   /** Call this when the network may be back. */
   repeatFailedSearchesAndParts(): void {
     void this.repeatSearches(this.searches.filter(isReplacedOrFailedWithoutContent));
-    // Only parts of the current page are retried. A page that arrived after the failure has requested its own parts.
+    // Only request missing parts of the current page again. A page that arrived after the failure has requested its own
+    // parts.
     const missingParts = this.failedParts.filter(({ roundTrip }) =>
       this.content.wasSourceCreatedAfterDocumentShown(roundTrip),
     );

@@ -123,8 +123,8 @@ function replaceInProperties(
   templates: readonly StoredTemplate[],
 ): JsonMap {
   let lastChange: JsonMap | undefined;
-  // Pages have thousands of objects. `Object.keys` would create an array for each of them, which takes longer than all
-  // other work here.
+  // Don't use `Object.keys` here. It would create an array for each of the thousands of objects on a page, which takes
+  // longer than all other work in this function.
   for (const key in map) {
     const inner = map[key];
     const changedInner = mayContainDrawnNodes(key, inner) ? replaceIn(inner, replacement, templates) : inner;
