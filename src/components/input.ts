@@ -53,13 +53,13 @@ export interface InputOptions<T> {
 export class Input<T> implements PageInput {
   edit: Edit | undefined;
   /**
-   * Edits refer to this input only through this holder. Its reference is weak, because global states keep edits for a
-   * long time: a strong reference would keep the input and its whole page in memory.
+   * Edits refer to this input only through this holder, which has a weak reference to the input. Global states keep
+   * edits for a long time, and a strong reference would keep the input and its whole page in memory.
    */
   readonly holder = createWeakHolder(new WeakRef(this));
   /**
-   * Whether any document so far has contained a value for this input. If so, a later document without one clears the
-   * input.
+   * Whether any document so far has contained a value for this input. If so, a later document without a value clears
+   * the input.
    */
   private wasEverInDocument: boolean;
   /**
@@ -68,11 +68,11 @@ export class Input<T> implements PageInput {
    */
   private hasSearchValueInDocuments = false;
   /**
-   * The latest value that was read from the document or the page's state. The next value is compared with it, to detect
-   * a change.
+   * The latest value that was read from the document or the page's state. If the next value is different, the input is
+   * updated.
    */
   private lastGivenValue: T;
-  /** The value in the last document. The next document is compared with it, to detect a new value. */
+  /** The value in the last document. If the next document has a different value, that value counts as new. */
   private declaredValue: T;
   /** The document that was applied last. It isn't applied a second time. */
   private appliedDocument: JsonMap | undefined;

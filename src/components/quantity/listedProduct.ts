@@ -13,8 +13,8 @@ interface ListDependencies {
 }
 
 /**
- * A product in the list of a "productsProvider". If several pickers in that list are for this product, all of them show
- * the same amount.
+ * A product in the list of a "productsProvider". If several pickers in the list are for the same product, all of them
+ * show the same amount.
  */
 export class ListedProduct {
   private pointsEach = 0;

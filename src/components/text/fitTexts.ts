@@ -273,7 +273,6 @@ function readMinFontSize({ element, limits: { minFontSize } }: FittedText): numb
  */
 function wrapSingleLines(texts: readonly FittedText[]): void {
   removeLineLimit(texts.filter(({ limits }) => limits.canAddLines));
-  // Texts without `canAddLines` only get more lines if the shopper has increased the text size.
   addLinesForLargeLetters(texts.filter(({ limits }) => !limits.canAddLines));
   const textsAllowedToWrap = texts.filter((text) => countVisibleLines(text) > 1);
   // The style sheet prevents line breaks in these texts until they have the attribute `data-longer`.

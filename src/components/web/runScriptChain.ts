@@ -54,8 +54,8 @@ async function runUntilFound(
   while (!signal.aborted) {
     await delay(loopWaitMs);
     if (signal.aborted) break;
-    // There is no result while the shopper is on a page with another origin, such as that of a bank. The loop continues,
-    // because they may come back.
+    // There is no result while the shopper is on a page with another origin, such as that of a bank. The loop
+    // continues, because they may come back.
     const result = await evaluate(jsVanillaCode);
     if (result !== undefined && withoutQuotes(result) === toFind) return true;
   }
