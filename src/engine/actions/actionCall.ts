@@ -83,8 +83,8 @@ export interface ActionCall {
    */
   readonly retry?: (() => void) | undefined;
   /**
-   * Whether the page repeats an earlier search automatically with this call. The nodes in the response are then shown,
-   * but a message such as "12 products found" is not.
+   * Whether this call is an automatic repetition of a search. The nodes in its response are shown, but a message such
+   * as "12 products found" is not.
    */
   readonly isRefetch?: boolean;
   /**
@@ -115,7 +115,7 @@ export function createCallAndExtendLaterRequests(
 ): ActionCall {
   const { url = '' } = action;
   const type = action.type === 'search' ? determineTypeOfSearch(url) : action.type;
-  // Invalid parameters are ignored, and their errors aren't reported.
+  // The empty function ignores errors: an invalid parameter counts as missing.
   const callParameters = CallParameters.read(ownParameters, () => {});
   const stateValues = readStates(callParameters, states);
   // `collectValues` reads the entries from `requestValues`, so they must be added first.

@@ -17,10 +17,7 @@ export interface ActionEvent {
   readonly input?: string | undefined;
   /** Values that are sent as parameters of the action. */
   readonly values?: Readonly<Record<string, string | null>> | undefined;
-  /**
-   * The shopper's edit that set `values`. Undefined if the component doesn't store its values. Buttons, for example,
-   * store none.
-   */
+  /** The shopper's edit that set `values`. Undefined for components that don't store their values, such as buttons. */
   readonly edit?: Edit | undefined;
   /**
    * Whether the shopper chose `values` in a component that doesn't store them, such as a street map. The values then

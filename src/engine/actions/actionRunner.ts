@@ -20,7 +20,7 @@ export interface ActionPage {
     'submit' | 'addValuesUnlessBlocked' | 'hasFieldsWithUnloadedCode' | 'revealUnloadedFieldAndRetryLoading'
   >;
   readonly content: Pick<PageContent, 'replaceNodes' | 'scrollTo'>;
-  /** Returns the latest call to the URL of `call` that is still being processed. */
+  /** Returns the latest unfinished call to the same URL as `call`. */
   findLatestCallToSameUrl(call: ActionCall): ActionCall | undefined;
   /** Sends a call. The promise resolves when all effects of the response are finished, such as page updates. */
   send(call: ActionCall): Promise<void>;
@@ -42,15 +42,16 @@ export class ActionRunner {
   ) {}
 
   /**
-   * Runs an action and its follow-up actions. The promise resolves when all work on the phone is done. It only waits
-   * for the backend if `event.sendsOnlyOwnValues` is set. Errors are reported, never thrown.
+   * Runs an action and its follow-up actions. The promise resolves when all work on the phone is done. If
+   * `event.sendsOnlyOwnValues` is set, the promise also waits for the response of the backend. Errors are reported,
+   * never thrown.
    *
    * An order doesn't run while the code of a form field is still missing. Instead, the page scrolls to this field and
    * tries to load the code again.
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
-    // Such an action, for example a button that sends a list of products, doesn't send the form. It can run even if the
-    // code of a form field is missing.
+    // A button that sends only its own values, such as a list of products, doesn't send the form. Its action can run
+    // even if the code of a form field is missing.
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
     const order = this.page.form.hasFieldsWithUnloadedCode ? findOrderingAction(action, event) : undefined;
     if (order) {
@@ -125,8 +126,8 @@ class ActionRun {
    */
   async run(action: ActionDefinition): Promise<void> {
     await this.runWithFollowUps(action, new Map());
-    // All actions have run, so it is now known whether one of them has changed the page. This decides whether possible
-    // repeats are sent.
+    // All actions have run, so it is clear whether one of them has changed the page. If so, the possible repeats are
+    // sent.
     this.sendOrDropPossibleRepeats();
     await Promise.all(this.appActions);
   }

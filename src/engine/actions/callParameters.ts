@@ -13,16 +13,16 @@ export const CallParameters = record('CallParameters', {
   index: parameter.integer(),
   /** The name of the placeholder page to show until the response arrives. "spinner" shows a loading spinner. */
   skeleton: parameter.text(''),
-  /** Adds the content of the response at the end of the page, instead of replacing the page. Default: false. */
+  /** Adds the content of the response at the end of the page, instead of replacing the page. */
   loadMore: parameter.exactBoolean(false),
-  /** Marks the request as one that loads the page. The app then measures how long the request takes. Default: false. */
+  /** Marks the request as one that loads the page. The app then measures how long the request takes. */
   pageLoadingInteraction: parameter.exactBoolean(false),
   /**
    * The ids of states, separated by commas. The entries of these states are sent with the request, each as a separate
    * parameter.
    */
   fromContext: parameter.texts([]),
-  /** Sends all states of the page as a JSON array, in the parameter `contextData`. Default: false. */
+  /** Sends all states of the page as a JSON array, in the parameter `contextData`. */
   sendContextData: parameter.exactBoolean(false),
   /** Marks a request of the developer tools. */
   isDebug: parameter.exactBoolean(false),
@@ -45,7 +45,8 @@ export const CompanionParameters = record('CompanionParameters', {
   openPageFail: parameter.text(''),
   /**
    * The route of a page where shoppers can check whether an order has arrived, such as their list of orders. If no
-   * response comes, the app shows a dialog with a button to this page. Without this parameter, it only shows a message.
+   * response comes, the app shows a dialog with a button to this page. Without `openPageUnsure`, the app only shows a
+   * message.
    */
   openPageUnsure: parameter.text(),
   /** The route to open when the request is finished, whether it has succeeded or failed. */

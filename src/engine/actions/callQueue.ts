@@ -107,8 +107,8 @@ export class CallQueue {
   }
 
   /**
-   * Returns the latest call to the URL of `call` that is still being processed. Only considers calls from pages for
-   * which `isCaller` returns true.
+   * Returns the latest unfinished call to the same URL as `call`. Only considers calls from pages for which `isCaller`
+   * returns true.
    */
   findLatestCallToSameUrl(call: ActionCall, isCaller: (caller?: Caller) => boolean): ActionCall | undefined {
     const callsToSameUrl = this.entries.filter((entry) => isCaller(entry.caller) && haveSameUrl(entry.call, call));
@@ -125,9 +125,9 @@ export class CallQueue {
   }
 
   /**
-   * Sends all changes that the backend doesn't have yet: lost changes and debounced changes. Called before each action,
-   * so that the backend gets earlier changes first. A change is dropped if its control has a newer value, or if the
-   * shopper has switched to another account or shop.
+   * Sends all changes that the backend doesn't have yet: debounced changes, and changes whose first request got lost.
+   * Called before each action, so that the backend gets earlier changes first. A change is dropped if its control has a
+   * newer value, or if the shopper has switched to another account or shop.
    *
    * The control `exceptLostChangesOf` is about to send a newer value, so its lost change isn't sent again.
    */
@@ -271,12 +271,12 @@ export class CallQueue {
     for (const older of this.findCallsReplacedBy(newer)) this.cancelInFavorOf(older, newer);
   }
 
-  /** Cancels the call `older`, because `newer` replaces it. `older` was either never sent, or got lost. */
+  /** Cancels the call `older`, because `newer` replaces it. `older` was either never sent, or got no response. */
   private cancelInFavorOf(older: QueueEntry, newer: QueueEntry): void {
     const wasLost = older.needsRetry;
     older.cancelAsRefusedInFavorOf(newer);
-    // If `older` got lost, the page has already stopped waiting for it. If `older` was never sent, the page may still
-    // show a placeholder for it. Finishing the call without an answer removes the placeholder.
+    // If `older` got no response, the page has already stopped waiting for it. If `older` was never sent, the page may
+    // still show a placeholder for it. Finishing the call without an answer removes the placeholder.
     if (wasLost) this.remove(older);
     else void this.applyAnswerAndContinueQueue(older);
   }
@@ -376,7 +376,7 @@ export class CallQueue {
     try {
       return order.caller.findOrderObstacleAndRemedy?.(order);
     } catch (error) {
-      // If a page throws an error, only its own order fails. The calls of other pages are still sent.
+      // If the page throws an error, only this order fails. The calls of other pages are still sent.
       this.report(error);
       return { rule: 'fault', result: failedResult };
     }
@@ -434,7 +434,8 @@ export class CallQueue {
   ): readonly QueueEntry[] {
     return this.entriesBefore(entry).filter((other) => {
       if (exceptSentTogether.includes(other)) return false;
-      // A lost change will be sent again later, so the response to a page load or search may lack it.
+      // If the request of a change got lost, the change is sent again later. The response to a page load or search may
+      // lack this change.
       if (other.needsRetry) return !entry.isUserChange;
       return other.isUserChange && !other.isAttemptOver;
     });
@@ -494,10 +495,10 @@ export class CallQueue {
     } catch (error) {
       this.report(error);
     }
-    // A lost change keeps its place in the queue until it is sent again.
+    // If the request of a change got lost, the change keeps its place in the queue until it is sent again.
     if (!entry.needsRetry) this.remove(entry);
     entry.markDoneAndResolvePromise();
-    // If the response was a page, orders may have waited until this page was drawn. They can be sent now.
+    // Orders may have been waiting for this response to be drawn. They can be sent now.
     this.sendReadyEntries();
   }
 
@@ -577,8 +578,8 @@ export class CallQueue {
   }
 
   /**
-   * Sends lost changes again. A lost change is rolled back instead if the shopper has since set a newer value, or
-   * switched to another account or shop.
+   * Sends changes again whose first request got lost. A change is rolled back instead if the shopper has since set a
+   * newer value, or switched to another account or shop.
    */
   private retryOrRollBackObsolete(lostChanges: readonly QueueEntry[]): void {
     for (const lost of lostChanges) {
@@ -593,8 +594,8 @@ export class CallQueue {
 }
 
 /**
- * Whether the data of `entry` can be requested again. Its first response may lack earlier changes, so the backend must
- * have responded to all of these changes first. Otherwise, the second response could lack them, too.
+ * The response to `entry` may lack earlier changes, so its data must be requested again. Returns whether this is
+ * possible now: the backend must have responded to all of these changes first.
  */
 function isReadyToBeRefetched(entry: QueueEntry): boolean {
   // If `entry` itself is a change that got lost, it is sent again. Wait for the response to the last attempt.

@@ -67,11 +67,11 @@ export class QueueEntry {
   /**
    * "gathered": the call waits until the current event handler has finished, so that calls of one queue can be sent
    * together. "waiting": the call is sent as soon as no earlier call blocks it. "lost": the call is a change that must
-   * be sent again.
+   * be sent again, for example because there was no response.
    */
   state: 'gathered' | 'waiting' | 'sent' | 'lost' | 'ended' = 'gathered';
   answer: ActionResult | undefined;
-  /** Whether a newer call has replaced this one. If so, the response to this call is ignored. */
+  /** Whether a newer call has replaced this call. If so, the response to this call is ignored. */
   isReplaced = false;
   /**
    * Whether another component has started a search after this call. The newer search may be for another part of the
@@ -132,7 +132,7 @@ export class QueueEntry {
     return this.state === 'ended' || this.needsRetry;
   }
 
-  /** Whether this call is a change that got lost and must be sent again. */
+  /** Whether this call is a change that must be sent again, for example because there was no response. */
   get needsRetry(): boolean {
     return this.state === 'lost';
   }
@@ -265,8 +265,8 @@ export class QueueEntry {
   }
 
   /**
-   * Marks the edits of this call as postponed, or removes the mark. The backend hasn't received postponed edits yet, so
-   * responses don't overwrite their values.
+   * Marks the edits of this call as postponed, or removes the mark. The backend may not have received postponed edits
+   * yet, so responses don't overwrite their values.
    */
   private setEditsPostponed(isPostponed: boolean): void {
     for (const edit of this.edits) edit.isPostponed = isPostponed;

@@ -146,7 +146,7 @@ export const LogicCondition = record('LogicCondition', {
   operation: essential(operator()),
   /** The conditions to combine, if the operation is "and" or "or". Other operations ignore this list. */
   additionalOperations: essential(listOf(lazyCodec((): Codec<LogicCondition> => LogicCondition))([])),
-  /** A name for the result, which other operations then read as "[var:name]". */
+  /** A name for the result. Other operations can then read the result as "[var:name]". */
   tempVarName: essential(text()),
   /** Swaps the two values that are compared. For example, "gt" is then true if `value` is greater than the entry. */
   reverse: essential(boolean(false)),

@@ -114,7 +114,10 @@ const parameters = record(
     invalidateStack: boolean(false),
     /** A short message on top of the page. */
     message: text(),
-    /** Events to report to analytics services. An event is only reported if the shopper has agreed to analytics. */
+    /**
+     * Events to report to analytics services. Services that may not receive an event, for example because the shopper
+     * hasn't agreed, are skipped.
+     */
     trackDataList: listOf(TrackingEvent)([]),
     /** Reloads the page. Dialogs and trays stay open, except the one whose button has sent the request. */
     reload: boolean(false),
@@ -140,9 +143,9 @@ const parameters = record(
     onAppPaused: listOf(ActionItem)([]),
     /** Actions that run whenever the shopper returns to this app. */
     onAppResumed: listOf(ActionItem)([]),
-    /** Actions that run whenever the shopper returns to this page from another one. */
+    /** Actions that run whenever the shopper returns to this page from another page. */
     onPageResumed: listOf(ActionItem)([]),
-    /** Actions that run whenever another page opens on top of this one. */
+    /** Actions that run whenever another page opens on top of this page. */
     onPagePaused: listOf(ActionItem)([]),
     /** Actions that run when the page closes, for whatever reason. */
     onPageClosed: listOf(ActionItem)([]),

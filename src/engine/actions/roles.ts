@@ -16,7 +16,7 @@ interface RoleRules {
   readonly isIdempotent?: boolean;
   /** Whether later orders are blocked if this call fails. */
   readonly blocksOrdersWhenFailed?: boolean;
-  /** How long later pages and searches wait at most for the response to this call. */
+  /** The maximum time that later pages and searches wait for the response to this call, in milliseconds. */
   readonly delaysReadsMs?: number;
   /**
    * Whether the call waits for the responses to earlier changes. The time limit is the largest `delaysReadsMs` of these
@@ -33,12 +33,13 @@ interface RoleRules {
    */
   readonly isSearch?: boolean;
   /**
-   * If true, the response can't open another page after the shopper has opened a page, dialog or tray in the meantime.
+   * Whether the shopper stays where they are if they have opened another page, dialog or tray before the response
+   * arrives. The response then opens no page.
    */
   readonly staysOnPage?: boolean;
   /**
    * When the shopper sees a message about a failed call. "always": after every failure. "lost": only if there was no
-   * response. "never": no message, because the shopper doesn't wait for the result.
+   * readable response. "never": no message, because the shopper doesn't wait for the result.
    */
   readonly reportsFailure: 'always' | 'lost' | 'never';
 }
