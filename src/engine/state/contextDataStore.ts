@@ -94,18 +94,21 @@ export class ContextDataStore {
 
   /**
    * Returns the state for a node that is being rendered. All nodes of a page with the same context id share one state.
-   * A new state is removed again if its node is never mounted.
    */
   takeOverOrCreateStateForNode(context: NodeContext): ContextState {
     const existingState = this.findGlobalOrMountedStateFor(context);
-    if (existingState) {
-      // Remember that a new node takes over this state. When the old node is unmounted, `endUsage` can then make the
-      // state accept the start values of the new node.
-      this.reservedStates.add(existingState);
-      return existingState;
-    }
-    // Another node with the same id may already have created the state. Until one of these nodes is mounted, the state
-    // is kept in `preparedStates`.
+    if (!existingState) return this.prepareState(context);
+    // Remember that a new node takes over this state. When the old node is unmounted, `endUsage` can then make the
+    // state accept the start values of the new node.
+    this.reservedStates.add(existingState);
+    return existingState;
+  }
+
+  /**
+   * Returns a state that no mounted node uses yet. Several nodes with the same id may be rendered before the first of
+   * them is mounted, so the state is created for the first node and then found by the others.
+   */
+  private prepareState(context: NodeContext): ContextState {
     const state = this.preparedStates.get(context.id) ?? this.createState(context);
     // Apply the start values now, because the node already needs them for its first render.
     state.applyStartValuesOncePerMount(context);
@@ -128,7 +131,9 @@ export class ContextDataStore {
   private endUsage(usage: Usage): void {
     const { state } = usage;
     if (state.isRemovedWithPage) {
+      // If an action of this page still uses the id, it must not change the state of another page with the same id.
       this.endedIds.add(state.id);
+      // If the controls are mounted again, for example because a tray reopens, they restore these entries.
       this.rememberEntriesSetByControls(state);
     }
     // If a new node takes over the state, the state must accept the start values of the new node, even if the old node

@@ -105,21 +105,21 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Sets the entries to the start values of a node. If a start value is older than the shopper's edit of an entry, the
-   * edit stays. The start value is then only shown if the edit is rolled back.
+   * Sets the entries to the start values that a node declares. If a start value is older than the shopper's edit of an
+   * entry, the edit stays. The start value is then only shown if the edit is rolled back.
    */
   private applyNewerStartValues(context: NodeContext): void {
-    // First compare all start values with the current state, and only then change the state.
     const startValues = readStartValues(context);
     const newerValues = startValues.filter(([path, value]) =>
       this.mayDeclaredValueReplaceCurrentValue(context, path, value),
     );
     const olderValues = startValues.filter((startValue) => !newerValues.includes(startValue));
-    const valuesToRemember = startValues.filter(([path]) => this.mustRememberDeclaredValue(context, path));
+    // Remember the start values only now, because the comparison above needs those of the previous document.
+    this.rememberDeclaredValues(context, startValues);
 
     const source = this.timeline.sourceOrCurrentlyDrawnSource(context);
-    for (const [path, value] of valuesToRemember) this.declaredValues.set(path, value);
-    for (const [path, value] of olderValues) this.storeForRollBack(path, value, source);
+    // Without a source, these values only repeat those of an earlier document, so there is nothing new to store.
+    if (source) for (const [path, value] of olderValues) this.storeForRollBack(path, value, source);
     if (newerValues.length === 0) return;
     // Two product pages may use the same state id. Copy the inherited entries first, so that changes on this page don't
     // affect the other page.
@@ -128,14 +128,17 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Whether to remember the value that a document declares for an entry. If a later document only repeats a remembered
-   * value, the shopper's edit stays.
+   * Remembers the values that a document declares. If a later document only repeats a remembered value, the shopper's
+   * edit stays.
    */
-  private mustRememberDeclaredValue(context: NodeContext, path: string): boolean {
-    // Don't remember the value if the document was requested while the shopper's edit was still on its way to the
-    // backend. If a later document has the same value, the backend has rejected the edit. The value must then count as
-    // new, so that it replaces the edit.
-    return !this.timeline.wasRequestedWhileEditPending(context, this.sourceOfEntry(path));
+  private rememberDeclaredValues(context: NodeContext, startValues: readonly StartValue[]): void {
+    for (const [path, value] of startValues) {
+      // Don't remember the value if the document was requested while the shopper's edit was still on its way to the
+      // backend. If a later document has the same value, the backend has rejected the edit. The value must then count
+      // as new, so that it replaces the edit.
+      const wasEditPending = this.timeline.wasRequestedWhileEditPending(context, this.sourceOfEntry(path));
+      if (!wasEditPending) this.declaredValues.set(path, value);
+    }
   }
 
   /** Whether a value that a document declares may replace the current value of the entry. */
@@ -275,15 +278,16 @@ export class ContextState implements ValueHolder {
    * Stores a value from a response that is older than the shopper's latest edit. The value is only shown if the backend
    * refuses that edit.
    */
-  storeForRollBack(path: string, value: unknown, source: Source | undefined): void {
+  storeForRollBack(path: string, value: unknown, source: Source): void {
     const { entries } = this.shared;
     const current = entries.get(path);
-    if (!current || !source) return;
+    if (!current) return;
     entries.set(path, insertIntoRollBackChain(current, value, source));
     this.entriesWithHiddenNewValue.add(path);
-    // If observers have calculated this entry, such as a total, they must calculate it again: the response may also
-    // have changed the price.
-    if (current.source instanceof Edit && current.source.isMadeByObserver) this.recalculateUnlessEqual(path, value);
+    // Example: an observer has calculated a total from the amount and the price. The response may also have changed the
+    // price, and then the total on the page is wrong until the observer calculates it again.
+    const wasCalculatedByObserver = current.source instanceof Edit && current.source.isMadeByObserver;
+    if (wasCalculatedByObserver) this.recalculateUnlessEqual(path, value);
   }
 
   /**
@@ -335,22 +339,18 @@ export class ContextState implements ValueHolder {
     const previousValues = new Map<string, unknown>();
     for (const [path, entry] of newEntries) {
       const previous = this.shared.entries.get(path);
-      this.shared.entries.set(path, entry);
+      this.storeEntry(path, entry);
       if (previous && Object.is(previous.value, entry.value)) continue;
       previousValues.set(path, previous?.value);
       this.shared.sourceOfLatestChange = entry.source;
     }
-    this.forgetHiddenValuesUnlessEdited(newEntries.map(([path]) => path));
     if (previousValues.size > 0) this.notifyAllPages(previousValues);
   }
 
-  /**
-   * Updates `entriesWithHiddenNewValue` after a change. An entry that no longer has the value of an edit can't hide a
-   * newer value of the backend.
-   */
-  private forgetHiddenValuesUnlessEdited(paths: readonly string[]): void {
-    for (const path of paths)
-      if (!(this.sourceOfEntry(path) instanceof Edit)) this.entriesWithHiddenNewValue.delete(path);
+  private storeEntry(path: string, entry: OptimisticValue): void {
+    this.shared.entries.set(path, entry);
+    // Only the value of an edit can hide a newer value of the backend.
+    if (!(entry.source instanceof Edit)) this.entriesWithHiddenNewValue.delete(path);
   }
 
   private notifyAllPages(previousValues: ChangedEntries): void {

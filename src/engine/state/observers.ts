@@ -66,18 +66,15 @@ export class ScheduledObserverRuns {
  * path exists in the state, not only those of the changed entry. Returns a function that stops observing.
  */
 export function runObserversAfterChangeWhenVisible(observation: Observation): () => void {
-  const { state, page, runs } = observation;
+  const { state, page } = observation;
   const trigger = new ObserverTrigger(observation);
-  const unsubscribe = combineCleanups([
+  return combineCleanups([
     state.subscribeToAllEntries(trigger.recordChange),
-    // While another page covers this one, observers don't run. When this page is visible again, its observers run for
-    // all changes that were made in the meantime.
-    page.subscribe(trigger.schedule),
+    // While another page covers this one, `scheduleIfVisible` does nothing. So call it again when this page changes:
+    // if the page is visible again, its observers run for all changes that were made in the meantime.
+    page.subscribe(trigger.scheduleIfVisible),
+    trigger.cancel,
   ]);
-  return () => {
-    unsubscribe();
-    runs.cancel(trigger.runPending);
-  };
 }
 
 /** The changes of a state since its observers last ran. */
@@ -91,7 +88,10 @@ interface PendingChanges {
   readonly cause: Source | undefined;
 }
 
-/** Decides when the observers of a node run. */
+/**
+ * Collects the changes of a state, and runs the observers of a node in the next frame. While another page covers this
+ * one, the observers wait.
+ */
 class ObserverTrigger {
   private pending: PendingChanges | undefined;
   private hasReportedCycle = false;
@@ -103,15 +103,18 @@ class ObserverTrigger {
       previousValues: changed,
       cause: this.observation.state.sourceOfLatestChange,
     });
-    this.schedule();
+    this.scheduleIfVisible();
   };
 
-  readonly schedule = (): void => {
+  /** Schedules the observers for the next frame if the state has changed and no other page covers this one. */
+  readonly scheduleIfVisible = (): void => {
     const { page, runs } = this.observation;
     if (this.pending && !page.isCoveredByOtherPage) runs.scheduleForNextFrame(this.runPending);
   };
 
-  readonly runPending = (): Promise<void> | void => {
+  readonly cancel = (): void => this.observation.runs.cancel(this.runPending);
+
+  private readonly runPending = (): Promise<void> | void => {
     const { pending } = this;
     this.pending = undefined;
     if (!pending) return;

@@ -45,18 +45,21 @@ export function createValueWithRollBackIfEdit<T>(
   return { value, source, rollBackTo: findValueToRestore(source, current) };
 }
 
-/** Returns the value to restore if the backend refuses a new edit: the current value, or an earlier one. */
+/**
+ * Returns the value to restore if the backend refuses a new edit. Usually, this is the current value. If the current
+ * value must not come back, returns the value before it.
+ */
 function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T> | undefined): OptimisticValue<T> | undefined {
   // The backend can only refuse edits. So if the current value doesn't come from an edit, it is safe to restore.
   if (!(current?.source instanceof Edit)) return current;
   const { value, source, rollBackTo } = current;
-  // If the same edit has already set the value before, a rollback must restore the value from before the first time.
-  if (source === edit) return rollBackTo;
-  // Skip values that were never sent. Example: a slider passes $5 on its way to $8. If the backend refuses $8, the
-  // value from before $5 is restored. But if an order was sent while the slider was at $5, keep $5 in the chain.
-  // Otherwise, a later document that still says $5 would count as new.
+  // The new edit may already have set the current value, too. A refusal then also applies to the current value.
+  const isSetBySameEdit = source === edit;
+  // Example: a slider passes $5 on its way to $8. If the backend refuses $8, the value from before $5 is restored. But
+  // if an order was sent while the slider was at $5, keep $5 in the chain. Otherwise, a later document that still says
+  // $5 would count as new.
   const wasNeverSent = source.isReplacedWithoutOwnCall && !source.includingCall;
-  if (wasNeverSent) return rollBackTo;
+  if (isSetBySameEdit || wasNeverSent) return rollBackTo;
   // While the backend may still refuse the current value, keep the older values, because a rollback would restore one
   // of them. Otherwise, drop the older values.
   const mayNeedOlderValues = isSkippedByRollBack(source) || source.mayStillFail;

@@ -75,9 +75,11 @@ export class StateEngine {
     const state = this.findTargetStateWithEntry(condition);
     if (!state) return undefined;
     const current = state.get(path);
-    // If the condition has no operation, the result is the value of the boolean entry. There is no need to store this
-    // value as a variable, because documents can read the entry directly with "[path:name]".
-    if (!operation && typeof current === 'boolean') return current;
+    // A condition without an operation checks whether a boolean entry is true. There is no need to store the result as
+    // a variable, because documents can read the entry directly with "[path:name]". If the entry isn't boolean, the
+    // comparison below returns false.
+    const isEntryTheResult = !operation && typeof current === 'boolean';
+    if (isEntryTheResult) return current;
     return compareAndStore(condition, current, resolveOperand(value, variables, state), variables);
   }
 

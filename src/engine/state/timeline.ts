@@ -108,18 +108,17 @@ export class Edit {
    * selected seats, just like before the edit. That is correct, so the selection must be cleared.
    */
   get canBeOverwrittenByUnchangedDocument(): boolean {
-    const firstEdit = this.firstTriggeringEditOrSelf;
-    // If a response triggered the edit, an observer has calculated the value. The shopper hasn't chosen it, so it may
-    // be undone.
-    const wasTriggeredByResponse = firstEdit.triggeredBy !== undefined;
-    if (wasTriggeredByResponse) return true;
-    // If a request was made just to save this edit, a later document with the old value means that the backend has
-    // rejected the edit.
-    if (firstEdit.ownCall) return true;
-    // The edit was sent with an order, or not at all. Even if the backend accepted the order, it may not have stored
-    // the values of all controls. So keep the edit as long as a control shows its value.
-    const isShownByControl = firstEdit.isInputValue && !firstEdit.isReplaced;
-    return !isShownByControl && firstEdit.includingCall?.result === 'accepted';
+    const { triggeredBy, ownCall, includingCall, isInputValue, isReplaced } = this.firstTriggeringEditOrSelf;
+    // An observer has calculated the value from a response. The shopper hasn't chosen the value, so it may be undone.
+    const isCalculatedFromResponse = triggeredBy !== undefined;
+    // A request was made just to save this edit. If a later document has the old value, the backend has rejected the
+    // edit.
+    const wasSentAlone = ownCall !== undefined;
+    // The edit was sent with an order. Even if the backend accepted the order, it may not have stored the values of all
+    // controls. So the edit stays as long as a control shows its value.
+    const isShownByControl = isInputValue && !isReplaced;
+    const wasSentWithAcceptedOrder = includingCall?.result === 'accepted';
+    return isCalculatedFromResponse || wasSentAlone || (wasSentWithAcceptedOrder && !isShownByControl);
   }
 
   /**
@@ -262,23 +261,24 @@ export class RoundTrip {
   }
 
   /**
-   * Whether the backend had already received the edit when it wrote this response. Only then may the response replace
-   * the edit. The check depends on how the edit was sent: in its own request, with a search, with an order, or not at
-   * all.
+   * Whether this response may replace the value of an edit. If the edit was sent, the backend must have received it
+   * before writing this response. If it was never sent, the response to any later request may replace it.
+   *
+   * An edit can be sent in several ways, for example first in a request of its own and then with an order. The first
+   * way in the code below decides, because it tells best whether the backend knew the edit.
    */
   private mayResponseReplaceEdit(edit: Edit): boolean {
     // If the edit is still waiting to be sent, the backend can't know the edit yet.
     if (edit.isPostponed) return false;
     if (edit.ownCall) return this.reflectsOrWasRefused(edit.ownCall);
-    // The backend doesn't store search texts and filters. So the backend only knew this edit if the request itself
-    // contained the new search text or filter.
+    // The backend doesn't store search texts and filters, even if an order contains them, too. So the backend only knew
+    // this edit if the request for this response contained the new search text or filter.
     if (edit.hasStartedSearch) return this.reflectsSearchesUntil >= edit.createdAt;
     // If an observer has calculated the value, check the change from which the value was calculated. Example: if the
     // response contains the new amount, it also contains the new total.
     if (edit.triggeredBy) return this.reflects(edit.triggeredBy);
     if (edit.includingCall) return this.reflectsOrWasRefused(edit.includingCall);
-    // The edit was never sent, so no response can contain its value. The response to any later request may replace the
-    // value.
+    // The edit was never sent.
     return this.createdAt > edit.createdAt;
   }
 
@@ -286,6 +286,9 @@ export class RoundTrip {
    * Whether the values in this response count as newer than those in `other`. Usually, the response to the later
    * request is newer, even if it arrives first. Exception: a response that may lack a change, such as a new product in
    * the cart, counts as older than the response to that change.
+   *
+   * Searches and calls in the same HTTP request come first, because the times at which they were sent and answered
+   * don't tell their order.
    */
   private supersedesResponseOf(other: RoundTrip): boolean {
     // A search can be sent again later, without new input. So compare when the shopper entered the two searches, not
