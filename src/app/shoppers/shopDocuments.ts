@@ -124,29 +124,21 @@ export const createSetReaction = (path: string, value: unknown) => ({
 const chosenValue = '[var:system:inputResult]';
 
 /**
- * Creates the part of an action that calculates the totals on the phone, with the same results as `calculateCartState`:
- *
- *     total = amount in the state + other amount
- *     room = stock - total
- *     sum = total * price     (only if the products have a price)
- *
- * `productInState` is the product whose amount is read from the page's state.
+ * Creates the part of an action that calculates the totals on the phone, with the same results as `calculateCartState`.
+ * `productInState` is the product whose amount is read from the page's state. `price` is undefined if the products have
+ * no price.
  */
 function createTotalsCalculation(productInState: string, otherAmount: string, price: string | undefined) {
-  // `reverse` subtracts the total from the stock instead of the stock from the total.
-  const subtractFromStock = { operation: 'subtract', value: '[path:stock]', reverse: true, tempVarName: 'room' };
-  const multiplyByPrice = { operation: 'multiply', value: Number(price), tempVarName: 'sum' };
-  const operationsOnTotal = price ? [subtractFromStock, multiplyByPrice] : [subtractFromStock];
-  // An additional operation continues with the result before it. Both operations need the total, so each of them has
-  // its own calculation, which begins with the total.
-  const mathematicalReactions = operationsOnTotal.map((operationOnTotal) => ({
-    targetId: 'cart',
-    path: productInState,
-    operation: 'sum',
-    value: otherAmount,
-    tempVarName: 'total',
-    additionalOperations: [operationOnTotal],
-  }));
+  // total = amount in the state + other amount
+  const total = { targetId: 'cart', path: productInState, operation: 'sum', value: otherAmount, tempVarName: 'total' };
+  // room = stock - total. Without `reverse`, the result would be total - stock.
+  const room = { operation: 'subtract', value: '[path:stock]', reverse: true, tempVarName: 'room' };
+  // sum = total * price
+  const sum = { operation: 'multiply', value: Number(price), tempVarName: 'sum' };
+  // An additional operation continues with the result before it. Both `room` and `sum` continue with the total, so each
+  // of them has its own calculation, which begins with the total.
+  const operationsOnTotal = price ? [room, sum] : [room];
+  const mathematicalReactions = operationsOnTotal.map((operation) => ({ ...total, additionalOperations: [operation] }));
   // Each operation has stored its result in the variable `tempVarName`. The page's state gets a copy of each variable.
   const variableNames = ['total', ...operationsOnTotal.map(({ tempVarName }) => tempVarName)];
   return { mathematicalReactions, reactions: variableNames.map((name) => createSetReaction(name, `[var:${name}]`)) };
@@ -391,11 +383,17 @@ export class ShopDocumentBuilder {
     const { storedValues } = this.shop;
     const orderedNames = [...controlNames.map((name) => prependHouseName(name, this.house)), 'price'];
     const value = `Order ${orderedNames.map((name) => storedValues[name] ?? '').join(' ')}`;
-    // With `sendContextData`, the order also contains the page's state, so that the shop can check the total price.
-    const sendContextData = String(this.kind.calculates !== undefined);
-    const priceParameters = storedValues.price && { price: storedValues.price, sendContextData };
-    const onTap = { type: 'post', url: '/order', parameters: { ...priceParameters, ...this.optionalHouseParameter } };
+    const parameters = { ...this.optionalPriceParameters, ...this.optionalHouseParameter };
+    const onTap = { type: 'post', url: '/order', parameters };
     return this.buildNode('button', 'order', { nodeId, formId: 'order', value, onTap });
+  }
+
+  /** The parameters with which the shop checks the price of an order. Empty if the products have no price. */
+  private get optionalPriceParameters(): Values {
+    const { price } = this.shop.storedValues;
+    if (!price) return {};
+    // With `sendContextData`, the order also contains the page's state, so that the shop can check the total price.
+    return { price, sendContextData: String(this.kind.calculates !== undefined) };
   }
 
   /**

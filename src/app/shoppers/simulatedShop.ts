@@ -100,39 +100,51 @@ export class SimulatedShop {
 
   /**
    * Delivers a request from the app to the shop, and returns the shop's response. If the simulated network loses the
-   * request or the response, returns an error.
+   * request or the response, returns an error. If the app was closed or restarted after it sent the request, the
+   * promise never resolves.
    */
   async respondOverUnreliableNetwork(call: BackendCall, client: Client): Promise<ActionResult> {
-    const { random, kind } = this;
     this.requestCount++;
     const request = readRequest(call, client);
-    if (!this.isOnline) return this.recordLossAndRespondWithError('request', request, random.of([10, 3000, timeoutMs]));
+    if (!this.isOnline)
+      return this.recordLossAndRespondWithError('request', request, this.random.of([10, 3000, timeoutMs]));
     if (this.happensByChance('requestLost')) return this.recordLossAndRespondWithError('request', request, timeoutMs);
-    // After a browser reload, some requests for a page arrive before a change that the old page has sent. The new page
-    // then shows the values from before the change.
-    const isFastPage = kind.reloadsBrowser === true && !request.isChange && random.chance(0.5);
+    const isFastPage = this.isPageRequestFastByChance(request);
     await this.waitUntilRequestArrives(isFastPage);
-    // The run of the app that sent this request has ended, so nothing waits for the response.
+    // The shop ignores a change if the shopper has changed the same value again since the app was restarted.
     if (this.hasNewerAppRunChangedValue(request)) return new Promise(() => {});
     return this.respondOrSimulateMishap(request, isFastPage);
   }
 
   /**
-   * Answers a request that has reached the shop. Keep the order of these steps, because each step draws random numbers:
-   * in another order, the same seed would lead to a different simulation.
+   * Whether a request for a page arrives at once. After a browser reload, such a request can arrive before a change that
+   * the old page has sent. The new page then shows the values from before the change.
+   */
+  private isPageRequestFastByChance({ isChange }: ShopRequest): boolean {
+    return this.kind.reloadsBrowser === true && !isChange && this.random.chance(0.5);
+  }
+
+  /**
+   * Answers a request that has reached the shop. Keep the order of these steps, because most of them draw random
+   * numbers: in another order, the same seed would lead to a different simulation.
    */
   private respondOrSimulateMishap(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
     if (this.kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
     if (!this.isSignedIn) return this.respondThatSessionEnded(request);
     this.checkOrderHasCurrentSum(request.call);
-    const isRefused = request.isChange
-      ? this.isChangeRefusedByChanceOrForReason(request)
-      : this.isSearchRefusedByChance(request);
-    if (isRefused) return this.refuseRequest(request);
+    if (this.isRefusedByChanceOrForReason(request)) return this.refuseRequest(request);
     const response = request.isChange
       ? this.storeChangesAndCreateResponse(request)
       : this.createPageOrSearchResponse(request);
-    // If the response is lost, the app can't know whether the shop has stored the changes.
+    return this.deliverOrLoseResponse(request, response, isFastPage);
+  }
+
+  /** Sends the response to the app. If the network loses it, the app can't know whether the shop stored the changes. */
+  private deliverOrLoseResponse(
+    request: ShopRequest,
+    response: Partial<ActionResult>,
+    isFastPage: boolean,
+  ): Promise<ActionResult> {
     if (this.happensByChance('responseLost')) return this.recordLossAndRespondWithError('response', request, timeoutMs);
     const delayMs = isFastPage ? 100 : this.random.integerUpTo(maxDelayMs);
     return this.respondLaterIfClientIsAlive(request, 'delivers the response to', delayMs, response);
@@ -198,6 +210,10 @@ export class SimulatedShop {
       ...endedSessionResult,
       outcome,
     });
+  }
+
+  private isRefusedByChanceOrForReason(request: ShopRequest): boolean {
+    return request.isChange ? this.isChangeRefusedByChanceOrForReason(request) : this.isSearchRefusedByChance(request);
   }
 
   /** Whether the shop refuses a search in its list. Other requests that only read something are never refused. */
@@ -427,20 +443,26 @@ export class SimulatedShop {
    * the whole page, and others update a part of it. A response that is in the list several times is chosen more often.
    */
   private listPossiblePageUpdatesAfterCartChange(request: ShopRequest): readonly Partial<ActionResult>[] {
-    const { kind } = this;
-    const builder = this.createDocumentBuilder(request);
     const changedControls = request.changes
       .map(({ name }) => getControlNameWithoutHouse(name))
       .filter((name) => name in initialControlValues);
-    // In a shop with trays, the response also updates the copy of the control in the tray. Otherwise, the page and its
-    // tray would show different values.
-    const minimalResponse = kind.hasTrays ? { partialUpdates: builder.buildControlUpdates(changedControls) } : {};
+    const minimalResponse = this.createMinimalResponse(request, changedControls);
     const pages = this.mayRespondToChangeWithPage ? [{ render: this.createPage(request) }] : [];
-    const updates = kind.calculates
-      ? this.listPossibleResponsesWithTotals(builder, changedControls)
+    const updates = this.kind.calculates
+      ? this.listPossibleResponsesWithTotals(request, changedControls)
       : [minimalResponse, { reload: true }, this.createUpdatesForRandomAndOutdatedControls(request, changedControls)];
     const navigation = this.listPossibleNavigationAfterOrder(request);
+    // The minimal response is in the list two or three times, so that it is chosen most often.
     return [minimalResponse, minimalResponse, ...pages, ...updates, ...navigation];
+  }
+
+  /**
+   * Creates the smallest response to a change, which is empty in most shops. In a shop with trays, the response updates
+   * the changed control and its copy in the tray. Otherwise, the page and its tray would show different values.
+   */
+  private createMinimalResponse(request: ShopRequest, changedControls: readonly string[]): Partial<ActionResult> {
+    if (!this.kind.hasTrays) return {};
+    return { partialUpdates: this.createDocumentBuilder(request).buildControlUpdates(changedControls) };
   }
 
   /**
@@ -459,9 +481,10 @@ export class SimulatedShop {
 
   /** Creates three responses with new totals. Only the first one also updates the changed controls. */
   private listPossibleResponsesWithTotals(
-    builder: ShopDocumentBuilder,
+    request: ShopRequest,
     changedControls: readonly string[],
   ): readonly Partial<ActionResult>[] {
+    const builder = this.createDocumentBuilder(request);
     const stateUpdate = builder.buildCartStateUpdate();
     const state = calculateCartState(this.storedValues, this.stock, this.kind);
     const totals = Object.entries(state).filter(([path]) => calculatedEntries.includes(path));
@@ -533,14 +556,25 @@ export class SimulatedShop {
 const uncertainOutcomes = ['lost', 'lost', 'garbled'] as const;
 
 function readRequest(call: BackendCall, client: Client): ShopRequest {
-  const { url, method, parameters } = call;
-  const isChange = method === 'post';
-  // A queue sends several changes in one request, as a JSON list of their parameters.
-  const parametersOfChanges: readonly Values[] = parameters.agregated ? JSON.parse(parameters.agregated) : [parameters];
-  const changes = isChange ? parametersOfChanges.map((sent) => parseControlChangeOrOrder(url, sent)) : [];
-  const searchValues = searchControls.map((name) => parameters[name]).filter(Boolean);
-  const description = `${url} ${isChange ? changes.map(({ id }) => id).join(' & ') : searchValues}`;
+  const isChange = call.method === 'post';
+  const changes = isChange ? readChanges(call) : [];
+  const description = isChange ? describeChanges(call, changes) : describePageOrSearchRequest(call);
   return { call, client, isChange, changes, description };
+}
+
+/** Reads the changes in a request. A queue sends several changes in one request, as a JSON list of their parameters. */
+function readChanges({ url, parameters }: BackendCall): readonly Change[] {
+  const parametersOfChanges: readonly Values[] = parameters.agregated ? JSON.parse(parameters.agregated) : [parameters];
+  return parametersOfChanges.map((sent) => parseControlChangeOrOrder(url, sent));
+}
+
+function describeChanges({ url }: BackendCall, changes: readonly Change[]): string {
+  return `${url} ${changes.map(({ id }) => id).join(' & ')}`;
+}
+
+function describePageOrSearchRequest({ url, parameters }: BackendCall): string {
+  const searchValues = searchControls.map((name) => parameters[name]).filter(Boolean);
+  return `${url} ${searchValues.join(',')}`;
 }
 
 /**
