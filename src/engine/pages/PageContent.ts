@@ -135,15 +135,15 @@ export class PageContent extends ContentStore {
     // If the same document is drawn again, the page stays where the shopper has scrolled it.
     const scrollTarget = isSameDocument ? undefined : { scrollTarget: newPage.page.initialScrollPosition };
     const apply = (content: Content) => ({ ...content, ...newPage, ...scrollTarget });
-    // A substitute for the page, such as an error page, has no `source`. Replacements of single nodes aren't applied to
-    // the substitute, but they are kept for the next real page.
-    const isSubstitute = source === undefined;
-    if (!isSubstitute) this.replacements = this.findReplacementsNewerThan(document, source);
+    // If there is no `source`, the document is a substitute for the page, such as an error page. Replacements of single
+    // nodes aren't applied to the substitute, but `this.replacements` keeps them for the next real page.
+    const newerReplacements = source ? this.findReplacementsNewerThan(document, source) : [];
+    if (source) this.replacements = newerReplacements;
+    // A substitute gets the source of the previous page. Without any source, its values would count as newer than the
+    // shopper's edits.
+    const drawnSource = source ?? this.latestDocument.firstSource;
     this.recordShownDocument(document, source);
-    this.applyNowAndDrawWhenLoaded(
-      { apply, source: this.latestDocument.firstSource, document, isNewPage: true },
-      isSubstitute ? [] : this.replacements,
-    );
+    this.applyNowAndDrawWhenLoaded({ apply, source: drawnSource, document, isNewPage: true }, newerReplacements);
   }
 
   /**
@@ -211,10 +211,7 @@ export class PageContent extends ContentStore {
       const part = this.readPageAndReportErrors(document);
       this.setSourceOfAllParts(document, source);
       const { version } = this.latestContent;
-      // `apply` changes the latest content now, and the content on the screen later. The screen may still show the
-      // previous page while the latest one is loading. The new part doesn't belong to the previous page, so it is only
-      // appended if the version matches.
-      const apply = (content: Content) => (content.version === version ? appendBody(content, part) : content);
+      const apply = (content: Content) => appendBodyIfVersionMatches(content, part, version);
       this.applyNowAndDrawWhenLoaded({ apply, source, document });
       // Remember that the list has several parts. Changes on other pages then no longer reload this page, because a
       // reload would throw the shopper back to the top of the list.
@@ -268,18 +265,19 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Replaces a node. If the new node is a whole list, it may contain outdated copies of other nodes, so newer
-   * replacements of these nodes are applied again.
+   * Replaces a node. If the new node is a whole list, it may contain outdated copies of other nodes. Example: the
+   * shopper taps "+" on a product while the list is loading. The new list still has the old amount, so the newer
+   * replacement of the product is applied again.
    */
   private replaceNodeAndReapplyNewerReplacements(replacement: NodeReplacement, source: Source): void {
     const { templates } = this.scope;
-    // Set the source before the page changes, because components read the source of their node while they are drawn.
-    this.setSourceOfAllParts(replacement.widget, source);
     const applied = createReplacementChange(replacement, source, templates);
     // Drop the previous replacement of the same node, because `replacements` only contains the latest one of each node.
     const others = this.replacements.filter((other) => other.replacement.targetNodeId !== replacement.targetNodeId);
     const newer = findReplacementsToReapply(source, others, templates);
     const older = others.filter((other) => !newer.includes(other));
+    // Set the source before the page changes, because components read the source of their node while they are drawn.
+    this.setSourceOfAllParts(replacement.widget, source);
     this.applyNowAndDrawWhenLoaded(applied, newer);
     this.replacements = [...older, applied, ...newer];
   }
@@ -362,8 +360,13 @@ function createReplacementChange(
   return { apply, source, document: replacement.widget, replacement };
 }
 
-/** Appends the body of the next part of a long list to the body of the page. */
-function appendBody(content: Content, part: PageScaffold): Content {
+/**
+ * Appends the body of the next part of a long list to the body of the page. `version` is the version of the page that
+ * the part belongs to. While this page is still loading, the screen shows the previous page, which doesn't get the
+ * part.
+ */
+function appendBodyIfVersionMatches(content: Content, part: PageScaffold, version: number | undefined): Content {
+  if (content.version !== version) return content;
   // Each part contains its nodes, whether another part follows (`loadMore`), and the URL of the next part
   // (`updatePageUrl`).
   const { body, loadMore, updatePageUrl } = part;

@@ -11,8 +11,10 @@ import type { ActionDefinition } from '../actions/records';
 import type { ActionItem } from '../actions/response';
 import { type Origin, roles } from '../actions/roles';
 import { ComponentMemory } from '../nodes/componentMemory';
+import type { StateObserver } from '../nodes/node';
 import { createScopeForLayer, type NodeScope, type OpenedPage } from '../nodes/nodeScope';
 import { deserializeUserInput, type SerializedUserInput, type UserInput } from '../nodes/userInput';
+import type { ContextState } from '../state/contextState';
 import { runObserversAfterChangeWhenVisible, ScheduledObserverRuns } from '../state/observers';
 import { StateEngine } from '../state/stateEngine';
 import { type Edit, Timeline } from '../state/timeline';
@@ -124,32 +126,38 @@ export class PageController implements Caller {
   /** Creates the object through which the components of the page reach its data and functions. */
   private createScope(states: NodeScope['states'], form: PageForm, restoredInput: UserInput): NodeScope {
     const { components, templates, showOverlay, layer, report } = this.options;
-    const { inputValues, runObservers } = this.runner;
     return {
+      // From the app:
       components,
-      states,
-      timeline: this.timeline,
       templates,
-      form,
-      memory: new ComponentMemory(restoredInput),
-      inputValues,
-      outbox: this.outbox,
-      run: (action, event) => this.runAction(action, event),
-      observe: (state, observers) =>
-        runObserversAfterChangeWhenVisible({
-          state,
-          observers,
-          page: this.content,
-          runs: this.observerRuns,
-          run: runObservers,
-          report: this.reportError,
-        }),
       showOverlay,
       layer,
+      report,
+      // Data of this page:
+      states,
+      form,
+      timeline: this.timeline,
+      memory: new ComponentMemory(restoredInput),
+      inputValues: this.runner.inputValues,
+      outbox: this.outbox,
+      // Functions of this page:
+      run: (action, event) => this.runAction(action, event),
+      observe: (state, observers) => this.runObserversAfterChange(state, observers),
       createContentUpdatedWithPage: (body) => this.content.createContentUpdatedWithPage(body),
       openPage: (document, overlay) => this.pauseAndOpenInnerPage(document, overlay),
-      report,
     };
+  }
+
+  /** Runs the observers of a state after each change. Returns a function that stops the observation. */
+  private runObserversAfterChange(state: ContextState, observers: () => readonly StateObserver[]): () => void {
+    return runObserversAfterChangeWhenVisible({
+      state,
+      observers,
+      page: this.content,
+      runs: this.observerRuns,
+      run: this.runner.runObservers,
+      report: this.reportError,
+    });
   }
 
   /**
@@ -405,11 +413,17 @@ export class PageController implements Caller {
   private updateStateIfOutdated(): Promise<void> | undefined {
     // Observers normally run in the next frame. But the next action may send values that observers calculate: an
     // "Order" tapped right after "+" must contain the new total.
-    const observerRuns = this.observerRuns.runAllIfAnyIsScheduled();
-    if (observerRuns) return observerRuns;
-    // If a change was just sent, wait one microtask, so that components can render the change. Example: a tap on "+"
-    // changes an amount from 0 to 1, and right after that the button "None" sets the amount back to 0. If nothing is
-    // rendered in between, the control doesn't notice that the state has changed, and keeps showing 1.
+    return this.observerRuns.runAllIfAnyIsScheduled() ?? this.waitUntilSentChangesRendered();
+  }
+
+  /**
+   * If changes were sent just before the current action, waits one microtask, so that components can render these
+   * changes. Returns undefined if there is nothing to wait for.
+   *
+   * Example: a tap on "+" changes an amount from 0 to 1, and right after that the button "None" sets the amount back to
+   * 0. If nothing is rendered in between, the control doesn't notice that the state has changed, and keeps showing 1.
+   */
+  private waitUntilSentChangesRendered(): Promise<void> | undefined {
     return this.options.queue.hasJustSentOtherChanges ? Promise.resolve() : undefined;
   }
 

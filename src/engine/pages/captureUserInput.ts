@@ -46,9 +46,9 @@ interface InputFilter {
  */
 export function serializeInputToRestoreAfterSignIn(page: Page): SerializedUserInput {
   const { memory, states } = page;
-  // If the page never loaded, its only input is the one that was restored when the page was opened.
-  if (memory.restoredInput && memory.isEmpty && states.statesRemovedWithThisPage.length === 0)
-    return serializeUserInput(memory.restoredInput);
+  const hasNeverLoaded = memory.isEmpty && states.statesRemovedWithThisPage.length === 0;
+  // The input that was restored when the page was opened is then still waiting for its controls, so keep it.
+  if (hasNeverLoaded && memory.restoredInput) return serializeUserInput(memory.restoredInput);
   const filter: InputFilter = {
     isInputWanted(edit, { hasOwnParameterName }) {
       const isSaved = !edit.mayStillFail && !edit.hasFailed;
@@ -56,8 +56,8 @@ export function serializeInputToRestoreAfterSignIn(page: Page): SerializedUserIn
       // contains the value of this input.
       return isSaved || hasOwnParameterName;
     },
-    // Accept all state entries here. If an edit has set both an input and a state entry, and the input is left out,
-    // `collectUserInput` also leaves out the state entry.
+    // State entries need no filter of their own: an entry that was set together with an input is left out whenever that
+    // input is left out.
     isStateEntryWanted: () => true,
   };
   return serializeUserInput(collectUserInput(page, filter));
@@ -73,9 +73,11 @@ export function findUnconfirmedInput(page: Page): UserInput {
     isInputWanted: isUnconfirmed,
     isStateEntryWanted: isUnconfirmed,
   });
+  // A control in a tray and a control on the page can belong to the same setting, such as the delivery day. Only the
+  // newer of the two values is kept.
   const latest = inputs.filter((input) => !inputs.some((other) => isNewerNamesake(other, input)));
-  // A control in a tray and a control on the page can belong to the same setting, such as the delivery day. Both then
-  // show the newer value.
+  // If the newer value was set in the tray, the control on the page must show it, too, because the tray is closed when
+  // the page opens.
   const copiesForPage = latest.filter(({ tray }) => tray).map((input) => ({ ...input, tray: '' }));
   return { inputs: [...latest, ...copiesForPage], entries };
 }
@@ -100,8 +102,10 @@ function collectUserInput(page: Page, filter: InputFilter): UserInput {
   const amounts = findAmounts(page.memory);
   const entries = collectStateEntries(page, filter, inputs);
   const secretEntries = entries.filter(({ value }) => isSecret(page, value));
-  const entriesSetWithAmounts = amounts.length > 0 ? findEntriesNotSetByInputs(entries, inputs) : [];
-  const omittedEntries = [...secretEntries, ...entriesSetWithAmounts];
+  // Quantity pickers set their state entries again, such as a total, when their amounts are restored. So if there are
+  // amounts, leave out all entries that a picker may have set.
+  const entriesMaybeSetByPickers = amounts.length > 0 ? findEntriesNotSetByInputs(entries, inputs) : [];
+  const omittedEntries = [...secretEntries, ...entriesMaybeSetByPickers];
   // The holder of a value is the input or the state that stores the value.
   const restorableHolders = findRestorableHolders(page, [...inputs, ...entries], omittedEntries);
   const isRestorable = ({ holder }: HeldValue) => restorableHolders.has(holder);
@@ -112,10 +116,7 @@ function collectUserInput(page: Page, filter: InputFilter): UserInput {
   };
 }
 
-/**
- * Returns all state entries that weren't set by an input. A quantity picker may have set them, for example a total.
- * These entries aren't stored, because the pickers set them again when their amounts are restored.
- */
+/** Returns the state entries that weren't set by an input, but by a button or a quantity picker. */
 function findEntriesNotSetByInputs(entries: readonly HeldValue[], inputs: readonly HeldValue[]): readonly HeldValue[] {
   return entries.filter(({ edit }) => !isSetByInput(edit, inputs));
 }

@@ -115,19 +115,22 @@ export class ContentStore {
    */
   private draw(source: Source | undefined): void {
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
-    if (newPage) this.recordNewPageAndNotify(newPage);
+    const previousPage = this.drawnPage;
+    this.drawnPage = newPage ?? previousPage;
+    if (newPage) this.notifyBeforeNewPage(newPage, previousPage);
     const { baseContent, changes } = this.mergeFinishedChanges(newPage);
     this.baseContent = baseContent;
     this.changes = changes;
     this.drawnContent = applyAll(baseContent, changes.filter(this.isLoaded));
+    // The nodes that are drawn now come from the change. Nodes that are drawn later, for example when the shopper opens
+    // a tray, come from the page.
     const pageSource = this.drawnPage?.source;
     const changeSource = source ?? pageSource;
     this.scope.timeline.drawWithSource(changeSource, pageSource, () => this.listeners.notify());
   }
 
-  private recordNewPageAndNotify(newPage: ContentChange): void {
-    const isSameDocument = deepEqual(newPage.document, this.drawnPage?.document);
-    this.drawnPage = newPage;
+  private notifyBeforeNewPage(newPage: ContentChange, previousPage: ContentChange | undefined): void {
+    const isSameDocument = deepEqual(newPage.document, previousPage?.document);
     this.onNewPage(isSameDocument, this.drawnContent.cachedCopy !== undefined);
   }
 
@@ -136,14 +139,16 @@ export class ContentStore {
    * `newPage` is the latest page that has loaded but isn't on the screen yet, if there is one.
    */
   private mergeFinishedChanges(newPage: ContentChange | undefined): ContentToDraw {
-    const pageEnd = newPage ? this.changes.indexOf(newPage) + 1 : 0;
-    const laterChanges = this.changes.slice(pageEnd);
+    // Without a new page, all changes count as later changes.
+    const laterChangesStart = newPage ? this.changes.indexOf(newPage) + 1 : 0;
+    const changesUpToNewPage = this.changes.slice(0, laterChangesStart);
+    const laterChanges = this.changes.slice(laterChangesStart);
     // If all changes are loaded, use `latestContent`, which already contains them. Applying the changes again would
     // create new objects for the replaced nodes, and React would draw these nodes again.
     if (laterChanges.every(this.isLoaded)) return { baseContent: this.latestContent, changes: [] };
     // Drop each change that came before the new page if the components of the change are still loading. The new page
     // replaces the content that the change was meant for.
-    const finishedChanges = this.changes.slice(0, pageEnd).filter(this.isLoaded);
+    const finishedChanges = changesUpToNewPage.filter(this.isLoaded);
     return { baseContent: applyAll(this.baseContent, finishedChanges), changes: laterChanges };
   }
 

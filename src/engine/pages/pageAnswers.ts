@@ -78,11 +78,11 @@ export class PageAnswers {
       this.options.report({ type: 'page', error }),
     );
     await page.content.waitUntilDrawn(roundTrip);
+    // The response may have brought a new price, but no new total.
     if (this.mayShowOutdatedTotal) page.reloadQuietly();
     // Give the shopper a moment to read the result. A tap during this delay counts as a repeated tap for the same
     // order, not as a new order.
-    const hasNews = answer.outcome !== 'done' || answer.message || answer.overlayMessage;
-    if (call.role === 'order' && hasNews) await delay(reactionTimeMs);
+    if (call.role === 'order' && hasResultToRead(answer)) await delay(reactionTimeMs);
   }
 
   private async applyAnswerAndRollBackIfFailed(entry: QueueEntry, answer: ActionResult): Promise<void> {
@@ -103,6 +103,7 @@ export class PageAnswers {
     const { page } = this;
     // Do this first, because the steps below may mark the page as outdated again.
     page.loads.updateFreshnessAfterLatestLoad(entry);
+    // Start the reload before applying the response. Applying may take long, for example if it opens another page.
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     // If the shopper has searched for something else since, don't show the results of this search.
     if (!entry.isReplaced) await this.applyResultToPageAndApp(answer, entry);
@@ -176,10 +177,10 @@ export class PageAnswers {
     const { page } = this;
     const { call, roundTrip } = entry;
     if (!page.content.isOlderThan(roundTrip)) return;
-    page.loads.updateNeededReloadAfterShowingPage(roundTrip, mayPageLackChanges(result, entry));
     this.cacheKey = result.cacheKey;
     // A temporary page gets no source, so that any response can replace it, even the response to an earlier request.
     page.content.showUnlessScreenAlreadyMatches(document, isPageTemporary(result, call) ? undefined : roundTrip);
+    page.loads.updateNeededReloadAfterShowingPage(roundTrip, mayPageLackChanges(result, entry));
     // If the shopper has changed something on another page while this page was loading, load this page again.
     if (page.mustReloadAfterChangesOnOtherPages) page.reloadQuietly();
     // The new page is already visible, so remove the placeholder now, even if other effects of the response are still
@@ -257,6 +258,11 @@ export class PageAnswers {
     content.showUnlessScreenAlreadyMatches(this.options.createErrorPage(answer));
     placeholder.removeAfterMinTimeUnlessNeeded();
   }
+}
+
+/** Whether the response shows the shopper an error or a message. */
+function hasResultToRead({ outcome, message, overlayMessage }: ActionResult): boolean {
+  return outcome !== 'done' || Boolean(message || overlayMessage);
 }
 
 /** Whether a response changes something on the page, such as a total. */

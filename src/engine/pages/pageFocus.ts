@@ -54,19 +54,19 @@ function useFocusWhenUncovered(screen: ScreenRef, cover: Cover): void {
 function useFocusBeforeCover(cover: Cover): RefObject<Element | null> {
   const focused = useRef<Element>(null);
   useLayoutEffect(() => {
+    if (cover === 'otherPage') focused.current = replaceTextFieldByParent(focused.current);
     if (cover) return undefined;
-    // This cleanup runs as soon as something covers the page. The covered page is inert and soon loses the focus, so
-    // the cleanup of a normal effect would come too late.
+    // This cleanup runs as soon as something covers the page, and before the effect runs again. The covered page is
+    // inert and soon loses the focus, so the cleanup of a normal effect would come too late.
     return () => {
       focused.current = document.activeElement;
     };
   }, [cover]);
-  // React runs the cleanup above before this effect, so `focused` is already set.
-  useLayoutEffect(() => {
-    const isTextField = focused.current?.matches('input, textarea');
-    if (cover === 'otherPage' && isTextField) focused.current = focused.current?.parentElement ?? null;
-  }, [cover]);
   return focused;
+}
+
+function replaceTextFieldByParent(element: Element | null): Element | null {
+  return element?.matches('input, textarea') ? element.parentElement : element;
 }
 
 /** Focuses an element of the page, or the page as a whole if the element has been removed. */

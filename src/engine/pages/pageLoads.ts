@@ -92,12 +92,12 @@ export class PageLoads {
       this.markForLaterReload('quietly');
       return;
     }
-    // Mark the page as up to date only if this response is sure to contain the changes that made the reload necessary.
-    // The response may lack them if the page was requested again since, or if this request was already running when the
-    // page was marked as outdated.
-    const isLatest = !this.latestLoad || roundTrip.reflects(this.latestLoad.roundTrip);
+    if (!this.neededReload) return;
+    // The page stays marked as outdated if this response may lack the changes that made the reload necessary. This is
+    // so if the page was requested again since, or if this request was already running when the page was marked.
+    const wasRequestedAgain = this.latestLoad !== undefined && !roundTrip.reflects(this.latestLoad.roundTrip);
     const wasRunningWhenMarked = roundTrip === this.loadRunningWhenMarked?.roundTrip;
-    if (this.neededReload && isLatest && !wasRunningWhenMarked) this.markUpToDate();
+    if (!wasRequestedAgain && !wasRunningWhenMarked) this.markUpToDate();
   }
 
   /** Records that the page is up to date now. The shopper needs `reactionTimeMs` to notice the update. */

@@ -7,7 +7,7 @@ import type { RoundTrip } from '../state/timeline';
 import type { PageContent } from './PageContent';
 import type { PageLoads } from './pageLoads';
 import type { Placeholder } from './placeholder';
-import type { Refetcher } from './refetcher';
+import { isSearch, type Refetcher } from './refetcher';
 import { StaleOrderGuard } from './staleOrderGuard';
 
 export interface RequestOptions {
@@ -83,9 +83,9 @@ export class PageRequests {
     const { loads, refetcher } = this.page;
     const { role } = entry.call;
     if (roles[role].loadsPage) loads.latestLoad = entry;
-    // If this is a search, send earlier searches that failed again. Every search sends the current values of all search
-    // controls, so the earlier ones may succeed now.
-    refetcher.rememberSearchAndRepeatUnsuccessfulOnes(entry);
+    // Every search sends the current values of all search controls. Earlier searches that failed may succeed with the
+    // new values, so they are sent again.
+    if (isSearch(entry)) refetcher.rememberSearchAndRepeatUnsuccessfulOnes(entry);
     if (role === 'order') this.guardOrderIfPageOutdated(entry);
     this.startMeasurementAndPlaceholderTimer(entry);
     this.options.queue.sendWhenReady(entry);

@@ -58,6 +58,7 @@ export class Placeholder {
       this.shown = { ...this.shown, entry };
       return;
     }
+    // If there is no page yet, the placeholder has no minimum time, so that the first page appears without a delay.
     const minShownUntil = this.content.latestPage ? performance.now() + minPlaceholderMs : 0;
     this.shown = { document, entry, minShownUntil };
     this.content.showPlaceholder(document);

@@ -41,15 +41,14 @@ export class Refetcher {
   ) {}
 
   /**
-   * Call this for each new request. If the request is a search, earlier searches that failed are sent again: every
-   * search includes the current values of all search controls, so the earlier ones may succeed now.
+   * Call this for each new search. Earlier searches that failed are sent again: every search includes the current
+   * values of all search controls, so the earlier ones may succeed now.
    */
-  rememberSearchAndRepeatUnsuccessfulOnes(entry: QueueEntry): void {
-    if (!isSearch(entry)) return;
+  rememberSearchAndRepeatUnsuccessfulOnes(newSearch: QueueEntry): void {
     // A repeated search doesn't repeat other searches. Otherwise, two refused searches would trigger each other
     // forever.
-    if (!entry.call.isRefetch) void this.repeatSearches(this.searches.filter(isReplacedOrFailedWithoutContent));
-    this.searches = [...this.searches, entry];
+    if (!newSearch.call.isRefetch) void this.repeatSearches(this.searches.filter(isReplacedOrFailedWithoutContent));
+    this.searches = [...this.searches, newSearch];
   }
 
   /**
@@ -156,9 +155,9 @@ export class Refetcher {
 
   /** Repeats the candidate searches whose results the shopper still wants. */
   async repeatSearches(candidates: readonly QueueEntry[]): Promise<void> {
-    // React mounts the controls of a new page in the next microtask. Wait for that, then drop each search whose control
-    // no longer exists.
-    await undefined;
+    // The shopper no longer wants the results of a search whose control is missing on the new page. Wait for the
+    // controls, because otherwise all of them would seem to be missing.
+    await waitUntilControlsOfNewPageMounted();
     const wantedSearches = this.searches.filter(
       (search) => candidates.includes(search) && this.isInputUnchangedOrButtonSearchSuccessful(search),
     );
@@ -167,7 +166,10 @@ export class Refetcher {
     for (const { call } of wantedSearches) this.run({ ...call.repeat(), skeleton: '', isRefetch: true });
   }
 
-  /** Whether the shopper still wants the results of a search. */
+  /**
+   * Whether the shopper still wants the results of a search: its control still exists and has the same value, or the
+   * search was started by a button and hasn't failed.
+   */
   private isInputUnchangedOrButtonSearchSuccessful(search: QueueEntry): boolean {
     if (this.isValueStillInControl(search)) return true;
     // Keep the results of a successful search that was started by a button: unlike a text field, a button has no value
@@ -196,6 +198,11 @@ export class Refetcher {
   private isValueStillInControl({ call: { edit } }: QueueEntry): boolean {
     return edit !== undefined && this.inputValues.editsBehindInputValues.includes(edit);
   }
+}
+
+/** React mounts the controls of a new page in the next microtask, so this function waits for one microtask. */
+function waitUntilControlsOfNewPageMounted(): Promise<void> {
+  return Promise.resolve();
 }
 
 /**
@@ -233,7 +240,8 @@ function isReplacedBy(search: QueueEntry, later: QueueEntry): boolean {
   );
 }
 
-function isSearch({ roundTrip }: QueueEntry): boolean {
+/** Whether the request is a search, a sort order or a filter. */
+export function isSearch({ roundTrip }: QueueEntry): boolean {
   return roundTrip.searchedAt !== undefined;
 }
 

@@ -95,8 +95,8 @@ export class StaleOrderGuard {
    * state are replaced by their values, and changes made by the tap itself (from "Pay $10" to "One moment") are left
    * out.
    *
-   * After a reload, these texts are compared to check that the pressed button still means the same, and hasn't become
-   * "Pay $12".
+   * Example: `{ text: { reactivePath: 'total' } }` becomes `{ text: 'Pay $10' }`. After a reload, these texts are
+   * compared to check that the pressed button still means the same, and hasn't become "Pay $12".
    */
   private extractContentShownBeforeTap(documentPart: unknown, state?: ContextState): unknown {
     if (Array.isArray(documentPart)) return documentPart.map((item) => this.extractContentShownBeforeTap(item, state));
