@@ -80,6 +80,7 @@ export class PageController implements Caller {
 
   constructor(private readonly options: PageOptions) {
     const restoredInput = this.takeInputToRestore();
+    // The order matters: each of these objects uses some of the objects created before it.
     const states = options.states.createPageStoreWithSharedStates(this.timeline, restoredInput.entries);
     const form = new PageForm();
     this.content = this.createContent(states);
@@ -198,6 +199,7 @@ export class PageController implements Caller {
     this.content.setCoveredByOtherPage(false);
     this.outbox.markPageReturnedAndNotifyListeners();
     this.placeholder.removeAfterMinTimeUnlessNeeded();
+    // The cache keeps pages longer if they were shown recently.
     const { cacheKey } = this.answers;
     if (cacheKey) this.options.onCachedPageShownAgain?.(cacheKey);
     if (this.content.latestPage) this.runReturnActionsAndReloadIfNeeded();

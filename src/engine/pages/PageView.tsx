@@ -1,6 +1,7 @@
 import { memo, type ReactNode, use, useMemo } from 'react';
 import { parseArgbToCss } from '../../design/colors';
 import { closeKeyboardOnDrag } from '../../platform/browserWindow';
+import type { JsonMap } from '../../records/codecs';
 import { useNodeScope } from '../nodes/component';
 import { NodeList, NodeView, Wrapper } from '../nodes/NodeView';
 import type { ShownPage } from '../nodes/nodeScope';
@@ -31,8 +32,7 @@ interface PageProps {
 const landmark = { role: 'banner' };
 
 export const Page = memo(function Page({ page, ...bodyProps }: PageProps): ReactNode {
-  const { report } = useNodeScope();
-  const { themeDataOverride, concurrentImageRequests, backgroundColorLegacy, productsProviderData = {} } = page;
+  const { themeDataOverride, concurrentImageRequests, backgroundColorLegacy, productsProviderData } = page;
   const pictures = useMemo(() => new PictureQueue(concurrentImageRequests), [concurrentImageRequests]);
   const legacyBackground = backgroundColorLegacy ? parseArgbToCss(backgroundColorLegacy) : undefined;
   const frame = (
@@ -55,23 +55,27 @@ export const Page = memo(function Page({ page, ...bodyProps }: PageProps): React
     </PageFrame>
   );
   const themedFrame = themeDataOverride ? <PageTheme theme={themeDataOverride}>{frame}</PageTheme> : frame;
-  const hasProducts = Object.keys(productsProviderData).length > 0;
   return (
     <PictureQueueContext value={pictures}>
-      {hasProducts ? (
-        <Wrapper
-          type="productsProvider"
-          parameters={{ data: productsProviderData, child: {} }}
-          report={(error) => report({ type: 'page', error })}
-        >
-          {themedFrame}
-        </Wrapper>
-      ) : (
-        themedFrame
-      )}
+      <PageWithAmounts data={productsProviderData}>{themedFrame}</PageWithAmounts>
     </PictureQueueContext>
   );
 });
+
+/** Draws a page inside a "productsProvider" if the document contains initial amounts of products. */
+function PageWithAmounts({ data = {}, children }: { data: JsonMap | undefined; children: ReactNode }): ReactNode {
+  const { report } = useNodeScope();
+  if (Object.keys(data).length === 0) return children;
+  return (
+    <Wrapper
+      type="productsProvider"
+      parameters={{ data, child: {} }}
+      report={(error) => report({ type: 'page', error })}
+    >
+      {children}
+    </Wrapper>
+  );
+}
 
 function PageBody({ page, loadNextPart, onPull, drawsAllNodes }: PageProps): ReactNode {
   const { pull, isControlAtTop } = usePagePull(page, onPull);

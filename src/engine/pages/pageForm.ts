@@ -102,7 +102,7 @@ export class PageForm {
   }
 
   /**
-   * Runs the actions of the form's fields when the shopper sends the form. `onValidated` always runs, and is told
+   * Runs the actions that the document defines for the fields of the form. `onValidated` always runs, and is told
    * whether its field is valid. `onSaved` only runs if the form can be sent.
    */
   private runFieldActions(canBeSent: boolean): void {

@@ -64,6 +64,8 @@ export class PictureQueue {
         this.waiting.set(picture, { width: picture.offsetWidth, height: picture.offsetHeight });
       } else this.waiting.delete(picture);
     }
+    // Change the images only after all sizes have been read. Otherwise, the browser would calculate the layout of the
+    // page again for each image.
     for (const picture of this.waiting.keys()) picture.dataset.state = 'loading';
     this.loadNext();
   };
