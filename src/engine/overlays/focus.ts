@@ -1,11 +1,13 @@
 /** The focused element, and how to find its replacement after the page was drawn anew. */
 interface FocusedElement {
   readonly element: Element | null;
-  readonly name: string | undefined;
-  /**
-   * The index of the focused element among all focusable elements with the same `data-testid`. A list may contain
-   * several such elements.
-   */
+  /** Undefined if no replacement can be found, for example because the element has no name. */
+  readonly position?: NamedPosition;
+}
+
+/** The name of an element (its `data-testid`), and its index among all focusable elements with the same name. */
+interface NamedPosition {
+  readonly name: string;
   readonly index: number;
 }
 
@@ -19,7 +21,9 @@ export function isTextFieldFocused(): boolean {
 export function captureFocusedElement(): FocusedElement {
   const element = document.activeElement;
   const name = element?.closest<HTMLElement>('[data-testid]')?.dataset.testid;
-  return { element, name, index: element && name ? findFocusableIn(name).indexOf(element) : -1 };
+  if (!element || !name) return { element };
+  const index = findFocusableIn(name).indexOf(element);
+  return index < 0 ? { element } : { element, position: { name, index } };
 }
 
 /**
@@ -27,23 +31,20 @@ export function captureFocusedElement(): FocusedElement {
  * the dialog has replaced the page, focuses the element with the same name and position on the new page. Stops at the
  * shopper's next tap or key press.
  */
-export function restoreFocus({ element, name, index }: FocusedElement, page: Element): void {
+export function restoreFocus({ element, position }: FocusedElement, page: Element): void {
   let target = element;
   const refocus = () => {
     if (!isFocusLost()) return;
-    if (!target?.isConnected && name) target = findFocusableIn(name)[index] ?? null;
+    if (position && !target?.isConnected) target = findFocusableIn(position.name)[position.index] ?? null;
     if (target instanceof HTMLElement) target.focus({ preventScroll: true });
   };
   refocus();
-  const canFindReplacement = index >= 0;
-  if (canFindReplacement) observePage(page, refocus);
+  // The new page may arrive later, and may be drawn in several steps.
+  if (position) observePageUntilTapOrKeyPress(page, refocus);
 }
 
-/**
- * Calls `handleChange` whenever elements are added to the page or removed, or the focus moves. Stops when the shopper
- * taps or presses a key.
- */
-function observePage(page: Element, handleChange: () => void): void {
+/** Calls `handleChange` whenever elements are added to the page or removed, or the focus moves. */
+function observePageUntilTapOrKeyPress(page: Element, handleChange: () => void): void {
   const observer = new MutationObserver(handleChange);
   observer.observe(page, { childList: true, subtree: true });
   const listeners = new AbortController();
