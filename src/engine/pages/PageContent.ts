@@ -142,6 +142,7 @@ export class PageContent extends ContentStore {
     // A substitute gets the source of the previous page. Without any source, its values would count as newer than the
     // shopper's edits.
     const drawnSource = source ?? this.latestDocument.firstSource;
+    // The steps above still needed the previous document, so `latestDocument` only changes now.
     this.recordShownDocument(document, source);
     this.applyNowAndDrawWhenLoaded({ apply, source: drawnSource, document, isNewPage: true }, newerReplacements);
   }

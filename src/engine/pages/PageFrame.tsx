@@ -50,19 +50,15 @@ export function PageFrame({
         {isFloatingAtTop && floating}
         {children}
         {!isFloatingAtTop && floating}
-        {bottomBar && (
-          <Bar
-            className={
-              bottomColor ? `${css.bottom} ${css.colored} ${cssClass({ background: bottomColor })}` : css.bottom
-            }
-          >
-            {bottomBar}
-          </Bar>
-        )}
+        {bottomBar && <Bar className={getBottomBarClass(bottomColor)}>{bottomBar}</Bar>}
         {drawer && <Drawer node={drawer} opener={opener} onChange={onDrawerChange} />}
       </div>
     </MenuContext>
   );
+}
+
+function getBottomBarClass(color: ColorToken | undefined): string | undefined {
+  return color ? `${css.bottom} ${css.colored} ${cssClass({ background: color })}` : css.bottom;
 }
 
 function Bar({ className, children }: { className: string | undefined; children: ReactNode }): ReactNode {

@@ -143,8 +143,8 @@ export class ContentStore {
     const laterChangesStart = newPage ? this.changes.indexOf(newPage) + 1 : 0;
     const changesUpToNewPage = this.changes.slice(0, laterChangesStart);
     const laterChanges = this.changes.slice(laterChangesStart);
-    // If all changes are loaded, use `latestContent`, which already contains them. Applying the changes again would
-    // create new objects for the replaced nodes, and React would draw these nodes again.
+    // If no later change is still loading, use `latestContent`, which already contains all changes. Applying them again
+    // would create new objects for the replaced nodes, and React would draw these nodes again.
     if (laterChanges.every(this.isLoaded)) return { baseContent: this.latestContent, changes: [] };
     // Drop each change that came before the new page if the components of the change are still loading. The new page
     // replaces the content that the change was meant for.

@@ -251,6 +251,7 @@ export class PageAnswers {
 
   private showErrorPageAndMarkForReload(answer: ActionResult): void {
     const { content, loads, placeholder } = this.page;
+    // If the request has succeeded, a missing page is a mistake in the backend, so tell its developers.
     if (answer.outcome === 'done' && !answer.render)
       this.options.report({ type: 'page', error: new Error('The response has no page. Put one into "render".') });
     // Load the real page when the network is back.

@@ -150,6 +150,7 @@ export class Refetcher {
       this.content.wasSourceCreatedAfterDocumentShown(roundTrip),
     );
     this.failedParts = [];
+    // Several requests may have the same `retry` function, such as a reload of the page. It only runs once.
     for (const retry of new Set(missingParts.map(({ call }) => call.retry))) retry?.();
   }
 
