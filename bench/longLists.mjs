@@ -32,7 +32,7 @@ async function compareScrollingTimes(openPage) {
 
 /**
  * Measures how long it takes to scroll through a long list on a phone with a slow processor. `showFunction` is the name
- * of the function in `bench.tsx` that shows the list.
+ * of the function in `lists.tsx` that shows the list.
  */
 async function measureScrollingMs(openPage, showFunction) {
   const page = await openPage();
@@ -49,8 +49,8 @@ async function measureScrollingMs(openPage, showFunction) {
 
 /**
  * Opens a long product list and scrolls to its end. Returns how many seconds of processor time three inputs take there: a
- * tap on a plus button, a tap on a heart and a typed letter. `showFunction` is the name of the function in `bench.tsx`
- * that shows the list.
+ * tap on a plus button, a tap on a heart and a typed letter. `showFunction` is the name of the function in
+ * `productList.tsx` that shows the list.
  */
 async function measureProductList(openPage, showFunction, count) {
   const page = await openPage();

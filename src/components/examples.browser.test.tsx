@@ -1,7 +1,13 @@
 import axe from 'axe-core';
-import { expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { column, type Examples, type PageDocument } from '../../sample-backend/nodes';
-import { drawPage } from './testing';
+import { type Drawn, drawPage } from './testing';
+
+let drawn: Drawn<unknown> | undefined;
+afterEach(() => {
+  document.documentElement.style.fontSize = '';
+  drawn?.remove();
+});
 
 const files = import.meta.glob<Examples>('./*/examples/*.ts', { eager: true, import: 'examples' });
 
@@ -22,17 +28,15 @@ const pages = Object.entries(files).flatMap(([path, examples]) => {
 const rules = { 'color-contrast': { enabled: false }, 'scrollable-region-focusable': { enabled: false } };
 
 test.each(pages)('the example %s is drawn without an error and is accessible', async (_, page) => {
-  const { element, problems, remove } = drawPage(page);
-  expect(problems).toEqual([]);
-  const { violations } = await axe.run(element, { rules });
+  drawn = drawPage(page);
+  expect(drawn.problems).toEqual([]);
+  const { violations } = await axe.run(drawn.element, { rules });
   expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);
-  remove();
 });
 
 test.each(pages)('the example %s is no wider than a small screen when the text is twice as large', async (_, page) => {
   document.documentElement.style.fontSize = '200%';
-  const { element, remove } = drawPage(page, { width: 360 });
-  await expect.poll(() => element.querySelector('main')?.scrollWidth).toBe(360);
-  document.documentElement.style.fontSize = '';
-  remove();
+  drawn = drawPage(page, { width: 360 });
+  const main = drawn.element.querySelector('main');
+  await expect.poll(() => main?.scrollWidth).toBe(360);
 });

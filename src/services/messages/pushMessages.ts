@@ -18,7 +18,7 @@ export async function handlePushMessage({ message, isTapped }: PushEvent, app: A
   await app.lifecycle.firstPageShown;
   // Wait for the deep link settings, because they tell which links lead to pages of the app.
   await app.sections.readAfterDueRefresh('deep_link');
-  // Lets analytics events name the push message as the source of this visit.
+  // Analytics events name the push message as the source of this visit, even if the shopper ignores the banner.
   app.navigation.mediaSource = mediaSource;
   const { link = '' } = message;
   const isAppPage = leadsToAppPage(link, app);
