@@ -45,22 +45,24 @@ export class ActionRunner {
    * Runs an action and its follow-up actions. The promise resolves when all work on the phone is done. If
    * `event.sendsOnlyOwnValues` is set, the promise also waits for the response of the backend. Errors are reported,
    * never thrown.
-   *
-   * An order doesn't run while the code of a form field is still missing. Instead, the page scrolls to this field and
-   * tries to load the code again.
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
     // A button that sends only its own values, such as a list of products, doesn't send the form. Its action can run
     // even if the code of a form field is missing.
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
-    const order = this.page.form.hasFieldsWithUnloadedCode ? findOrderingAction(action, event) : undefined;
-    if (order) {
-      this.page.form.revealUnloadedFieldAndRetryLoading(event.layer);
-      // Tell developers in the console why the order wasn't sent.
-      this.page.explain?.(order.url ?? '', { rule: 'missingField' });
-      return;
-    }
+    // An order needs the values of all form fields, so it isn't sent while the code of a field is missing.
+    const blockedOrder = this.page.form.hasFieldsWithUnloadedCode ? findOrderingAction(action, event) : undefined;
+    if (blockedOrder) return this.showFieldThatBlocksOrder(blockedOrder, event);
     await this.createRun(event, event.edit ?? new Edit(event.cause)).run(action);
+  }
+
+  /**
+   * Scrolls to the form field whose code is missing, and tries to load the code again. Also tells developers in the
+   * console why the order wasn't sent.
+   */
+  private showFieldThatBlocksOrder(order: ActionDefinition, { layer }: ActionEvent): void {
+    this.page.form.revealUnloadedFieldAndRetryLoading(layer);
+    this.page.explain?.(order.url ?? '', { rule: 'missingField' });
   }
 
   /**
@@ -180,10 +182,7 @@ class ActionRun {
     const { report } = this.page;
     const nextActions = runOrReport(() => this.changeStatesAndReturnNextActions(action, variables), report);
     runOrReport(() => this.replaceNodes(action), report);
-    // An earlier action may have replaced the value of a control for its own request. The request of this action must
-    // contain the value of the control again.
-    this.inputValues.clearActionValuesThatReplaceInputs();
-    runOrReport(() => this.addParametersToLaterRequests(action), report);
+    runOrReport(() => this.updateParametersOfRequests(action), report);
     runOrReport(() => (action.type === 'scrollTo' ? this.scroll(action) : this.sendRequest(action)), report);
     return nextActions ?? [];
   }
@@ -228,10 +227,14 @@ class ActionRun {
   }
 
   /**
-   * Adds the parameters of this action to later requests of the page, even if the action itself sends no request.
-   * Actions that the app runs itself are skipped, because their parameters aren't meant for the backend.
+   * Adds the parameters of this action to all requests that the page sends from now on, even if the action itself sends
+   * no request.
    */
-  private addParametersToLaterRequests(action: ActionDefinition): void {
+  private updateParametersOfRequests(action: ActionDefinition): void {
+    // The previous action may have replaced the value of a control, but only for its own request. From now on, requests
+    // contain the value of the control again.
+    this.inputValues.clearActionValuesThatReplaceInputs();
+    // If the app runs the action itself, the parameters aren't meant for the backend.
     if (action.type === 'scrollTo' || isAppActionUrl(action.url ?? '')) return;
     this.inputValues.addFromAction(this.mergeParametersWithEventValues(action), this.edit);
     if (this.event.isChoice) this.inputValues.rememberUserInput(this.event.values ?? {});
@@ -294,8 +297,13 @@ class ActionRun {
     return { hasShownErrors: false };
   }
 
+  /**
+   * Creates the call of an action. If the action also sends entries of the page's states, later requests of the page
+   * send these entries, too.
+   */
   private createCall(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
     const { event, edit, inputValues } = this;
+    const { control, callbacks, retry, layer } = event;
     const call = createCallAndExtendLaterRequests(
       action,
       ownParameters,
@@ -303,11 +311,10 @@ class ActionRun {
       determineOrigin(event),
       inputValues,
     );
-    // An `index` in the document only tells the app to load a part of the page, so it isn't sent to the backend. But if
-    // the shopper has chosen a menu entry, the backend needs the `index` of that entry.
-    const chosenMenuEntry = event.values?.index;
-    const parameters = chosenMenuEntry ? { ...call.parameters, index: chosenMenuEntry } : call.parameters;
-    const { control, callbacks, retry, layer } = event;
+    // The parameter `index` is usually meant for the app, so `call.parameters` doesn't contain `index`. But if the
+    // shopper has chosen a menu entry, `index` is the position of this entry, and the backend needs it.
+    const index = event.values?.index;
+    const parameters = index ? { ...call.parameters, index } : call.parameters;
     return { ...call, parameters, control, callbacks, retry, layer, edit };
   }
 

@@ -450,18 +450,22 @@ export class CallQueue {
     // which must count as newer than all these answers.
     this.storeAnswersAndNotifyControls(entries, results);
     // Block the orders that depend on a failed change before the next calls are sent.
-    for (const entry of entries) {
-      if (entry.needsRetry) this.handleLostChange(entry);
-      else if (entry.answer?.outcome !== 'done') this.blockOrdersAfterFailure(entry);
-    }
+    for (const entry of entries) this.retryLostChangeOrBlockOrders(entry);
     // When a call fails, the page shows the values from before that call again. If several calls have failed, the
-    // latest must be undone first, so the answers are applied in reverse order.
+    // latest must be undone first, so the answers are applied in reverse order. The page restores the values at once,
+    // and only then waits until they are drawn. So there is no need to wait for one call before the next.
     for (const entry of entries.toReversed()) void this.applyAnswerAndContinueQueue(entry);
     // Most queued calls only need the responses, not the redrawn page, so they can be sent now.
     this.sendReadyEntries();
     // Request pages and searches again if they were answered before the backend had processed these changes, because
     // their responses may show old values.
     this.refetchResponsesIfMissingChangesSettled();
+  }
+
+  /** If a call has failed, sends it again or blocks the orders that depend on it. */
+  private retryLostChangeOrBlockOrders(entry: QueueEntry): void {
+    if (entry.needsRetry) this.handleLostChange(entry);
+    else if (entry.answer?.outcome !== 'done') this.blockOrdersAfterFailure(entry);
   }
 
   /**
