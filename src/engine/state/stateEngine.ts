@@ -41,19 +41,20 @@ export class StateEngine {
   ): boolean {
     const state = this.states.findOrCreateDeclaredState(targetId);
     if (!state?.has(path)) return false;
-    const operand = resolveOperand(expression.value, variables, state);
+    const { operation, value, args } = expression;
+    const operand = resolveOperand(value, variables, state);
     const currentSource = state.sourceOfEntry(path);
-    const isOutdated = currentSource !== undefined && !source.reflects(currentSource);
-    if (isOutdated && expression.operation === 'set') {
+    const isOlderThanCurrentValue = currentSource !== undefined && !source.reflects(currentSource);
+    if (isOlderThanCurrentValue && operation === 'set') {
       state.storeForRollBack(path, operand, source);
       return false;
     }
-    const assign = (value: unknown) => assignments[expression.operation]?.(value, operand, expression.args);
+    const assign = (current: unknown) => assignments[operation]?.(current, operand, args);
     const newValue = assign(state.get(path));
     // The new value is undefined if the operation doesn't exist or doesn't suit the entry. Example: nothing can be
     // inserted into a number.
     if (newValue === undefined) return false;
-    if (isOutdated) return state.changeWithRollBackValues(path, (value) => assign(value) ?? value);
+    if (isOlderThanCurrentValue) return state.changeWithRollBackValues(path, (current) => assign(current) ?? current);
     return storeValue(state, path, newValue, source);
   }
 
