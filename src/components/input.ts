@@ -10,7 +10,7 @@ import {
   isDeclaredOrEarlierUserValue,
   type OptimisticValue,
 } from '../engine/state/optimisticValue';
-import { Edit, RoundTrip, type ValueHolder } from '../engine/state/timeline';
+import { Edit, RoundTrip, type Source, type ValueHolder } from '../engine/state/timeline';
 import type { JsonMap } from '../records/codecs';
 import { deepEqual } from '../records/values';
 
@@ -132,7 +132,8 @@ export class Input<T> implements PageInput {
     this.replaceValueAndMarkEditReplaced(stateValue);
     // If the page's state replaces a value that the shopper has entered, the new value counts as entered by the
     // shopper, too. Example: the button "Clear" empties a field.
-    if (this.edit) this.page.inputValues.rememberUserInput(this.sent());
+    const hasShopperEnteredValue = this.edit !== undefined;
+    if (hasShopperEnteredValue) this.page.inputValues.rememberUserInput(this.sent());
   }
 
   /**
@@ -151,13 +152,20 @@ export class Input<T> implements PageInput {
     } else if (isNewValue) {
       this.blockEarlierOrders(value);
     }
-    // If the document was requested while the edit was still being sent, the backend may not have known the edit, so
-    // the edit stays. But the document's value may also be newer, for example because it was chosen on another phone.
-    // So `declaredValue` stays, too: if the next document repeats the value, the value counts as new and replaces the
-    // edit.
+    this.updateDeclaredValueUnlessOutdated(document, value);
+    // This control may have a copy in a closed tray. Requests now send the value from the new document, and not the
+    // value of the copy.
+    this.sendInsteadOfHiddenCopy(document, isNewValue);
+  }
+
+  /**
+   * Remembers the value of a new document, so that the same value in the next document doesn't count as new. Exception:
+   * the document was requested while the shopper's edit was still being sent. Then nobody knows which of the two values
+   * is newer. If the next document repeats the value, the value must count as new, so that it replaces the edit.
+   */
+  private updateDeclaredValueUnlessOutdated(document: JsonMap, value: T): void {
     const mayBeOutdated = this.page.timeline.wasRequestedWhileEditPending(document, this.edit);
     if (!mayBeOutdated) this.declaredValue = value;
-    this.sendInsteadOfHiddenCopy(document, isNewValue);
   }
 
   /**
@@ -180,8 +188,7 @@ export class Input<T> implements PageInput {
    */
   private blockEarlierOrders(newValue: T): void {
     const { edit, page } = this;
-    if (edit && this.mayShopperOrderUnawareOf(newValue))
-      page.timeline.addOutdatedPeriodUntilNoticed(this.shownAt, edit.createdAt);
+    if (edit && this.mayShopperOrderUnawareOf(newValue)) page.timeline.addOutdatedPeriod(this.shownAt, edit.createdAt);
   }
 
   private replaceValueAndMarkEditReplaced(value: T): void {
@@ -197,28 +204,36 @@ export class Input<T> implements PageInput {
    * earlier value.
    */
   private mayDocumentReplaceValue(document: JsonMap, isNewValue: boolean): boolean {
-    const { edit, page } = this;
+    const { edit } = this;
     if (!edit) return isNewValue;
-    const isOlderThanEdit = !page.timeline.documentReflects(document, edit);
-    // The edit stays if the backend didn't know the edit when it wrote the document. The edit also stays if the backend
-    // never puts the value of this control into documents.
-    if (isOlderThanEdit || !this.wasEverInDocument) return false;
-    if (isNewValue) return true;
-    // Only a response to a request proves that the backend still has the old value. A document from an action can be
-    // older than the edit.
-    const source = page.timeline.sourceOrCurrentlyDrawnSource(document);
-    return source instanceof RoundTrip && this.shouldRepeatedValueUndoEdit(edit, source);
+    const { timeline } = this.page;
+    // If the backend didn't know the edit yet when it wrote the document, the edit stays.
+    const isWrittenAfterEdit = timeline.documentReflects(document, edit);
+    if (!isWrittenAfterEdit) return false;
+    // If the backend never puts the value of this control into documents, the edit stays, too.
+    if (!this.wasEverInDocument) return false;
+    return isNewValue || this.shouldRepeatedValueUndoEdit(edit, timeline.sourceOrCurrentlyDrawnSource(document));
   }
 
   /**
-   * Whether a response that still contains the old value may undo the edit. Example: the shopper changes Monday to
+   * Whether a document that still contains the old value may undo the edit. Example: the shopper changes Monday to
    * Tuesday, and the response still says Monday.
    */
-  private shouldRepeatedValueUndoEdit(edit: Edit, response: RoundTrip): boolean {
-    const { isNameless, isText } = this.options;
-    const isTyping = isText && isTextFieldFocused();
+  private shouldRepeatedValueUndoEdit(edit: Edit, source: Source | undefined): boolean {
+    // Only a response to a request proves that the backend still has the old value. A document from an action can be
+    // older than the edit.
+    if (!(source instanceof RoundTrip)) return false;
+    // The old text doesn't come back while the shopper is typing.
+    const isTyping = this.options.isText && isTextFieldFocused();
     if (isTyping) return false;
-    if (edit.hasStartedSearch) return this.shouldRepeatedValueUndoSearch(edit, response);
+    return edit.hasStartedSearch
+      ? this.shouldRepeatedValueUndoSearch(edit, source)
+      : this.shouldRepeatedValueUndoChoiceOrText(edit);
+  }
+
+  /** Whether a response with the old value may undo the shopper's change of a control that doesn't start a search. */
+  private shouldRepeatedValueUndoChoiceOrText(edit: Edit): boolean {
+    const { isNameless, isText } = this.options;
     // An input without a name can't be recognised in the next document. So once its value has been sent, the input
     // shows the value from the next document. Example: after an order with a comment, the comment field is empty again.
     if (isNameless) return edit.sentIn !== undefined;
@@ -241,24 +256,17 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Called before the page replaces the value. Blocks mistaken orders: those that the shopper places because of the old
-   * value, before they have noticed the new one. To do this, the method adds an "outdated period" to the timeline.
-   * Orders from this period aren't sent, even if they already wait in the queue.
+   * Called before the page replaces the value. Blocks the orders that the shopper places because of the old value,
+   * before they have noticed the new one. Blocked orders aren't sent, even if they already wait in the queue.
    */
   private blockMistakenOrders(newValue: T): void {
     const isChanged = !deepEqual(newValue, this.optimisticValue.value);
     if (!isChanged || !this.mayShopperOrderUnawareOf(newValue)) return;
     const { timeline } = this.page;
-    if (this.hasOwnParameterName) {
-      // Every order contains the value of this control. So orders are blocked until the shopper has had time to notice
-      // the new value.
-      timeline.addOutdatedPeriodUntilNoticed(this.shownAt);
-    } else {
-      // Orders don't contain the value of this control, so only the orders that the shopper has placed until now are
-      // blocked. The end isn't part of the period, so add 1 to include an order from just before the change.
-      const periodEnd = timeline.currentLogicalTime + 1;
-      timeline.addOutdatedPeriodUntilNoticed(this.shownAt, periodEnd);
-    }
+    // If orders contain the value of this control, the next orders would contain the new value. So orders are blocked
+    // until the shopper has had time to notice it. Otherwise, only the orders placed until now are blocked.
+    if (this.hasOwnParameterName) timeline.addOutdatedPeriodUntilNoticed(this.shownAt);
+    else timeline.addOutdatedPeriodUntilNow(this.shownAt);
   }
 
   /** Whether the shopper could place a wrong order, because they haven't noticed this new value of the page yet. */
@@ -302,14 +310,9 @@ export class Input<T> implements PageInput {
     // control never blocks orders.
     if (this.edit?.hasStartedSearch) this.hasRefusedSearch = true;
     const earlier = findLatestUnrefusedValue(this.optimisticValue);
-    if (earlier.source instanceof Edit) {
-      this.edit = earlier.source;
-      this.optimisticValue = earlier;
-    } else {
-      this.edit = undefined;
-      // The page's value may have changed since the refused edit, so it is read again.
-      this.optimisticValue = { value: this.options.readGivenValue() };
-    }
+    this.edit = earlier.source instanceof Edit ? earlier.source : undefined;
+    // The page's value may have changed since the refused edit. So if no edit is left, read the page's value again.
+    this.optimisticValue = this.edit ? earlier : { value: this.options.readGivenValue() };
     // The latest document may contain a new value that was ignored because of the edit. Now the backend has refused the
     // edit. So forget that the document was applied: the next call of `current` then applies the document again.
     this.appliedDocument = undefined;

@@ -174,7 +174,7 @@ export class Amount {
    */
   private blockEarlierOrders(): void {
     const edit = this.editThatSetShownQuantity;
-    if (edit) this.timeline.addOutdatedPeriodUntilNoticed(this.visibleSince, edit.createdAt);
+    if (edit) this.timeline.addOutdatedPeriod(this.visibleSince, edit.createdAt);
   }
 
   /** This amount, and the amounts on other pages that were set by the same edit or response. */

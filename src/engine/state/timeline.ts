@@ -392,14 +392,26 @@ export class Timeline {
   }
 
   /**
-   * Records that the shopper saw an outdated value from `start` to `knownEnd`. Orders that the shopper placed in this
-   * period aren't sent. Omit `knownEnd` if the new value is only being shown now. The period then ends half a second
-   * later, when the shopper has had time to notice the new value.
+   * Records that the shopper saw an outdated value between two logical times. Orders that the shopper placed in this
+   * period aren't sent.
    */
-  addOutdatedPeriodUntilNoticed(start: number, knownEnd?: number): void {
-    const period: OutdatedPeriod = { start, end: knownEnd };
+  addOutdatedPeriod(start: number, end: number): void {
+    this.outdatedPeriods = [...this.outdatedPeriods, { start, end }];
+  }
+
+  /** Like `addOutdatedPeriod`, for an outdated value that was on the screen until now. */
+  addOutdatedPeriodUntilNow(start: number): void {
+    // The end isn't part of the period. Add 1, so that an order from just before this call belongs to the period.
+    this.addOutdatedPeriod(start, this.currentLogicalTime + 1);
+  }
+
+  /**
+   * Like `addOutdatedPeriod`, for an outdated value that is being replaced now. The period ends half a second later,
+   * when the shopper has had time to notice the new value.
+   */
+  addOutdatedPeriodUntilNoticed(start: number): void {
+    const period: OutdatedPeriod = { start, end: undefined };
     this.outdatedPeriods = [...this.outdatedPeriods, period];
-    if (knownEnd !== undefined) return;
     void delay(reactionTimeMs).then(() => {
       period.end = ++latestLogicalTime;
     });
