@@ -34,16 +34,12 @@ interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
 /**
  * Draws a list of nodes. If the list is long, draws only the first nodes, and more nodes when the shopper scrolls. If
  * `as` is given, this component draws all nodes, whatever their `type`. `rowsClass` and `columns` describe the layout
- * of the parent.
+ * of the parent. If `grows` is true, more nodes can be added later, so the list counts as long from the beginning.
  */
 export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: ListProps): ReactNode {
   const isLong = useIsLongList(nodes, grows);
   const keys = useStableNodeKeys(nodes);
-  // In a grid with several nodes, don't pass `rowsClass` on to the nodes. A node with a template draws a list of its
-  // own, and a long list with a `rowsClass` puts its rows into boxes. Each box would start on a new row of the grid,
-  // and leave empty cells after the previous node.
-  const isGridWithSeveralNodes = columns > 1 && nodes.length > 1;
-  const rowsClassOfInnerLists = isGridWithSeveralNodes ? undefined : rowsClass;
+  const rowsClassOfInnerLists = canInnerListsHaveBoxes(nodes, columns) ? rowsClass : undefined;
   const views = useMemo(
     () =>
       nodes.map((node, index) => (
@@ -52,6 +48,16 @@ export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: L
     [keys, nodes, as, rowsClassOfInnerLists, columns],
   );
   return isLong ? <LongList nodes={nodes} views={views} rowsClass={rowsClass} columns={columns} /> : views;
+}
+
+/**
+ * Whether the lists inside a list may put their rows into boxes. A node with a template draws such an inner list. In a
+ * grid, each box starts on a new row. If there is another node before the box, this would leave empty cells after that
+ * node.
+ */
+function canInnerListsHaveBoxes(nodes: readonly NodeDefinition[], columns: number): boolean {
+  const isGrid = columns > 1;
+  return !isGrid || nodes.length <= 1;
 }
 
 /**

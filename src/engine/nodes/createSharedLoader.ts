@@ -49,7 +49,8 @@ function startLoading(load: () => Promise<void>): LoadingCode {
   const loaded = retryWhileCodeFailsToLoad(load, firstAttempt);
   const pageDelay = waitForFirstAttempt(firstAttempt);
   const code: LoadingCode = { firstAttempt, loaded, pageDelay };
-  // After the delay, remove the promise, so that pages that open later don't wait.
+  // Waiting for a promise takes a moment, even if it has already resolved. So remove the promise after the delay: pages
+  // that open later are then drawn at once.
   void pageDelay.then(() => {
     code.pageDelay = undefined;
   });

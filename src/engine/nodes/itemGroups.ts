@@ -27,36 +27,25 @@ export class ItemGroups {
    */
   divideRowsIntoStableGroups(items: readonly ReactElement[], columns = 1): readonly ItemGroup[] {
     const previousIds = findPreviousGroupIds(this.groups, items, maxGroupRows * columns);
-    const usedIds = new Set<number>();
     const groups: { readonly id: number; readonly items: ReactElement[] }[] = [];
+    const usedIds = new Set<number>();
+    const startGroup = (id: number, firstRow: ReactElement[]) => {
+      groups.push({ id, items: firstRow });
+      usedIds.add(id);
+    };
     for (let start = 0; start < items.length; start += columns) {
       const row = items.slice(start, start + columns);
+      const previousId = previousIds[start];
       const groupAbove = groups.at(-1);
-      const id = this.chooseGroupId(previousIds[start], usedIds, groupAbove, columns);
-      if (id === groupAbove?.id) groupAbove.items.push(...row);
-      else groups.push({ id, items: row });
-      usedIds.add(id);
+      // The first row of a previous group starts this group again, and the next rows join the group above them. If the
+      // list has been sorted, this may be another group than before.
+      const isFirstRowOfPreviousGroup = previousId !== undefined && !usedIds.has(previousId);
+      if (isFirstRowOfPreviousGroup) startGroup(previousId, row);
+      else if (groupAbove && hasRoomForRow(groupAbove, previousId, columns)) groupAbove.items.push(...row);
+      else startGroup(this.createdCount++, row);
     }
     this.groups = reuseUnchangedGroups(this.groups, groups);
     return this.groups;
-  }
-
-  /**
-   * Chooses the group of a row: its previous group, or else the group of the row above, or else a new group.
-   * `usedIds` are the ids of the groups that already have rows.
-   */
-  private chooseGroupId(
-    previousId: number | undefined,
-    usedIds: ReadonlySet<number>,
-    groupAbove: ItemGroup | undefined,
-    columns: number,
-  ): number {
-    // If the list has been sorted, the rows of a group may now be in different places. Only the rows in the first of
-    // these places keep the group.
-    const continuesPreviousGroup = previousId !== undefined && !usedIds.has(previousId);
-    if (continuesPreviousGroup) return previousId;
-    if (groupAbove && hasRoomForRow(groupAbove, previousId, columns)) return groupAbove.id;
-    return this.createdCount++;
   }
 }
 
