@@ -153,8 +153,8 @@ export class Input<T> implements PageInput {
       this.blockEarlierOrders(value);
     }
     this.updateDeclaredValueUnlessOutdated(document, value);
-    // This control may have a copy in a closed tray. Requests now send the value from the new document, and not the
-    // value of the copy.
+    // If a closed tray has a copy of this control, requests may still send the older value of the copy. Let them send
+    // the value of this control instead.
     this.sendInsteadOfHiddenCopy(document, isNewValue);
   }
 
@@ -286,10 +286,9 @@ export class Input<T> implements PageInput {
    */
   private sendInsteadOfHiddenCopy(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
-    inputValues.linkInputIfNewer(
-      this,
-      (other) => other?.isShown === false && timeline.mayDocumentReplaceCurrentValue(document, other.edit, isNewValue),
-    );
+    const isOutdatedHiddenCopy = (other: PageInput | undefined) =>
+      other?.isShown === false && timeline.mayDocumentReplaceCurrentValue(document, other.edit, isNewValue);
+    inputValues.linkInputIfNewer(this, isOutdatedHiddenCopy);
   }
 
   /**
@@ -313,8 +312,14 @@ export class Input<T> implements PageInput {
     this.edit = earlier.source instanceof Edit ? earlier.source : undefined;
     // The page's value may have changed since the refused edit. So if no edit is left, read the page's value again.
     this.optimisticValue = this.edit ? earlier : { value: this.options.readGivenValue() };
-    // The latest document may contain a new value that was ignored because of the edit. Now the backend has refused the
-    // edit. So forget that the document was applied: the next call of `current` then applies the document again.
+    this.applyLatestDocumentAgainOnNextRead();
+  }
+
+  /**
+   * Called when the backend has refused an edit. The latest document may contain a new value that was ignored because of
+   * this edit. So forget that the document was applied: the next call of `current` then applies the document again.
+   */
+  private applyLatestDocumentAgainOnNextRead(): void {
     this.appliedDocument = undefined;
   }
 
