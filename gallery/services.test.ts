@@ -71,7 +71,7 @@ test('the app reports events to outside services as the manual says, and uses th
   expect(openPage).toHaveBeenCalledWith('/product?id=cola&mediaSource=radio');
   expect(app.device.tabStore.read('fraud_detection_id')).toBe(documents.installationId);
 
-  await services.track('Order Placed', { total: 12 });
+  await services.queueEventForAllowedServices('Order Placed', { total: 12 });
   await services.sendAllowedMessagesAndDropOthers();
   const anyText = expect.any(String);
   const [call] = documents.calls;

@@ -87,7 +87,8 @@ export function createApp(baseServices: BaseServices): App {
     ownOrigins: [location.origin],
     runOnPage,
     currentPageScope: () => pages.topPage?.scope,
-    track: (...event) => void app.outsideServices().then((services) => services?.track(...event), report),
+    track: (...event) =>
+      void app.outsideServices().then((services) => services?.queueEventForAllowedServices(...event), report),
     outsideServices: createOutsideServicesLoader(() => ({ ...app, openPage }), incidents),
   };
 
@@ -184,7 +185,7 @@ function createPageController(
       // If this page has been closed, the alert appears on the top page.
       const alertScope = (navigation.findPage(id) ? undefined : findTopPage()?.scope) ?? scope;
       retryWhileCodeFailsToLoad(() => import('../services/messages/alertSheet'))
-        .then(({ openAlertSheet }) => openAlertSheet(alert, alertScope))
+        .then(({ openAlertIfBottomSheet }) => openAlertIfBottomSheet(alert, alertScope))
         .catch(report);
     },
     loadPlaceholder: (call) => findPlaceholder(call, path, app),

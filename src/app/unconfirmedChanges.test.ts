@@ -64,7 +64,7 @@ async function leave(prepare = (_: App) => {}) {
     const words: string[] = [];
     for (let notice = app.messages.current(); notice; notice = app.messages.current()) {
       words.push(notice.message);
-      app.messages.hide(notice);
+      app.messages.removeNotice(notice);
     }
     return words;
   };

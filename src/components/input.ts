@@ -238,7 +238,7 @@ export class Input<T> implements PageInput {
     // shows the value from the next document. Example: after an order with a comment, the comment field is empty again.
     if (isNameless) return edit.sentIn !== undefined;
     // Refused text stays in the field, so that the shopper can correct it.
-    if (isText && edit.hasFailed) return false;
+    if (isText && edit.isRefusedOrLost) return false;
     // If a request was made only to set the day, a response with the old day means that the backend has refused the new
     // one. An order is different: it contains the values of all inputs, so the backend may simply have ignored the day.
     return edit.ownCall !== undefined;
@@ -348,7 +348,7 @@ export class Input<T> implements PageInput {
 
   /** Whether the backend has refused the value on the screen. */
   readonly isRefused = (): boolean =>
-    this.optimisticValue.source instanceof Edit && this.optimisticValue.source.hasFailed;
+    this.optimisticValue.source instanceof Edit && this.optimisticValue.source.isRefusedOrLost;
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 

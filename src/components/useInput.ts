@@ -77,7 +77,7 @@ function hasUserChangedState<P>(page: NodeScope, self: Self<P>, properties: read
  */
 function restoreInputs(page: NodeScope): void {
   // Don't restore values that the backend has refused while the page was loading.
-  const findRestoredInputs = () => page.memory.restoredInput?.inputs.filter(({ edit }) => !edit.hasFailed);
+  const findRestoredInputs = () => page.memory.restoredInput?.inputs.filter(({ edit }) => !edit.isRefusedOrLost);
   page.memory.getOrRestoreValues('inputs', findRestoredInputs, (input) => restoreInput(input, page));
 }
 

@@ -51,7 +51,7 @@ function describeReplacedChoice(
  * Describes where the top page disagrees with the shop's data: controls that show a different value than the shop has,
  * outdated search results, and totals that were calculated from outdated values.
  */
-export function describeDifferencesFromShop(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
+export function describeUnexpectedValuesOnScreen(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
   // After a new sign-in, the app puts the shopper's values back into the inputs. The shop receives these restored
   // values only with the next order. Until then, the page must show the restored values, and not those of the shop.
   const expectedValues = { ...shop.storedValues, ...findRestoredValues(screen, shop) };

@@ -278,7 +278,7 @@ export class ShopDocumentBuilder {
         return this.buildQuantityPickerThatUpdatesTotals(controlName, Number(value), values.price);
       case 'day':
       case 'size':
-        return this.buildChoice(controlName, value);
+        return this.buildChoiceControl(controlName, value);
       case 'wrap':
         return this.buildWrapToggle();
       case 'note':
@@ -321,7 +321,7 @@ export class ShopDocumentBuilder {
     return { mathematicalReactions, reactions: [setAmount, ...reactions] };
   }
 
-  private buildChoice(controlName: string, value: string | undefined): WrittenNode {
+  private buildChoiceControl(controlName: string, value: string | undefined): WrittenNode {
     const reactions = [createSetReaction(controlName, chosenValue)];
     // In real pages, the value of a choice is either fixed or bound to the page's state. To test both, the day is bound
     // to the state on pages that calculate totals.

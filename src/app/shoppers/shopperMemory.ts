@@ -166,18 +166,18 @@ export class ShopperMemory {
    * Forgets all orders and refusals, so that no messages about them are expected. Called when the session has ended:
    * the sign-in page has replaced the app and its messages, and nobody knows which of them the shopper has read.
    */
-  forgetOrdersAndRefusals(): void {
+  forgetOrdersAndUnreadRefusals(): void {
     this.orders.clear();
     this.unreadRefusals.clear();
   }
 
   /**
    * Records which choices the shop receives with the next order, because the app restores them after a new sign-in.
-   * `storedAtSignOut` are the values that the shop had stored when the session ended. They aren't sent again.
+   * `storedByShop` are the values that the shop had stored when the session ended. They aren't sent again.
    */
-  expectRestoredChoicesInNextOrder(storedAtSignOut: Values): void {
+  markUnstoredChoicesAsUnsent(storedByShop: Values): void {
     for (const [name, { value }] of this.latestChoices) {
-      const wasStored = value === storedAtSignOut[name];
+      const wasStored = value === storedByShop[name];
       // The app sends the amounts of products at once, and not with the next order.
       const isAmount = productNames.includes(name);
       if (!wasStored && !isAmount) this.unsentChoices.set(name, value);

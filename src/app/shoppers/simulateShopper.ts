@@ -6,8 +6,8 @@ import { deepEqual } from '../../records/values';
 import { toChangeId } from './changes';
 import {
   describeChoicesMissingInShop,
-  describeDifferencesFromShop,
   describeShownValuesShopperDidNotChoose,
+  describeUnexpectedValuesOnScreen,
 } from './screenChecks';
 import {
   controlNamesByPath,
@@ -39,9 +39,9 @@ export async function testAppWithSimulatedShopper(seed: number, kind: ShopperKin
     await shopper.waitForRequestsAndRestoreNetwork();
     await shopper.signInAgainIfSignedOut();
     await shopper.refreshPagesTwiceAndWait();
-    await shopper.reportUnfinishedRequestsAsFaults();
-    await shopper.checkTopPage();
-    shopper.checkForUnnoticedFailures();
+    await shopper.reportIfAppStaysBusy();
+    await shopper.comparePageAndTrayWithShop();
+    shopper.reportLostChoicesAndUnannouncedFailures();
     await shopper.goBackAndCheckEachPage();
     // All changes have been checked. From now on, the checks only expect what the shopper chooses in the next round.
     shop.changedOnOtherPhone.clear();
@@ -133,7 +133,7 @@ class SimulatedShopper {
   }
 
   /** Checks that all requests are answered, and that the app doesn't send any more by itself. */
-  async reportUnfinishedRequestsAsFaults(): Promise<void> {
+  async reportIfAppStaysBusy(): Promise<void> {
     const { shop, log, app } = this;
     const { requestCount } = shop;
     await advanceTime(30_000);
@@ -143,7 +143,7 @@ class SimulatedShopper {
   }
 
   /** Checks that the top page and its tray show what the shop has stored. */
-  async checkTopPage(): Promise<void> {
+  async comparePageAndTrayWithShop(): Promise<void> {
     const { shop, log } = this;
     const { topScreen } = this.app;
     // An open tray would cover the page.
@@ -153,17 +153,17 @@ class SimulatedShopper {
       topScreen.controller.reloadNowOrWhenOnTop();
       await advanceTime(10_000);
     }
-    log.addFaults(describeDifferencesFromShop(topScreen, shop));
+    log.addFaults(describeUnexpectedValuesOnScreen(topScreen, shop));
     if (!topScreen.hasControl('tray')) return;
     await this.toggleTray();
-    log.addFaults(describeDifferencesFromShop(topScreen, shop));
+    log.addFaults(describeUnexpectedValuesOnScreen(topScreen, shop));
     await this.toggleTray();
   }
 
   /**
    * Checks that the shop has stored each choice and accepted each order, or that the shopper knows about the failure.
    */
-  checkForUnnoticedFailures(): void {
+  reportLostChoicesAndUnannouncedFailures(): void {
     const { shop, log } = this;
     log.addFaults(describeChoicesMissingInShop(this.app.topScreen, shop));
     log.addFaults(shop.memory.describeRefusalsAndOrdersWithoutMessage());
@@ -176,7 +176,7 @@ class SimulatedShopper {
       log.add('shopper', 'goes back to the page below');
       app.goBack();
       await advanceTime(20_000);
-      await this.checkTopPage();
+      await this.comparePageAndTrayWithShop();
     }
   }
 
@@ -185,7 +185,7 @@ class SimulatedShopper {
     const { topScreen } = this.app;
     topScreen.controller.reloadNowOrWhenOnTop('quietly');
     await advanceTime(10_000);
-    log.addFaults(describeDifferencesFromShop(topScreen, shop));
+    log.addFaults(describeUnexpectedValuesOnScreen(topScreen, shop));
     const stock = topScreen.cartState?.get('stock');
     if (kind.calculates && stock !== shop.stock)
       log.addFault(`${topScreen.path} calculates with stock ${stock} instead of ${shop.stock}`);
@@ -441,18 +441,18 @@ class SimulatedShopper {
     const pauseMs = random.of([0, 5000, 100_000]);
     await advanceTime(pauseMs);
     if (hasEnded) {
-      this.restartEndedApp(pauseMs);
+      this.endAndRestartApp(pauseMs);
     } else {
       log.add('shopper', 'returns to the app');
       app.returnToForeground();
     }
   }
 
-  private restartEndedApp(pauseMs: number): void {
+  private endAndRestartApp(elapsedPauseMs: number): void {
     this.app.unmountScreensAndMarkAsDead();
     // The app doesn't resend changes that are older than a minute, because the shopper may have changed the same value
     // on another phone. So stop expecting these choices to reach the shop.
-    if (pauseMs > 60_000) this.shop.memory.expectedChoices.clear();
+    if (elapsedPauseMs > 60_000) this.shop.memory.expectedChoices.clear();
     this.log.add('shopper', 'starts the app again');
     this.startAppAgainWithOpenPages();
   }
@@ -486,8 +486,8 @@ class SimulatedShopper {
     app.unmountScreensAndMarkAsDead();
     const signInDurationMs = 10_000;
     await advanceTime(signInDurationMs);
-    shop.memory.forgetOrdersAndRefusals();
-    shop.memory.expectRestoredChoicesInNextOrder(valuesAtSignOut);
+    shop.memory.forgetOrdersAndUnreadRefusals();
+    shop.memory.markUnstoredChoicesAsUnsent(valuesAtSignOut);
     shop.isSignedIn = true;
     log.add('shopper', 'signs in again');
     this.app = startApp(this.device, shop, log, app.navigation.pagesInStack, app.formAtSignOut);

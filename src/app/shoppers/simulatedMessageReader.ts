@@ -50,7 +50,7 @@ export class SimulatedMessageReader {
     );
     return combineCleanups([
       runWhenVisible(() => this.recordReadingAndShowNextNotice(notice, possibleOrders), notice.readingTimeMs),
-      runWhenVisible(() => this.messages.hide(notice), notice.lifetimeMs),
+      runWhenVisible(() => this.messages.removeNotice(notice), notice.lifetimeMs),
     ]);
   }
 

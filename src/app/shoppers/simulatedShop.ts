@@ -270,7 +270,7 @@ export class SimulatedShop {
   private refuseRequest(request: ShopRequest): Promise<ActionResult> {
     const { call, changes, description } = request;
     // A real shop refuses an amount because the price or the stock has changed, so one of them changes first.
-    if (this.kind.changesPrices && call.url === '/amount') this.changePriceOrStock(changes);
+    if (this.kind.changesPrices && call.url === '/amount') this.sellOutProductOrRaisePrice(changes);
     this.log.add('shop', `refuses ${description}`);
     for (const { id } of changes) this.refusedChanges.add(id);
     const refusal = this.createRefusalWithOrWithoutPage(request);
@@ -290,7 +290,7 @@ export class SimulatedShop {
    * Gives the shop a reason to refuse new amounts: the price rises, or a product sells out. If one of the products is
    * already sold out, this is reason enough, and nothing changes.
    */
-  private changePriceOrStock(refusedAmounts: readonly Change[]): void {
+  private sellOutProductOrRaisePrice(refusedAmounts: readonly Change[]): void {
     const productNames = refusedAmounts.map(({ name }) => name);
     const { soldOut = '', price } = this.storedValues;
     if (productNames.includes(soldOut)) return;

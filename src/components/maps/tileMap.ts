@@ -73,7 +73,7 @@ export class TileMap {
     this.drawing.addTo(this.map);
     if (isPositionPicker) this.map.on('move', () => this.moveCenterMarkersToMapCenter());
     else this.letVerticalSwipesScrollPage();
-    const stopObserving = observeSize([element], () => this.handleResize());
+    const stopObserving = observeSize([element], () => this.keepCenterOnResize());
     this.destroyed.signal.addEventListener('abort', stopObserving);
     // When the phone is back online, load the tiles again in a new layer. Redrawing the old layer would request tiles
     // for zoom levels such as 13.25, which no server has.
@@ -138,7 +138,7 @@ export class TileMap {
   }
 
   /** Keeps the same position in the middle of the map when the size of the map changes. */
-  private handleResize(): void {
+  private keepCenterOnResize(): void {
     const { clientWidth, clientHeight } = this.options.element;
     if (!this.content || this.map.getSize().equals([clientWidth, clientHeight])) return;
     const [center, zoom] = [this.map.getCenter(), this.map.getZoom()];

@@ -96,19 +96,23 @@ class FloatingHeader {
     if (scrollTop === this.lastScrollTop) return;
     const wasScrollingDown = this.isScrollingDown;
     this.isScrollingDown = scrollTop > this.lastScrollTop;
-    if (this.isScrollingDown !== wasScrollingDown) this.moveToPositionInContent(this.lastScrollTop + this.offset);
+    if (this.isScrollingDown !== wasScrollingDown)
+      this.moveToPositionInContent(this.lastScrollTop + this.topInVisibleArea);
     this.lastScrollTop = scrollTop;
   };
 
   /** Completes the movement of a header that is only partly visible. */
   readonly snap = (): void => {
-    const { offset, hiddenOffset, lastScrollTop, header } = this;
-    const isPartlyVisible = offset !== 0 && offset !== hiddenOffset;
+    const { topInVisibleArea, topWhenHidden, lastScrollTop, header } = this;
+    const isPartlyVisible = topInVisibleArea !== 0 && topInVisibleArea !== topWhenHidden;
     const isAtTopOfPage = lastScrollTop < header.offsetHeight;
     if (!isPartlyVisible || isAtTopOfPage) return;
-    const nextOffset = this.isScrollingDown ? hiddenOffset : 0;
+    const nextOffset = this.isScrollingDown ? topWhenHidden : 0;
     this.moveToPositionInContent(lastScrollTop + nextOffset);
-    header.animate({ translate: [`0 ${offset - nextOffset}px`, '0 0'] }, { duration: 200, easing: 'ease-out' });
+    header.animate(
+      { translate: [`0 ${topInVisibleArea - nextOffset}px`, '0 0'] },
+      { duration: 200, easing: 'ease-out' },
+    );
   };
 
   moveToPositionInContent(position: number): void {
@@ -117,12 +121,12 @@ class FloatingHeader {
   }
 
   /** How far the header is moved up, as a negative number of pixels. At 0, the header is completely visible. */
-  private get offset(): number {
-    return Math.min(0, Math.max(this.hiddenOffset, this.position - this.lastScrollTop));
+  private get topInVisibleArea(): number {
+    return Math.min(0, Math.max(this.topWhenHidden, this.position - this.lastScrollTop));
   }
 
   /** The offset that hides the header completely: its height plus 16 pixels, so that its shadow is hidden, too. */
-  private get hiddenOffset(): number {
+  private get topWhenHidden(): number {
     return Number.parseFloat(getComputedStyle(this.header).top) || -this.header.offsetHeight - 16;
   }
 }

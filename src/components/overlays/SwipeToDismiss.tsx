@@ -1,7 +1,7 @@
 import { type ReactNode, type RefObject, type UIEvent, useCallback, useLayoutEffect, useRef } from 'react';
 import type { dismissDirection } from '../../design/enumerations';
 import { observeSize } from '../../platform/observeSize';
-import { scrollOffsetBetweenCenters } from '../scrolling/centerDistance';
+import { scrollOffsetFromCenterToCenter } from '../scrolling/centerDistance';
 import css from './SwipeToDismiss.module.css';
 
 interface Props {
@@ -70,5 +70,5 @@ function isCentered(container: HTMLElement): boolean {
 }
 
 function distanceFromCenter(container: HTMLElement) {
-  return scrollOffsetBetweenCenters(container.firstElementChild ?? container, container);
+  return scrollOffsetFromCenterToCenter(container.firstElementChild ?? container, container);
 }

@@ -96,8 +96,8 @@ function useAnimation(container: RefObject<HTMLElement | null>, props: Animation
     const { signal } = abortController;
     const options = { animate, repeat, reverse, fill: fit };
     loadAnimation(path, packageName, signal)
-      .then(([{ playAnimation }, response]) =>
-        playAnimation(element, response, options, { onLoaded, onWarning, onFinished }, signal),
+      .then(([{ loadAndStartAnimation }, response]) =>
+        loadAndStartAnimation(element, response, options, { onLoaded, onWarning, onFinished }, signal),
       )
       .catch((error) => {
         if (!signal.aborted) onError(error);

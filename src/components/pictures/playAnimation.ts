@@ -29,7 +29,7 @@ type Fill = (typeof imageFill.names)[number];
 /**
  * Plays a Lottie animation inside the element until the signal is aborted. The animation is read from an HTTP response.
  */
-export async function playAnimation(
+export async function loadAndStartAnimation(
   element: HTMLElement,
   response: Response,
   options: PlaybackOptions,

@@ -53,7 +53,7 @@ export function SuggestedAmounts({ items, picker, disabled, testId }: SuggestedA
           text={label}
           variant="secondary"
           disabled={disabled}
-          onTap={() => picker.discardTypingAndSelectAllowedAmount(value)}
+          onTap={() => picker.discardTypingAndSelectNearestAllowed(value)}
           testId={partName(testId, `skeleton_top_${index}`)}
         />
       ))}

@@ -102,7 +102,7 @@ function performSteps(picker: AmountPicker, steps: readonly Step[]): void {
   for (const step of steps) {
     if (step === '+') picker.plus();
     else if (step === '-') picker.minus();
-    else if (typeof step === 'string') picker.discardTypingAndSelectAllowedAmount(Number(step));
+    else if (typeof step === 'string') picker.discardTypingAndSelectNearestAllowed(Number(step));
     else {
       const text = String(step);
       for (let end = 1; end <= text.length; end++) picker.enterText(text.slice(0, end));
@@ -221,7 +221,7 @@ test('a late document with an old amount changes nothing, and blocks no orders',
 
 test('an amount is rolled back after a refusal, even if the state of the page has repeated it', () => {
   const { picker: cola } = mountPicker({ amount: 4 });
-  cola.discardTypingAndSelectAllowedAmount(9);
+  cola.discardTypingAndSelectNearestAllowed(9);
   const { edits, onRefused } = startSending(cola);
   for (const edit of edits ?? []) edit.markSentInOwnCall(new RoundTrip(true));
   cola.update({ ...defaultOptions, parameters: defaultOptions.parameters, amount: 9, amountInCart: 9 });
@@ -235,12 +235,12 @@ test('an amount that was refused while a tray was closed is not shown when the t
   page.timeline.setDocumentSource(options.parameters, page.timeline.createRoundTripForRead());
   const [onPage, inTray] = [new AmountPicker(options, {}, page), new AmountPicker(options, {}, page)];
   onPage.mount();
-  onPage.discardTypingAndSelectAllowedAmount(3);
+  onPage.discardTypingAndSelectNearestAllowed(3);
   startSending(onPage);
   inTray.mount()();
   expect(inTray.view().amount).toBe(3);
   // Only the latest amount is sent to the backend, which refuses it.
-  onPage.discardTypingAndSelectAllowedAmount(4);
+  onPage.discardTypingAndSelectNearestAllowed(4);
   startSending(onPage).onRefused?.();
   inTray.mount();
   expect([onPage.view().amount, inTray.view().amount]).toEqual([0, 0]);

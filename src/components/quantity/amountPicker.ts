@@ -98,7 +98,7 @@ export class AmountPicker implements PageInput {
     private surroundings: PickerSurroundings,
     private readonly page: PickerPage,
   ) {
-    const amountOfSurroundings = this.findOrCreateAmountOfProduct();
+    const amountOfSurroundings = this.findAmountInProductOrList();
     this.currentAmount = amountOfSurroundings ?? new Amount(page.timeline, options);
     this.amountFromParameters = amountOfSurroundings ? undefined : this.currentAmount;
     this.currentView = this.createViewState();
@@ -108,7 +108,7 @@ export class AmountPicker implements PageInput {
    * Returns the amount that the other pickers of the product show. If there are none, returns the amount in the
    * product's document, or else the amount in the list.
    */
-  private findOrCreateAmountOfProduct(): Amount | undefined {
+  private findAmountInProductOrList(): Amount | undefined {
     const { options } = this;
     const { product, list } = this.surroundings;
     if (!product) return undefined;
@@ -171,7 +171,7 @@ export class AmountPicker implements PageInput {
     if (this.isChanged) this.storeAmountInProductList(this.currentAmount.shownQuantity);
     const disconnect = combineCleanups([
       product?.connectPicker(this.currentAmount, () => this.options),
-      product?.subscribe(() => this.updateProductInList(product)),
+      product?.subscribe(() => this.updatePointsAndGroupLimit(product)),
       this.currentAmount.subscribe(() => this.updateViewStateAndNotify()),
     ]);
     // A new "productProvider" may come from a newer document, with another amount.
@@ -188,7 +188,7 @@ export class AmountPicker implements PageInput {
    * Called when the values of the product have changed. A new price in points changes how many pieces the shopper can
    * afford.
    */
-  private updateProductInList(product: Product): void {
+  private updatePointsAndGroupLimit(product: Product): void {
     if (this.listedProduct) this.surroundings.list?.setPointsAndGroupLimit(this.listedProduct, product);
     this.updateViewStateAndNotify();
   }
@@ -237,24 +237,24 @@ export class AmountPicker implements PageInput {
   private reduceToMax(): void {
     const { shownQuantity } = this.currentAmount;
     if (shownQuantity > getMaxAmount(this.options) && !this.page.outbox.isLeft)
-      this.discardTypingAndSelectAllowedAmount(shownQuantity, 'limit');
+      this.discardTypingAndSelectNearestAllowed(shownQuantity, 'limit');
   }
 
   readonly plus = (): void => {
     this.endTyping();
     if (!this.currentView.canPlus) return;
-    this.changeAmount(amountAfterPlus(this.currentAmount.shownQuantity, this.options), 'plus');
+    this.changeAmountAndRunAction(amountAfterPlus(this.currentAmount.shownQuantity, this.options), 'plus');
   };
 
   readonly minus = (): void => {
     this.endTyping();
-    this.changeAmount(amountAfterMinus(this.currentAmount.shownQuantity, this.options), 'minus');
+    this.changeAmountAndRunAction(amountAfterMinus(this.currentAmount.shownQuantity, this.options), 'minus');
   };
 
   /** Selects this amount, or the nearest one that the limits of the picker and of the list allow. */
-  discardTypingAndSelectAllowedAmount(amount: number, method: 'edit' | 'limit' = 'edit'): void {
+  discardTypingAndSelectNearestAllowed(wantedAmount: number, method: 'edit' | 'limit' = 'edit'): void {
     this.typing = undefined;
-    this.changeAmount(this.findAllowedAmount(amount), method);
+    this.changeAmountAndRunAction(this.findAllowedAmount(wantedAmount), method);
     this.updateViewStateAndNotify();
   }
 
@@ -269,7 +269,7 @@ export class AmountPicker implements PageInput {
     if (wanted >= getMinAmount(this.options)) {
       const amount = this.findAllowedAmount(wanted);
       if (amount !== wanted) this.typing = { text: String(amount), amountBefore };
-      this.changeAmount(amount, 'edit');
+      this.changeAmountAndRunAction(amount, 'edit');
     }
     this.updateViewStateAndNotify();
   };
@@ -289,7 +289,7 @@ export class AmountPicker implements PageInput {
     // After the shopper has left the page, the amount isn't changed, because the shopper wouldn't notice the change.
     if (hasTypedOtherNumber && !this.page.outbox.isLeft) {
       const wantedOrMin = Math.max(wanted, this.options.start);
-      this.changeAmount(this.findAllowedAmount(wantedOrMin), 'edit');
+      this.changeAmountAndRunAction(this.findAllowedAmount(wantedOrMin), 'edit');
     }
     this.updateViewStateAndNotify();
   };
@@ -303,7 +303,7 @@ export class AmountPicker implements PageInput {
    * Changes the amount that the picker shows. The picker's action sends the new amount, and so does every later request
    * of the page.
    */
-  private changeAmount(amount: number, method: AmountChange['method']): void {
+  private changeAmountAndRunAction(amount: number, method: AmountChange['method']): void {
     const previousAmount = this.currentAmount.shownQuantity;
     if (amount === previousAmount) return;
     this.isChanged = true;

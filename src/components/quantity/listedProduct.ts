@@ -40,7 +40,7 @@ export class ListedProduct {
   ) {
     this.quantityKnownToBackend = currentAmount.shownQuantity;
     this.updateUsedLimitsWhenAmountChanges();
-    this.updateUsedLimits(currentAmount.shownQuantity);
+    this.updateUsedLimitsAndNotifyList(currentAmount.shownQuantity);
   }
 
   get amount(): Amount {
@@ -52,7 +52,7 @@ export class ListedProduct {
   }
 
   /** Sets the price of one piece in points. */
-  setPointsEach(pointsEach: number): void {
+  setPriceAndUpdateUsedPoints(pointsEach: number): void {
     if (pointsEach === this.pointsEach) return;
     this.list.pointBudget?.addToUsed((pointsEach - this.pointsEach) * this.currentAmount.shownQuantity);
     this.pointsEach = pointsEach;
@@ -66,7 +66,7 @@ export class ListedProduct {
     this.currentAmount = pickerAmount;
     this.quantityKnownToBackend = quantityKnownToBackend;
     this.updateUsedLimitsWhenAmountChanges();
-    this.updateUsedLimits(pickerAmount.shownQuantity - countedQuantity);
+    this.updateUsedLimitsAndNotifyList(pickerAmount.shownQuantity - countedQuantity);
   }
 
   /**
@@ -117,14 +117,14 @@ export class ListedProduct {
   private updateUsedLimitsWhenAmountChanges(): void {
     this.currentAmount.setQuantityListener((difference, isKnownToBackend) => {
       if (isKnownToBackend) this.quantityKnownToBackend = this.currentAmount.quantityBeingAddedOrLastConfirmed;
-      this.updateUsedLimits(difference);
+      this.updateUsedLimitsAndNotifyList(difference);
     });
   }
 
-  /** Called when the quantity has changed by `difference`. */
-  private updateUsedLimits(difference: number): void {
-    for (const limit of this.list.groupLimits) limit.addToUsed(difference);
-    this.list.pointBudget?.addToUsed(difference * this.pointsEach);
+  /** Called when the quantity has changed by `quantityDifference`. */
+  private updateUsedLimitsAndNotifyList(quantityDifference: number): void {
+    for (const limit of this.list.groupLimits) limit.addToUsed(quantityDifference);
+    this.list.pointBudget?.addToUsed(quantityDifference * this.pointsEach);
     this.list.onChange(this);
   }
 

@@ -121,7 +121,7 @@ export class ProductList {
   setPointsAndGroupLimit(listedProduct: ListedProduct, product: Product): void {
     const { points, groupIndex } = product.current();
     listedProduct.enforcedLimit = this.findGroup(groupIndex)?.limit;
-    listedProduct.setPointsEach(readWholeNumber(points) ?? 0);
+    listedProduct.setPriceAndUpdateUsedPoints(readWholeNumber(points) ?? 0);
   }
 
   private findGroup(groupIndex: unknown): Group | undefined {

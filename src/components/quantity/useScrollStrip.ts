@@ -1,6 +1,6 @@
 import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { observeSize } from '../../platform/observeSize';
-import { scrollOffsetBetweenCenters } from '../scrolling/centerDistance';
+import { scrollOffsetFromCenterToCenter } from '../scrolling/centerDistance';
 
 const itemsPerChunk = 100;
 
@@ -24,7 +24,7 @@ export function useVirtualizedScrollStrip(
     const strip = ref.current;
     const item = strip?.children[selectedIndex - firstDrawn];
     if (!strip || !item) return;
-    const { x, y } = scrollOffsetBetweenCenters(item, strip);
+    const { x, y } = scrollOffsetFromCenterToCenter(item, strip);
     if (isHorizontal) strip.scrollLeft += x;
     else strip.scrollTop += y;
   };
@@ -89,8 +89,8 @@ function findDrawnRange(middleIndex: number, count: number): { firstDrawn: numbe
 function findIndexInMiddle(strip: Element, axis: 'x' | 'y'): number {
   const [first, second] = strip.children;
   if (!first || !second) return 0;
-  const firstDistance = scrollOffsetBetweenCenters(first, strip)[axis];
-  const itemSize = scrollOffsetBetweenCenters(second, strip)[axis] - firstDistance;
+  const firstDistance = scrollOffsetFromCenterToCenter(first, strip)[axis];
+  const itemSize = scrollOffsetFromCenterToCenter(second, strip)[axis] - firstDistance;
   // In a hidden strip, all sizes and distances are 0, so the result of the division is NaN.
   return Math.round(-firstDistance / itemSize || 0);
 }

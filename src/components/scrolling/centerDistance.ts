@@ -8,21 +8,21 @@ interface Distance {
  * middle.
  */
 export function findCenteredPage(scroller: Element): Distance & { readonly page: number } {
-  const distances = [...scroller.children].map((page) => scrollOffsetBetweenCenters(page, scroller));
+  const distances = [...scroller.children].map((page) => scrollOffsetFromCenterToCenter(page, scroller));
   const lengths = distances.map(({ x, y }) => Math.abs(x) + Math.abs(y));
   const page = Math.max(0, lengths.indexOf(Math.min(...lengths)));
   return { x: 0, y: 0, ...distances[page], page };
 }
 
 /**
- * Returns the distance from the centre of `other` to the centre of `one`. The distance is in pixels before CSS
+ * Returns the distance from the centre of `origin` to the centre of `target`. The distance is in pixels before CSS
  * transforms, so that it can be added to a scroll position.
  */
-export function scrollOffsetBetweenCenters(one: Element, other: Element): Distance {
-  const oneBox = one.getBoundingClientRect();
-  const otherBox = other.getBoundingClientRect();
+export function scrollOffsetFromCenterToCenter(target: Element, origin: Element): Distance {
+  const oneBox = target.getBoundingClientRect();
+  const otherBox = origin.getBoundingClientRect();
   // If a CSS transform scales both elements, their boxes are scaled, but scroll positions are not.
-  const scale = otherBox.width / getUnscaledWidth(other) || 1;
+  const scale = otherBox.width / getUnscaledWidth(origin) || 1;
   return {
     x: (oneBox.left + oneBox.right - otherBox.left - otherBox.right) / 2 / scale,
     y: (oneBox.top + oneBox.bottom - otherBox.top - otherBox.bottom) / 2 / scale,

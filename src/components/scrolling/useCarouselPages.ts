@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 import { observeSize } from '../../platform/observeSize';
 import { useAutoplay } from '../useAutoplay';
-import { findCenteredPage, scrollOffsetBetweenCenters } from './centerDistance';
+import { findCenteredPage, scrollOffsetFromCenterToCenter } from './centerDistance';
 
 interface Options {
   readonly count: number;
@@ -178,7 +178,7 @@ function useKeepPageInView(scroller: RefObject<HTMLElement | null>, shown: numbe
   const scrollToPage = useEffectEvent((strip: HTMLElement) => {
     const page = strip.children[shown];
     if (page)
-      strip.scrollTo({ left: strip.scrollLeft + scrollOffsetBetweenCenters(page, strip).x, behavior: 'instant' });
+      strip.scrollTo({ left: strip.scrollLeft + scrollOffsetFromCenterToCenter(page, strip).x, behavior: 'instant' });
   });
   useLayoutEffect(() => {
     const strip = scroller.current;

@@ -44,7 +44,7 @@ export interface FittedText {
  * Gives each text the largest font size at which it fits. A text that is too long even in its smallest size gets more
  * lines, or is cut off. Each step changes the elements, so `isTooLong` measures them again before the next step.
  */
-export function fitOrCutTexts(texts: readonly FittedText[]): void {
+export function shrinkThenWrapOrCutTexts(texts: readonly FittedText[]): void {
   for (const text of texts) undoFitting(text);
   addLinesForLargeLetters(texts.filter(({ limits }) => limits.maxLines > 1));
   limitLinesToHeight(texts.filter(({ limits }) => limits.isHeightLimited));

@@ -1,5 +1,5 @@
 import { subscribeToRowRenderingPauses } from '../../engine/nodes/RowsRenderedNearScreen';
-import { type FittedText, fitOrCutTexts, type TextLimits, undoFitting } from './fitTexts';
+import { type FittedText, shrinkThenWrapOrCutTexts, type TextLimits, undoFitting } from './fitTexts';
 
 /**
  * Shrinks a text until it fits into its space, and again whenever that space changes. Returns a function that restores
@@ -164,7 +164,7 @@ function handleRulerReport([entry]: readonly ResizeObserverEntry[]): void {
 function fitPendingTexts(): void {
   const resizedTexts = [...pendingTexts];
   for (const text of resizedTexts) stopObservingSpace(text);
-  fitOrCutTexts(resizedTexts);
+  shrinkThenWrapOrCutTexts(resizedTexts);
   for (const text of resizedTexts) if (text.limitingAncestor) refitWhenResized(text, text.limitingAncestor);
   pendingTexts.clear();
 }

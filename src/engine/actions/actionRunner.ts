@@ -160,7 +160,7 @@ class ActionRun {
     const variables: Variables = new Map(givenVariables);
     if (this.event.input) variables.set('system:inputResult', this.event.input);
     this.page.log?.('----------------- START OF ACTION -----------------', 'galvor:action');
-    const nextActions = this.runSteps(action, variables);
+    const nextActions = this.runActionAndReturnNextActions(action, variables);
     this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
     await this.runWithFollowUpsInOrder(nextActions, variables);
   }
@@ -178,7 +178,7 @@ class ActionRun {
    * can't change between two steps. If one step fails, the next steps still run: a wrong name in a calculation must not
    * keep shoppers from ordering.
    */
-  private runSteps(action: ActionDefinition, variables: Variables): readonly ActionDefinition[] {
+  private runActionAndReturnNextActions(action: ActionDefinition, variables: Variables): readonly ActionDefinition[] {
     const { report } = this.page;
     const nextActions = runOrReport(() => this.changeStatesAndReturnNextActions(action, variables), report);
     runOrReport(() => this.replaceNodes(action), report);
@@ -195,7 +195,7 @@ class ActionRun {
     { mathematicalReactions, logicReactions, reactions = [] }: ActionDefinition,
     variables: Variables,
   ): readonly ActionDefinition[] {
-    for (const calculation of mathematicalReactions) this.engine.runCalculation(calculation, variables);
+    for (const calculation of mathematicalReactions) this.engine.calculateIntoVariables(calculation, variables);
     const actionsAfterCalculations = mathematicalReactions.flatMap(({ whenDone }) => whenDone ?? []);
     const chosenActions = this.chooseActionsForTrueOrFalse(logicReactions, variables);
     this.changeStates(reactions, variables);
@@ -257,7 +257,7 @@ class ActionRun {
     if (action.type === 'internal') return;
     const ownParameters = this.mergeParametersWithEventValues(action);
     if (action.type === 'search' && !this.isSearchTextLongEnough(ownParameters)) return;
-    const call = this.createCallWithFormValues(action, ownParameters);
+    const call = this.showFormErrorsAndCreateCall(action, ownParameters);
     const earlier = this.hasChangedPage ? undefined : this.findAccidentallyRepeatedCall(call);
     if (earlier) this.possibleRepeats.push({ call, earlier });
     else this.send(call);
@@ -273,7 +273,7 @@ class ActionRun {
     return { ...this.inputValues.toRecord(), ...ownParameters };
   }
 
-  private createCallWithFormValues(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
+  private showFormErrorsAndCreateCall(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
     // The form adds its values to `inputValues`. `createCall` reads them from there, so the form comes first.
     const { hasShownErrors } = this.addFormValues();
     const call = this.createCall(action, ownParameters);

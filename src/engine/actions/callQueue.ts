@@ -345,7 +345,7 @@ export class CallQueue {
     } else if (obstacle.result) {
       // The call will never be sent. The page gets the obstacle's result, as if the backend had refused the call.
       if (entry.call.role === 'order') this.explain?.(entry.call.url, obstacle);
-      this.handleAnswers([entry], [obstacle.result]);
+      this.applyAnswersAndContinueQueue([entry], [obstacle.result]);
     } else {
       // The call keeps waiting. If it is an order on an outdated page, the page is reloaded first.
       obstacle.reloadPage?.();
@@ -413,7 +413,7 @@ export class CallQueue {
     } catch (error) {
       this.report(error);
     }
-    this.handleAnswers(batch, results);
+    this.applyAnswersAndContinueQueue(batch, results);
   }
 
   /** Records which earlier changes may be missing from the responses to the calls in `batch`. */
@@ -445,7 +445,7 @@ export class CallQueue {
    * Handles the results of calls that were sent in one request. Then sends the calls that were waiting for these
    * results.
    */
-  private handleAnswers(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
+  private applyAnswersAndContinueQueue(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
     // Store all answers before the page applies the first one. Applying an answer may cause new edits and requests,
     // which must count as newer than all these answers.
     this.storeAnswersAndNotifyControls(entries, results);

@@ -61,7 +61,7 @@ export class PageContent extends ContentStore {
   }
 
   /** The most recent request that returned the page. */
-  get latestAnsweredPageRequest(): RoundTrip | undefined {
+  get requestOfShownDocument(): RoundTrip | undefined {
     return this.latestDocument.latestSource;
   }
 
@@ -91,7 +91,7 @@ export class PageContent extends ContentStore {
 
   /** Whether the shown document is older than the response to `roundTrip`. */
   isOlderThan(roundTrip: RoundTrip): boolean {
-    return !this.latestAnsweredPageRequest || roundTrip.reflects(this.latestAnsweredPageRequest);
+    return !this.requestOfShownDocument || roundTrip.reflects(this.requestOfShownDocument);
   }
 
   /**

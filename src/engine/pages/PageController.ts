@@ -145,7 +145,7 @@ export class PageController implements Caller {
       run: (action, event) => this.runAction(action, event),
       observe: (state, observers) => this.runObserversAfterChange(state, observers),
       createContentUpdatedWithPage: (body) => this.content.createContentUpdatedWithPage(body),
-      openPage: (document, overlay) => this.pauseAndOpenInnerPage(document, overlay),
+      openPage: (document, overlay) => this.pauseAndOpenPartAsPage(document, overlay),
     };
   }
 
@@ -167,7 +167,11 @@ export class PageController implements Caller {
    */
   private addRestoredValuesToRequests({ inputs }: UserInput): void {
     for (const { sent = {}, edit } of inputs)
-      this.runner.inputValues.linkInputIfNewer({ isShown: false, edit, sent: () => (edit.hasFailed ? {} : sent) });
+      this.runner.inputValues.linkInputIfNewer({
+        isShown: false,
+        edit,
+        sent: () => (edit.isRefusedOrLost ? {} : sent),
+      });
   }
 
   get restoredScrollTop(): number | undefined {
@@ -488,7 +492,7 @@ export class PageController implements Caller {
    * Opens a page whose document is a part of this page's document. This page is paused until the inner page closes.
    * Does nothing if an overlay with this `id` is already open, for example after a double tap.
    */
-  private pauseAndOpenInnerPage(document: JsonMap, { id, view, onClose }: OpenedPage): void {
+  private pauseAndOpenPartAsPage(partOfThisPage: JsonMap, { id, view, onClose }: OpenedPage): void {
     let innerPage: PageController | undefined;
     this.options.showOverlay({
       id,
@@ -497,7 +501,7 @@ export class PageController implements Caller {
       onOpen: () => this.pauseAndSendChanges(),
       // The overlay calls `view` only once, when it opens, so only one page is created.
       view: (layer) => {
-        innerPage = this.createPageFromPart(document);
+        innerPage = this.createPageFromPart(partOfThisPage);
         const { content, refresh, loadNextPart, scope } = innerPage;
         return view({ content, refresh, loadNextPart, scope: createScopeForLayer(scope, layer, scope.memory) });
       },

@@ -51,7 +51,7 @@ export function serializeInputToRestoreAfterSignIn(page: Page): SerializedUserIn
   if (hasNeverLoaded && memory.restoredInput) return serializeUserInput(memory.restoredInput);
   const filter: InputFilter = {
     isInputWanted(edit, { hasOwnParameterName }) {
-      const isSaved = !edit.mayStillFail && !edit.hasFailed;
+      const isSaved = !edit.mayStillFail && !edit.isRefusedOrLost;
       // Keep an input with its own parameter name even if its request has failed: every later request of the page
       // contains the value of this input.
       return isSaved || hasOwnParameterName;

@@ -169,11 +169,11 @@ export class PageAnswers {
     const isNextPart = entry.call.loadMore && !result.offline;
     if (!document) content.replaceNodes(result.partialUpdates, entry.roundTrip);
     else if (isNextPart) content.appendPartUnlessPageIsNewer(document, entry.roundTrip);
-    else this.showPage(document, result, entry);
+    else this.showPageUnlessNewerIsShown(document, result, entry);
   }
 
   /** Shows a document as the page, unless the page on the screen was requested later. */
-  private showPage(document: JsonMap, result: ActionResult, entry: QueueEntry): void {
+  private showPageUnlessNewerIsShown(document: JsonMap, result: ActionResult, entry: QueueEntry): void {
     const { page } = this;
     const { call, roundTrip } = entry;
     if (!page.content.isOlderThan(roundTrip)) return;

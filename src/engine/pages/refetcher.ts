@@ -191,7 +191,7 @@ export class Refetcher {
   private findCurrentSourcesOfUpdatedContent(search: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = search;
     const mayUpdateWholePage = !answer || answer.render || isReplacedOrFailedWithoutContent(search);
-    if (mayUpdateWholePage) return [this.content.latestAnsweredPageRequest];
+    if (mayUpdateWholePage) return [this.content.requestOfShownDocument];
     return answer.partialUpdates.map(({ targetNodeId }) => this.content.findNodeSourceOrPageSource(targetNodeId));
   }
 

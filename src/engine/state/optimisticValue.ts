@@ -100,7 +100,7 @@ export function mapWithRollBackValues<T>(current: OptimisticValue<T>, change: (v
  * be restored, or the oldest value if there is none.
  */
 export function findLatestUnrefusedValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
-  if (!(current.source instanceof Edit && current.source.hasFailed)) return current;
+  if (!(current.source instanceof Edit && current.source.isRefusedOrLost)) return current;
   let earlier = current;
   while (earlier.rollBackTo && isSkippedByRollBack(earlier.source)) earlier = earlier.rollBackTo;
   return earlier;
@@ -111,5 +111,5 @@ export function findLatestUnrefusedValue<T>(current: OptimisticValue<T>): Optimi
  * Example: a slider passes $5 on its way to $8, so $5 is never sent.
  */
 function isSkippedByRollBack(source: Source | undefined): boolean {
-  return source instanceof Edit && (source.hasFailed || source.isReplacedWithoutOwnCall);
+  return source instanceof Edit && (source.isRefusedOrLost || source.isReplacedWithoutOwnCall);
 }

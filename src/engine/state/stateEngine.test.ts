@@ -181,7 +181,7 @@ describe('calculations', () => {
   ])('%j %s %j is %j', (current, operation, value, expected) => {
     const { engine } = page({ entry: current });
     const variables: Variables = new Map();
-    engine.runCalculation(
+    engine.calculateIntoVariables(
       Calculation.read({ targetId: 'page', path: 'entry', operation, value, tempVarName: 'result' }),
       variables,
     );
@@ -196,7 +196,7 @@ describe('calculations', () => {
       const results = ['sum', 'subtract', 'multiply'].map((operation) => {
         const variables: Variables = new Map();
         const parts = { targetId: 'page', path: 'entry', operation, value: b / 100, tempVarName: 'result' };
-        engine.runCalculation(Calculation.read(parts), variables);
+        engine.calculateIntoVariables(Calculation.read(parts), variables);
         return variables.get('result');
       });
       expect(results, `${a / 100} and ${b / 100}`).toEqual([(a + b) / 100, (a - b) / 100, (a * b) / 10_000]);
@@ -217,7 +217,7 @@ describe('calculations', () => {
         { operation: 'divide', value: '[var:sum]', tempVarName: 'share' },
       ],
     });
-    engine.runCalculation(total, variables);
+    engine.calculateIntoVariables(total, variables);
     expect(Object.fromEntries(variables)).toEqual({ sum: 12, left: 8, share: 0.666666666666667 });
     expect(state.get('price')).toBe(4);
   });

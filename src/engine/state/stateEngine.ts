@@ -96,7 +96,7 @@ export class StateEngine {
    * Runs a calculation on the value of a state entry, and stores the result of each step as a variable. The entry
    * itself doesn't change.
    */
-  runCalculation(calculation: Calculation, variables: Variables): void {
+  calculateIntoVariables(calculation: Calculation, variables: Variables): void {
     const state = this.findTargetStateWithEntry(calculation);
     const current = state?.get(calculation.path ?? '');
     if (state && current !== null) calculateStep(calculation, current, variables, state);

@@ -108,7 +108,7 @@ test('a search field is notified when a refused search is repeated with success,
   edit.holders.add({ rollBack });
   edit.recordSearchResult(true);
   edit.recordSearchResult(false);
-  expect([edit.hasFailed, rollBack.mock.calls.length]).toEqual([false, 2]);
+  expect([edit.isRefusedOrLost, rollBack.mock.calls.length]).toEqual([false, 2]);
 });
 
 test('a page that was requested right after a change reflects what observers calculate from the change a frame later', () => {

@@ -92,7 +92,7 @@ export class Edit {
   }
 
   /** Whether the backend has refused the edit, or the request for the edit was lost. */
-  get hasFailed(): boolean {
+  get isRefusedOrLost(): boolean {
     return this.search === 'refused' || (!this.isPostponed && this.ownCall?.wasRefusedOrLost === true);
   }
 

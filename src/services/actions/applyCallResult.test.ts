@@ -251,7 +251,7 @@ test.each<[what: string, first: Partial<ActionResult>, isSeen: boolean, more: ob
   const read = [];
   for (let notice = app.messages.current(); notice; notice = app.messages.current()) {
     read.push(notice.message);
-    app.messages.hide(notice);
+    app.messages.removeNotice(notice);
   }
   expect(read).toEqual(message);
 });

@@ -3,7 +3,7 @@ import { appAction, otherParameters } from '../actions/appAction';
 import { endSession } from '../session/endedSession';
 import { finishEarlierSignInOrStartNew } from '../session/journey';
 import { signOutAndRestart } from '../session/signOut';
-import { renewSession } from '../session/startSession';
+import { renewDueSessionIfSignedIn } from '../session/startSession';
 
 export const actions = {
   /** Signs the shopper out, deletes their data from the phone, and opens the first page of the shop. */
@@ -61,6 +61,6 @@ export const actions = {
       /** The route to open after the token was renewed. */
       redirectPath: parameter.text(),
     },
-    ({ force, redirectPath }, app) => renewSession(force, redirectPath, app),
+    ({ force, redirectPath }, app) => renewDueSessionIfSignedIn(force, redirectPath, app),
   ),
 };

@@ -40,7 +40,7 @@ function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
   const { status, message, maxLines, buttons } = notice;
   const { dismissDirection } = useStyle(AlertsStyle);
   const box = useRef<HTMLDivElement>(null);
-  const hide = () => messages.hide(notice);
+  const hide = () => messages.removeNotice(notice);
   useNoticeTimers(notice, messages);
   useHeadroom(box, overPanel);
   return (
@@ -73,7 +73,7 @@ function useNoticeTimers(notice: Notice, messages: Messages): void {
     () => runWhenVisible(() => messages.markReadAndShowNextIfAny(notice), readingTimeMs),
     [messages, notice, readingTimeMs],
   );
-  useEffect(() => runWhenVisible(() => messages.hide(notice), lifetimeMs), [messages, notice, lifetimeMs]);
+  useEffect(() => runWhenVisible(() => messages.removeNotice(notice), lifetimeMs), [messages, notice, lifetimeMs]);
 }
 
 /**

@@ -27,7 +27,7 @@ const SheetAlert = record('BottomSheetAlert', {
 });
 
 /** Shows the alert from a response: {"type": "bottomSheet", "data": {...}}. Other types show nothing. */
-export async function openAlertSheet(alertJson: string, scope: NodeScope): Promise<void> {
+export async function openAlertIfBottomSheet(alertJson: string, scope: NodeScope): Promise<void> {
   const document: unknown = parseJsonOrThrow(alertJson);
   if (!isMap(document) || document.type !== 'bottomSheet' || !isMap(document.data)) return;
   const { content, headerWidget = [] } = document.data;
@@ -71,7 +71,7 @@ interface Props extends Omit<RecordOf<typeof SheetAlert>, 'onOpen' | 'onClose'> 
 
 /** Draws an alert as a tray. Its nodes can change while it is open. */
 function AlertSheet({ nodes, type, height, contentPadding, headerPadding, ...sheet }: Props): ReactNode {
-  // The app stores the sheet's nodes like the body of a page, so that responses can change them. `openAlertSheet` puts
+  // The app stores the sheet's nodes like the body of a page, so that responses can change them. `openAlertIfBottomSheet` puts
   // the content first, and then the header, if there is one.
   const [content, header] = useSyncExternalStore(nodes.subscribe, nodes.current).page?.body ?? [];
   return (

@@ -69,7 +69,7 @@ test('shows the messages of one response one after the other, and replaces them 
   };
   const read = () => {
     const notice = messages.current();
-    if (notice) messages.hide(notice);
+    if (notice) messages.removeNotice(notice);
     return notice?.message;
   };
   showAll('Added', 'Free delivery');

@@ -114,7 +114,7 @@ export class Messages {
       ...(isBanner ? bannerFormat(content) : snackbarFormat(content)),
       id,
       message,
-      buttons: createButtons(actions, isBanner, run, () => this.hide({ id })),
+      buttons: createButtons(actions, isBanner, run, () => this.removeNotice({ id })),
       content,
       call: correctableCall,
       isImportant: style === 'error' || style === 'warning',
@@ -168,7 +168,7 @@ export class Messages {
     }
   }
 
-  hide({ id }: Pick<Notice, 'id'>): void {
+  removeNotice({ id }: Pick<Notice, 'id'>): void {
     this.setNoticesAndMarkFirstAsSeen(this.notices.filter((notice) => notice.id !== id));
   }
 
@@ -180,7 +180,7 @@ export class Messages {
   markReadAndShowNextIfAny(notice: Notice): void {
     if (notice !== this.current()) return;
     this.isFirstRead = true;
-    if (this.notices.length > 1) this.hide(notice);
+    if (this.notices.length > 1) this.removeNotice(notice);
   }
 
   /**
@@ -189,7 +189,7 @@ export class Messages {
    */
   hideCurrentIfRead(): void {
     const notice = this.current();
-    if (notice && this.isFirstRead) this.hide(notice);
+    if (notice && this.isFirstRead) this.removeNotice(notice);
   }
 
   /**

@@ -45,7 +45,7 @@ export class Attribution extends OutsideService {
   }
 
   /** Reports an event. The shop's settings can give the event's properties other names for the attribution service. */
-  async queueEventIfRulesOrConsentAllow(eventName: string, properties: JsonMap): Promise<void> {
+  async queueEventIfAllowed(eventName: string, properties: JsonMap): Promise<void> {
     const maySend = async () => isEventAllowedByRulesOrConsent(eventName, await this.loadSettings(), this.dependencies);
     // Without permission, there is nothing to prepare. The permission is checked again when the event is sent.
     if (!(await maySend())) return;

@@ -94,7 +94,7 @@ export class Outbox<Message> {
     const { device, send, report } = this.dependencies;
     if (!device.isOnline()) {
       this.hasFailed = true;
-      this.requeue(waiting);
+      this.requeueAndDropOldestBeyondLimit(waiting);
       return;
     }
     try {
@@ -103,14 +103,14 @@ export class Outbox<Message> {
     } catch (error) {
       const isFirstFailure = !this.hasFailed;
       this.hasFailed = true;
-      this.requeue(waiting);
+      this.requeueAndDropOldestBeyondLimit(waiting);
       // Only the first failure is reported, because the report itself may be a message that can't be sent.
       if (device.isOnline() && isFirstFailure) report(error);
     }
   }
 
   /** Puts unsent messages back at the front of the queue. */
-  private requeue(unsent: readonly Waiting<Message>[]): void {
+  private requeueAndDropOldestBeyondLimit(unsent: readonly Waiting<Message>[]): void {
     this.waiting = [...unsent, ...this.waiting].slice(-maxWaiting);
   }
 }

@@ -82,14 +82,14 @@ test.each([
   ['in the list of events that need consent', { shouldTrackAllEvents: true, trackDenyList: ['Sale'] }, false, true, []],
 ])('sends an event %s only to the services that may receive it', async (_, all, isAllowed, isForced, expected) => {
   const { services } = await createShopper({ all }, isAllowed);
-  await services.track('Sale', { total: 2 }, { evenIfTurnedOff: isForced });
+  await services.queueEventForAllowedServices('Sale', { total: 2 }, { evenIfTurnedOff: isForced });
   await services.sendAllowedMessagesAndDropOthers();
   expect(receiversOf(...events)).toEqual(expected);
 });
 
 test('doesn’t send a waiting event after the consent was withdrawn', async () => {
   const { services, allow } = await createShopper({ all: { track: true } }, true);
-  await services.track('Sale', { total: 2 });
+  await services.queueEventForAllowedServices('Sale', { total: 2 });
   allow(false);
   await services.sendAllowedMessagesAndDropOthers();
   expect(respond).not.toHaveBeenCalled();
@@ -100,7 +100,7 @@ test('sends an event again to a service that has failed, without delaying the ot
   respond.mockImplementation(
     async (address) => new Response('{}', { status: address.includes('/analytics') ? 503 : 200 }),
   );
-  await services.track('Sale', { total: 2 });
+  await services.queueEventForAllowedServices('Sale', { total: 2 });
   await services.sendAllowedMessagesAndDropOthers();
   await services.sendAllowedMessagesAndDropOthers();
   expect(receiversOf(...events)).toEqual(allServices.slice(1));
@@ -114,7 +114,7 @@ test('sends an event again to a service that has failed, without delaying the ot
 test('sends the latest events to all services when the app closes, even if some are slow', async () => {
   const { services } = await createShopper({ all: { track: true } }, true);
   respond.mockImplementation(() => new Promise(() => {}));
-  void services.track('Sale', { total: 2 });
+  void services.queueEventForAllowedServices('Sale', { total: 2 });
   void services.sendAllowedMessagesAndDropOthers();
   const requestedServices = () =>
     respond.mock.calls.map(([address]) => address.replace('https://others.example/', '')).sort();
@@ -123,7 +123,7 @@ test('sends the latest events to all services when the app closes, even if some 
 
 test('sends many events with few requests', async () => {
   const { services } = await createShopper({ analytics: { track: true } }, true);
-  for (let count = 0; count < 50; count++) void services.track('Sale', { count });
+  for (let count = 0; count < 50; count++) void services.queueEventForAllowedServices('Sale', { count });
   await services.sendAllowedMessagesAndDropOthers();
   expect(sent.map(({ properties }) => properties)).toEqual(Array.from({ length: 50 }, (_, count) => ({ count })));
   expect(respond.mock.calls.length).toBeLessThan(5);
@@ -139,7 +139,7 @@ test.each([
   respond.mockImplementation(async () => new Response(body, { status }));
   await services.startOrStopServicesByConsent();
   await services.identifyOrForgetUser();
-  await services.track('Sale', { total: 2 });
+  await services.queueEventForAllowedServices('Sale', { total: 2 });
   for (let times = 0; times < 3; times++) await services.sendAllowedMessagesAndDropOthers();
   respond.mockClear();
   await services.sendAllowedMessagesAndDropOthers();
@@ -151,7 +151,7 @@ test('requires consent if the list of countries is invalid', async () => {
     { all: { track: true }, privacy_config: { supported_countries: 'us' } },
     false,
   );
-  await services.track('Sale', { total: 2 });
+  await services.queueEventForAllowedServices('Sale', { total: 2 });
   await services.sendAllowedMessagesAndDropOthers();
   expect(respond).not.toHaveBeenCalled();
 });
@@ -159,8 +159,8 @@ test('requires consent if the list of countries is invalid', async () => {
 test('sends events even if the rules for one of them are invalid', async () => {
   const invalidRules = { purchaseEventInfo: { Sale: 5 }, eventRemapping: { Sale: [{ propertyName: [] }], View: null } };
   const { services } = await createShopper({ all: { track: true, ...invalidRules } }, true);
-  await services.track('Sale', { total: 2 });
-  await services.track('View', { page: 'cola' });
+  await services.queueEventForAllowedServices('Sale', { total: 2 });
+  await services.queueEventForAllowedServices('View', { page: 'cola' });
   await services.sendAllowedMessagesAndDropOthers();
   expect(receiversOf(...events, 'logPurchase')).toEqual(['analytics', ...allServices, 'notification']);
 });
@@ -244,8 +244,8 @@ test('tells no service who has signed in without consent', async () => {
 test('sends purchases and attributes to the engagement service', async () => {
   const purchaseEventInfo = { Sale: { productId: 'id', price: 'total', quantity: 'count', currencyCode: 'money' } };
   const { services } = await createShopper({ notification: { track: true, purchaseEventInfo } }, true);
-  await services.track('Sale', { id: 'cola', total: 2.5 });
-  await services.track('event:attributes', {
+  await services.queueEventForAllowedServices('Sale', { id: 'cola', total: 2.5 });
+  await services.queueEventForAllowedServices('event:attributes', {
     name: 'Alex',
     isNew: true,
     age: 30,

@@ -50,11 +50,11 @@ export class OutsideServices {
    * Reports an event to the analytics, engagement and attribution services. Services that may not receive the event are
    * skipped.
    */
-  track(event: string, properties: JsonMap, options: TrackOptions = {}): Promise<void> {
+  queueEventForAllowedServices(event: string, properties: JsonMap, options: TrackOptions = {}): Promise<void> {
     const delivery = this.waitAndReportErrors([
       this.analytics.queueEventIfAllowed(event, properties, options),
       this.engagement.queueEventIfRulesOrConsentAllow(event, properties),
-      this.attribution.queueEventIfRulesOrConsentAllow(event, properties),
+      this.attribution.queueEventIfAllowed(event, properties),
     ]);
     this.eventsDelivered = this.eventsDelivered.then(() => delivery);
     return delivery;

@@ -26,7 +26,7 @@ const lastPageKey = 'last_place';
  * after the session has ended. Skips the flows ("journeys") that the settings list, such as signing up, because they
  * aren't sign-ins.
  */
-export async function storeSignInParameters(parameters: Texts, app: AppServices): Promise<void> {
+export async function storeParametersForLaterSignIn(parameters: Texts, app: AppServices): Promise<void> {
   const { journey = '' } = parameters;
   const { journeys } = await loadSignInSettings(app);
   if (Object.values(journeys).includes(journey) || (await app.session.isSignedIn())) return;

@@ -4,9 +4,9 @@ import { readLocaleIfStored } from '../../platform/settings';
 import type { ActionRequest } from '../actions/actionHandler';
 import { callUrlOrReloadPage, reloadCurrentPage } from '../actions/loadPage';
 import type { AppServices } from '../appServices';
-import { storeSignInParameters } from './endedSession';
+import { storeParametersForLaterSignIn } from './endedSession';
 import { applyJourneyOutcome } from './journeyEnd';
-import { createSignInUrl, randomState } from './journeyRequest';
+import { createRandomOAuthState, createSignInUrl } from './journeyRequest';
 import { finishJourney, startExchangeAfterReturnFromSignIn } from './journeyReturn';
 import { Journey, storeJourney } from './storedJourney';
 
@@ -75,7 +75,7 @@ async function completeJourney(
   const journey = createJourney(name, parameters, app);
   const url = await createSignInUrl(journey, app).catch(app.report);
   if (!url) return unansweredResult;
-  await storeSignInParameters(parameters, app);
+  await storeParametersForLaterSignIn(parameters, app);
   // The dialog that has opened the journey may have just closed, and must be removed from the browser's history first.
   await navigation.historyUpdate;
   // The shopper has gone back in the meantime, and no longer wants to sign in.
@@ -94,7 +94,7 @@ async function completeJourney(
 function createJourney(name: string, parameters: Journey['parameters'], { device, navigation }: AppServices): Journey {
   const { country = '' } = readLocaleIfStored(device.store);
   const fullName = name.endsWith('_') ? name + country : name;
-  return Journey.read({ ...navigation.currentPage, name: fullName, parameters, state: randomState() });
+  return Journey.read({ ...navigation.currentPage, name: fullName, parameters, state: createRandomOAuthState() });
 }
 
 /**

@@ -104,7 +104,7 @@ const stateLength = 25;
 const characters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
 
 /** Creates a text of random letters and digits that nobody can guess. */
-export function randomState(): string {
+export function createRandomOAuthState(): string {
   let state = '';
   while (state.length < stateLength) {
     const [byte = 0] = crypto.getRandomValues(new Uint8Array(1));

@@ -1,7 +1,7 @@
 import { withLock } from '../../platform/withLock';
 import { buildAuthorizationServerForJourney, requestTokens, revokeTokens } from './authorizationServer';
 import type { SessionDependencies } from './dependencies';
-import { isPastRefreshWindow, readTokens, replaceTokens, type TokenRecord } from './tokens';
+import { isPastRefreshWindow, migrateAndReadTokens, replaceTokens, type TokenRecord } from './tokens';
 
 /**
  * Renews the tokens. A refresh token works only once, so only one tab at a time renews them. All others wait, then find
@@ -12,7 +12,7 @@ export function renewTokensUnlessReplaced(
   refusedToken?: string,
 ): Promise<TokenRecord | undefined> {
   return withLock('session', async () => {
-    const tokens = await readTokens(dependencies.device);
+    const tokens = await migrateAndReadTokens(dependencies.device);
     if (!tokens) return undefined;
     const wasReplaced = refusedToken !== undefined && tokens.token !== refusedToken;
     if (wasReplaced) return tokens;

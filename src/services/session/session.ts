@@ -27,8 +27,8 @@ export class Session {
   /** Returns undefined if nobody is signed in. */
   async readStoredTokens(): Promise<TokenRecord | undefined> {
     if (this.hasNoStoredSession()) return undefined;
-    const { readTokens } = await import('./tokens');
-    return readTokens(this.dependencies.device);
+    const { migrateAndReadTokens } = await import('./tokens');
+    return migrateAndReadTokens(this.dependencies.device);
   }
 
   async isSignedIn(): Promise<boolean> {
@@ -75,8 +75,8 @@ export class Session {
   async deleteTokensIfAnyAndStartRevoking(): Promise<boolean> {
     if (this.hasNoStoredSession()) return false;
     const { device, report } = this.dependencies;
-    const { readTokens, deleteTokens } = await import('./tokens');
-    const tokens = await readTokens(device).catch(report);
+    const { migrateAndReadTokens, deleteTokens } = await import('./tokens');
+    const tokens = await migrateAndReadTokens(device).catch(report);
     await deleteTokens(device);
     if (!tokens) return false;
     this.revokeTokens(tokens).catch(report);
@@ -128,8 +128,8 @@ export class Session {
   }
 
   private async loadAndCacheTokens(): Promise<TokenRecord | undefined> {
-    const { readTokens } = await import('./tokens');
-    const tokens = await readTokens(this.dependencies.device);
+    const { migrateAndReadTokens } = await import('./tokens');
+    const tokens = await migrateAndReadTokens(this.dependencies.device);
     await this.cacheTokensForSyncReads(tokens);
     return tokens;
   }

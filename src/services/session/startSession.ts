@@ -56,7 +56,7 @@ async function replaceSession(tokens: TokenRecord, { session, device }: AppServi
 }
 
 /** Renews the tokens if `isForced` is set, or if an earlier renewal was postponed. */
-export async function renewSession(
+export async function renewDueSessionIfSignedIn(
   isForced: boolean,
   redirectPath: string | undefined,
   app: AppServices,

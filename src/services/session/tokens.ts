@@ -58,7 +58,7 @@ export function belongToCurrentShopper({ token }: TokenRecord, { store }: Device
 }
 
 /** Returns the tokens of the session, or undefined if one of them is missing. */
-export async function readTokens(device: Device): Promise<TokenRecord | undefined> {
+export async function migrateAndReadTokens(device: Device): Promise<TokenRecord | undefined> {
   await migrateTokens(device);
   const texts = await device.secrets.read(keys);
   const tokens = TokenRecord.read(Object.fromEntries(fields.map(([field, key]) => [field, texts[key]])));
@@ -68,14 +68,14 @@ export async function readTokens(device: Device): Promise<TokenRecord | undefine
 /** Stores the tokens of a session, and who is signed in. Does nothing if these tokens are already stored. */
 export function saveTokensAndShopperId(device: Device, tokens: TokenRecord): Promise<void> {
   return withLock('tokens', async () => {
-    if (!deepEqual(await readTokens(device), tokens)) await writeSession(device, tokens);
+    if (!deepEqual(await migrateAndReadTokens(device), tokens)) await writeSession(device, tokens);
   });
 }
 
 /** Stores renewed tokens. If `oldTokens` aren't stored any more, stores nothing and resolves to false. */
 export function replaceTokens(device: Device, oldTokens: TokenRecord, newTokens: TokenRecord): Promise<boolean> {
   return withLock('tokens', async () => {
-    if (!deepEqual(await readTokens(device), oldTokens)) return false;
+    if (!deepEqual(await migrateAndReadTokens(device), oldTokens)) return false;
     await writeSession(device, newTokens);
     return true;
   });

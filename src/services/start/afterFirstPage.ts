@@ -2,7 +2,7 @@ import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
 import { isTrueIgnoringCase, pushKey, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { sendUnsentContactChoices } from '../consent/sendUnsentContactChoices';
-import { trackStart } from './lifecycleEvents';
+import { reportInstallOrUpdateAndOpening } from './lifecycleEvents';
 
 /**
  * Functions that run after the first page has appeared, such as starting the third-party services. They are called in
@@ -51,7 +51,7 @@ export async function applyConsent(app: AppServices): Promise<void> {
   await outsideServices?.identifyOrForgetUser();
   // The services know the shopper now, so the next page doesn't have to identify them again.
   if (await app.session.isSignedIn()) app.device.store.write('is_identified', 'true');
-  if (outsideServices) await trackStart(app);
+  if (outsideServices) await reportInstallOrUpdateAndOpening(app);
   // Load the code for push messages only if the shopper was ever asked about them. Most shoppers never were.
   if (app.device.store.read(pushKey)) await (await import('../actions/push')).resumeOrPausePush(app);
 }

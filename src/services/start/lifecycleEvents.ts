@@ -13,7 +13,7 @@ const versionKey = 'persistent:app_version';
  * Reports a new installation or update, unless this was done before, and then reports that the app was opened. If no
  * third-party service may receive these events yet, they are reported later, possibly on another visit.
  */
-export async function trackStart(app: AppServices): Promise<void> {
+export async function reportInstallOrUpdateAndOpening(app: AppServices): Promise<void> {
   const { lifecycle } = app;
   if (!(await mayAnyServiceTrack(app))) return;
   await trackInstallationOrUpdate(app);

@@ -4,7 +4,11 @@ import type { BackendCall } from '../../network/network';
 import { clearSettings } from '../session/signOut';
 import { testApp } from '../testing';
 import { AppLifecycle } from './appLifecycle';
-import { reportAppLeftUnlessSigningIn, reportAppOpenedOnNewVisit, trackStart } from './lifecycleEvents';
+import {
+  reportAppLeftUnlessSigningIn,
+  reportAppOpenedOnNewVisit,
+  reportInstallOrUpdateAndOpening,
+} from './lifecycleEvents';
 import { loadFirstPath } from './loadFirstPath';
 import { fetchDeliveryAddress, skipDeliveryAddressChecksBriefly } from './onboarding';
 import { chooseFirstPagePathForShopper, replaceOnlyPageIfWrong } from './startRoute';
@@ -104,9 +108,9 @@ test('reports each lifecycle event once, and none for a permission dialog', asyn
   const { lifecycle, device, track } = app;
   const later = () => vi.advanceTimersByTimeAsync(1001);
   // No service may receive events yet.
-  await trackStart({ ...app, lifecycle: new AppLifecycle() });
+  await reportInstallOrUpdateAndOpening({ ...app, lifecycle: new AppLifecycle() });
   app.sections.readAfterDueRefresh.mockResolvedValue({ shouldTrackAllEvents: true });
-  for (let times = 0; times < 2; times++) await trackStart(app);
+  for (let times = 0; times < 2; times++) await reportInstallOrUpdateAndOpening(app);
   reportAppLeftUnlessSigningIn(app);
   await later();
   reportAppLeftUnlessSigningIn(app);
@@ -125,7 +129,7 @@ test('reports each lifecycle event once, and none for a permission dialog', asyn
     'App Opened',
   ]);
   device.store.write('persistent:app_version', '1.0.0');
-  await trackStart(app);
+  await reportInstallOrUpdateAndOpening(app);
   expect(track.mock.lastCall?.[0]).toBe('App Updated');
   expect(track.mock.calls[1]?.[1]).toEqual({
     os: 'android',
