@@ -31,7 +31,7 @@ export const TopNavigationDefinition = record('TopNavigationDefinition', {
   ...header,
   /** The title, as a string or a node. */
   title: requiredOrNull(textOrNode()),
-  /** Buttons at the end of the bar: nodes of the type "topNavigationAction". */
+  /** Nodes at the end of the bar, such as a "topNavigationAction" or a "button". */
   actions: nodes([]),
   /** A node behind the bar, such as an image. */
   flexibleSpace: node(),

@@ -49,7 +49,7 @@ const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
   ...header,
   /** The title, as a string or a node. */
   title: requiredOrNull(textOrNode()),
-  /** Buttons at the end of the bar: nodes of the type "topNavigationAction". */
+  /** Nodes at the end of the bar, such as a "topNavigationAction" or a "button". */
   actions: bound.nodes(),
   /** A node behind the bar, such as a "flexibleSpaceBar". The node disappears while the bar collapses. */
   flexibleSpace: bound.node(),

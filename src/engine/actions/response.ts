@@ -37,7 +37,7 @@ export const ButtonItem = record('ButtonItem', {
 export type ButtonItem = RecordOf<typeof ButtonItem>;
 
 /**
- * A message on top of the page. The shopper can close a banner or snackbar early with a tap or a swipe. A dialog only
+ * A message in front of the page. The shopper can close a banner or snackbar early with a tap or a swipe. A dialog only
  * closes with its buttons.
  */
 export const OverlayMessage = record(
@@ -112,7 +112,7 @@ const parameters = record(
     cleanStack: boolean(false),
     /** Marks all other open pages as outdated. Each of these pages is reloaded when the shopper returns to it. */
     invalidateStack: boolean(false),
-    /** A short message on top of the page. */
+    /** A short message, usually at the bottom of the screen. It disappears by itself. */
     message: text(),
     /**
      * Events to report to analytics services. Services that may not receive an event, for example because the shopper
@@ -126,7 +126,7 @@ const parameters = record(
      * closed.
      */
     closePage: boolean(false),
-    /** A message on top of the page, as a banner, a dialog or a snackbar. */
+    /** A message in front of the page, as a banner, a dialog or a snackbar. */
     overlayMessage: nested(OverlayMessage)(),
     /**
      * Closes all dialogs, trays and menus on top of the page, except those that the shopper has opened since sending
