@@ -20,8 +20,8 @@ const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
  * The element below the last node of a page that loads in parts. Loads the next part when the shopper comes near the
  * element.
  *
- * If the element is still near after a part has arrived, another part is loaded only if the last one has pushed the
- * element further down. Otherwise, if a backend sends empty parts, the app would request parts forever.
+ * If the element is still near after a part has arrived, the next part is loaded only if the element has moved further
+ * down. Without this check, the app would request parts forever from a backend that sends empty ones.
  */
 export function EndOfPage({ page, loadNextPart }: Pick<ShownPage, 'loadNextPart'> & { page: PageScaffold }): ReactNode {
   const element = useRef<HTMLDivElement>(null);

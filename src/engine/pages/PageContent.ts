@@ -164,7 +164,7 @@ export class PageContent extends ContentStore {
 
   /**
    * Returns the node replacements that are newer than the given document of the page. Call this before
-   * `recordShownDocument`, because this method still needs the previous document for a comparison.
+   * `recordShownDocument`, because the comparison needs the previously shown document.
    */
   private findReplacementsNewerThan(document: JsonMap, source: RoundTrip): readonly AppliedReplacement[] {
     return this.replacements.filter((replacement) => !this.isObsolete(replacement, document, source));
@@ -172,8 +172,8 @@ export class PageContent extends ContentStore {
 
   /**
    * Reads a document and gives the page a new version number, which mounts all its nodes again. If the document equals
-   * the cached copy that is already on the screen, the version number stays the same. Otherwise, parts of the page
-   * would load their own content a second time.
+   * the cached copy that is already on the screen, the version number stays the same, so that parts of the page don't
+   * load their own content a second time.
    */
   private readContent(document: JsonMap): Content & { readonly page: PageScaffold } {
     const { cachedCopy, version = 0 } = this.latestContent;
@@ -183,9 +183,9 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Whether a new document of the page overrides an earlier replacement of a node. This is so if the backend received
-   * the edit or request behind the replacement before it created the document. `documentSource` is the request that
-   * returned the document.
+   * Whether a new version of the page makes an earlier replacement of a node obsolete. Usually it does if the backend
+   * already knew the edit or request that caused the replacement when it created the new version. `documentSource` is
+   * the request that returned the new version.
    */
   private isObsolete(
     { source, replacement }: AppliedReplacement,
@@ -194,9 +194,8 @@ export class PageContent extends ContentStore {
   ): boolean {
     if (!documentSource.reflects(source)) return false;
     if (!isInputWithoutOwnCall(source)) return true;
-    // Example: the shopper has chosen an option that replaces a node without sending a request. The backend may not
-    // know about the choice, and still sends the original node. The replacement stays until the backend sends a changed
-    // version of the original node.
+    // The shopper's choice has replaced this node without sending a request, so the backend may not know about the
+    // choice. Keep the replacement until the backend sends a changed version of the original node.
     const findNode = (page?: JsonMap) => page && findNodeById(page, replacement.targetNodeId, this.scope.templates);
     return !deepEqual(findNode(this.latestDocument.document), findNode(document));
   }
@@ -342,8 +341,8 @@ export class PageContent extends ContentStore {
 }
 
 /**
- * Whether `source` comes from an input for which no request was sent, such as an option that the shopper has chosen in
- * a form. Other requests may still include the value.
+ * Whether `source` comes from an input that has sent no request of its own, such as an option in a form. The value of
+ * the input may still be sent as part of another request.
  */
 function isInputWithoutOwnCall(source: Source): boolean {
   return (
@@ -362,9 +361,9 @@ function createReplacementChange(
 }
 
 /**
- * Appends the body of the next part of a long list to the body of the page. `version` is the version of the page that
- * the part belongs to. While this page is still loading, the screen shows the previous page, which doesn't get the
- * part.
+ * Appends the next part of a long list to the page, but only if `content` has the version of the page for which the
+ * part was requested (`version`). The screen may still show the previous version while the components of the new one
+ * are loading.
  */
 function appendBodyIfVersionMatches(content: Content, part: PageScaffold, version: number | undefined): Content {
   if (content.version !== version) return content;
@@ -383,9 +382,11 @@ function changePage(content: Content, change: (page: PageScaffold) => PageScaffo
 }
 
 /**
- * Returns the replacements to apply again to a new node from `source`, because the node may contain outdated copies of
- * replaced nodes. These are all replacements that are newer than `source`. If one of them replaces a whole list, later
- * replacements inside this list are included, too, because the list would overwrite them.
+ * Returns the replacements that must be applied again to a new node from `source`, because the node may contain
+ * outdated copies of replaced nodes. These are the replacements whose own source is newer than `source`.
+ *
+ * If one of them replaces a whole list, it also overwrites nodes inside the list that were replaced afterwards. So the
+ * replacements of those nodes are returned as well, even if their source is older.
  */
 function findReplacementsToReapply(
   source: Source,

@@ -254,8 +254,8 @@ export class PageController implements Caller {
   sendChangesAndRunLifecycleActions(event: 'onAppPaused' | 'onAppResumed'): void {
     // The phone may end an app in the background at any time, so text fields send their text now.
     if (event === 'onAppPaused') this.outbox.leaveListeners.notify();
-    // Send lost changes before the actions run. The actions may update the page, and the new page must contain the
-    // changes.
+    // First send the changes that are still waiting, or whose requests were lost. The actions may reload the page, and
+    // the reloaded page must contain these changes.
     this.outbox.sendPendingChanges();
     this.runActionsFor(event);
   }
@@ -324,8 +324,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * The page that is reloaded when this page is outdated: usually this page itself. A page that was opened from a part
-   * of another page has no URL of its own, so that other page is reloaded instead.
+   * The page to reload when this page is outdated. This is usually the page itself. But a page that was opened from a
+   * part of another page has no URL of its own. In this case, the other page is reloaded.
    */
   get nearestPageWithUrl(): PageController {
     return this.options.openedBy?.nearestPageWithUrl ?? this;
@@ -470,10 +470,10 @@ export class PageController implements Caller {
 
   /** Whether a double tap on the current page could repeat this earlier call by accident. */
   private couldBeRepeatedByDoubleTap({ edit, role }: ActionCall): boolean {
-    // Only the page itself makes calls without an edit. A double tap can't repeat them.
+    // A call without an edit was made by the page itself, not by a tap, so it can't be the first call of a double tap.
     if (!edit) return false;
-    // An earlier search only counts if it was started on the current version of the page. A new version needs its own
-    // results, so it must be able to send the same search again.
+    // An earlier search only makes the new one a duplicate if it was started on the current version of the page. A new
+    // version needs its own results, so it may send the same search again.
     return roles[role].changeBy !== undefined || this.content.wasSourceCreatedAfterDocumentShown(edit);
   }
 
@@ -580,9 +580,9 @@ export class PageController implements Caller {
 }
 
 /**
- * Returns the earlier call, but with the button's current `control` object, by which `ActionRunner` recognizes the
- * button. The button gets a new `control` object whenever its page or tray is closed and opened again. `pageId` is the
- * id of the current page.
+ * A button gets a new `control` object whenever its page or tray is closed and opened again. `ActionRunner` recognizes
+ * buttons by this object, so this function returns the earlier call with the new object. `pageId` is the id of the
+ * current page.
  */
 function withCurrentControl(earlier: ActionCall, { control, layer }: ActionCall, pageId: string): ActionCall {
   const wasOpenedAgain = earlier.page !== pageId || earlier.layer !== layer;

@@ -85,8 +85,8 @@ function makeScrollableIfTall(bar: HTMLElement | null): (() => void) | undefined
 }
 
 /**
- * Returns this frame's menu, or the menu of the frame around it if this frame has none. `opener` is a ref for the
- * button that opens the menu.
+ * Returns the menu of this frame, or of the surrounding frame if this one has none. Also returns `opener`, a ref to
+ * attach to the button that opens the menu.
  */
 function useMenu(drawer: NodeDefinition | undefined) {
   const outerMenu = use(MenuContext);

@@ -151,8 +151,8 @@ function useStatusBarColor(screen: ScreenRef, { cachedCopy, page = cachedCopy, p
 }
 
 /**
- * Makes the page smaller when the keyboard opens. If the document or a component on the page asks for it, the keyboard
- * covers the lower part of the page instead.
+ * Makes the page smaller when the keyboard opens, unless the document or a component on the page wants the keyboard to
+ * cover the lower part of the page.
  */
 function useKeyboardResizing(screen: ScreenRef, { cachedCopy, page = cachedCopy, placeholder, paused }: Content): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a placeholder may contain other components

@@ -98,8 +98,8 @@ function PageBody({ page, loadNextPart, onPull, drawsAllNodes }: PageProps): Rea
 }
 
 /**
- * The space below the last node. If the page loads in parts, this component loads the next part when the shopper comes
- * near. On other pages, the space is empty, and only exists if the document sets `extendBody`.
+ * The space below the last node. If the page loads in parts, this component loads the next part when the shopper
+ * scrolls close to the end. On other pages, the space is empty, and only exists if the document sets `extendBody`.
  */
 function SpaceBelowNodes({ page, loadNextPart }: Pick<PageProps, 'page' | 'loadNextPart'>): ReactNode {
   const version = use(PageVersionContext);

@@ -47,7 +47,8 @@ interface InputFilter {
 export function serializeInputToRestoreAfterSignIn(page: Page): SerializedUserInput {
   const { memory, states } = page;
   const hasNeverLoaded = memory.isEmpty && states.statesRemovedWithThisPage.length === 0;
-  // The input that was restored when the page was opened is then still waiting for its controls, so keep it.
+  // If the page has never loaded, its controls haven't received the restored input yet. Return this input again, so
+  // that it isn't lost.
   if (hasNeverLoaded && memory.restoredInput) return serializeUserInput(memory.restoredInput);
   const filter: InputFilter = {
     isInputWanted(edit, { hasOwnParameterName }) {
@@ -76,15 +77,15 @@ export function findUnconfirmedInput(page: Page): UserInput {
   // A control in a tray and a control on the page can belong to the same setting, such as the delivery day. Only the
   // newer of the two values is kept.
   const latest = inputs.filter((input) => !inputs.some((other) => isNewerNamesake(other, input)));
-  // If the newer value was set in the tray, the control on the page must show it, too, because the tray is closed when
-  // the page opens.
+  // The same control can be on the page and in a tray. The tray is closed when the page opens, so copy a value that was
+  // set in the tray to the control on the page.
   const copiesForPage = latest.filter(({ tray }) => tray).map((input) => ({ ...input, tray: '' }));
   return { inputs: [...latest, ...copiesForPage], entries };
 }
 
 /**
- * Whether `other` has the same name as the given input, but a newer value. One of the two inputs is on the page, the
- * other one in a tray.
+ * Whether `other` is the same control as the given input, but in a second place (one on the page, one in a tray), and
+ * has a newer value.
  */
 function isNewerNamesake(other: InputSetByUser, { name, tray, edit }: InputSetByUser): boolean {
   const isSameControl = other.name === name && Boolean(other.tray) !== Boolean(tray);

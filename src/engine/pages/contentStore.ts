@@ -9,11 +9,12 @@ import type { Content } from './pageScaffold';
 /** One change of a page's content. */
 export interface ContentChange {
   /**
-   * Returns the changed content, or the same object if nothing changes. This function may run several times: if the
-   * components of an earlier change take longer to load, both changes are applied again in their order.
+   * Returns the changed content, or the same object if nothing changes. This function may run more than once: if an
+   * earlier change is still loading its components, this change is drawn first. When the earlier change is ready, both
+   * are applied again, in their original order.
    */
   readonly apply: (content: Content) => Content;
-  /** The edit or the response that has made the change. */
+  /** The edit or response that caused the change. */
   readonly source?: Source | undefined;
   /** The document of the new page or node. It is drawn as soon as its components are loaded. */
   readonly document?: JsonMap | undefined;
@@ -21,7 +22,10 @@ export interface ContentChange {
   readonly isNewPage?: boolean;
 }
 
-/** Content, and the changes to apply to it once their components have loaded. */
+/**
+ * Content, and the changes made since. Each change is applied to the content when the components that the change needs
+ * have loaded.
+ */
 interface ContentToDraw {
   readonly baseContent: Content;
   readonly changes: readonly ContentChange[];
@@ -41,8 +45,8 @@ export class ContentStore {
   /** The content on the screen. */
   private drawnContent = this.latestContent;
   /**
-   * The latest changes that aren't part of `baseContent` yet, because the components of at least one of them are still
-   * loading.
+   * The changes made since `baseContent`. They become part of `baseContent` when the components of all these changes
+   * have loaded, or when a new page replaces the content.
    */
   private changes: readonly ContentChange[] = [];
   /** The content before any of the `changes` are applied. */
@@ -72,9 +76,11 @@ export class ContentStore {
   }
 
   /**
-   * Applies a change to `latestContent` at once, and draws the change when its components are loaded. Afterwards,
-   * applies `newerChanges` again. Example: a response replaces a list, but the shopper has changed an amount in this
-   * list since the request. The new list still has the old amount, so the change of the amount must be applied again.
+   * Applies a change to `latestContent` at once, then applies `newerChanges` again on top of it. The result is drawn as
+   * soon as the components of the change are loaded.
+   *
+   * Example: a response replaces a list, but the shopper has changed an amount in this list since the request. The new
+   * list still has the old amount, so the shopper's change must be applied again.
    */
   protected applyNowAndDrawWhenLoaded(change: ContentChange, newerChanges: readonly ContentChange[] = []): void {
     const changed = change.apply(this.latestContent);
@@ -110,8 +116,8 @@ export class ContentStore {
   }
 
   /**
-   * Draws the content with all changes whose components are loaded. `source` is the edit or response that has made the
-   * newly loaded change.
+   * Draws the content with all changes whose components are loaded. `source` is the edit or response that caused the
+   * change whose components have just been loaded.
    */
   private draw(source: Source | undefined): void {
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
@@ -122,8 +128,8 @@ export class ContentStore {
     this.baseContent = baseContent;
     this.changes = changes;
     this.drawnContent = applyAll(baseContent, changes.filter(this.isLoaded));
-    // The nodes that are drawn now come from the change. Nodes that are drawn later, for example when the shopper opens
-    // a tray, come from the page.
+    // Nodes drawn now get the source of this change. Nodes drawn later, for example when the shopper opens a tray, get
+    // the source of the page.
     const pageSource = this.drawnPage?.source;
     const changeSource = source ?? pageSource;
     this.scope.timeline.drawWithSource(changeSource, pageSource, () => this.listeners.notify());
@@ -135,16 +141,20 @@ export class ContentStore {
   }
 
   /**
-   * Returns the new values of `baseContent` and `changes`, with finished changes moved from `changes` to `baseContent`.
+   * Returns the new values of `baseContent` and `changes`. Finished changes move from `changes` to `baseContent`. But
+   * if a change is still loading, all changes made after the latest page stay in `changes`, so that they can be applied
+   * again in their original order.
+   *
    * `newPage` is the latest page that has loaded but isn't on the screen yet, if there is one.
    */
   private mergeFinishedChanges(newPage: ContentChange | undefined): ContentToDraw {
-    // Without a new page, all changes count as later changes.
+    // `laterChanges` are the changes made after the new page. If there is no new page, these are all changes.
     const laterChangesStart = newPage ? this.changes.indexOf(newPage) + 1 : 0;
     const changesUpToNewPage = this.changes.slice(0, laterChangesStart);
     const laterChanges = this.changes.slice(laterChangesStart);
-    // If no later change is still loading, use `latestContent`, which already contains all changes. Applying them again
-    // would create new objects for the replaced nodes, and React would draw these nodes again.
+    // If the components of all `laterChanges` have loaded, use `latestContent`, which already contains every change.
+    // Applying the changes again would create new objects for the replaced nodes, and React would draw these nodes
+    // again.
     if (laterChanges.every(this.isLoaded)) return { baseContent: this.latestContent, changes: [] };
     // Drop each change that came before the new page if the components of the change are still loading. The new page
     // replaces the content that the change was meant for.

@@ -26,13 +26,13 @@ export interface AnswerOptions extends Pick<NodeScope, 'components' | 'report'> 
    */
   createErrorPage(answer: ActionResult): JsonMap;
   /**
-   * Shows an alert above this page, or above the current page if this page has been closed. The nodes of the alert are
-   * drawn in `scope`.
+   * Shows an alert above this page, or above the current page if this page has been closed. `alert` is the alert's
+   * document as JSON text, and `scope` is used to draw the nodes in this document.
    */
   showAlert(alert: string, scope: NodeScope): void;
 }
 
-/** The parts of a page that are needed to apply the responses to its requests. */
+/** The parts of a page that are needed when one of its requests is answered. */
 interface AnsweredPage {
   readonly scope: NodeScope;
   readonly content: PageContent;
@@ -78,7 +78,8 @@ export class PageAnswers {
       this.options.report({ type: 'page', error }),
     );
     await page.content.waitUntilDrawn(roundTrip);
-    // The response may have brought a new price, but no new total.
+    // If the response has brought a new price but no new total, reload the page. This is only known after the new nodes
+    // have been drawn.
     if (this.mayShowOutdatedTotal) page.reloadQuietly();
     // Give the shopper a moment to read the result. A tap during this delay counts as a repeated tap for the same
     // order, not as a new order.
@@ -92,8 +93,8 @@ export class PageAnswers {
     page.scope.timeline.recordAnswer(entry.roundTrip);
     // Change the states even if this page is closed, because other pages may share them.
     page.engine.applyBindings(answer.reactions, entry.roundTrip);
-    // Apply the response's `reactions` first, and roll back afterwards. If `reactions` and the action's
-    // `reactionsFallback` both set the same state entry, the value from `reactionsFallback` is then the one that stays.
+    // The response's `reactions` have already been applied. Roll back only now, so that the action's
+    // `reactionsFallback` wins if both set the same state entry.
     if (mustRollBack(entry.call, answer)) this.rollBackUnlessRetriedAndApplyFallbacks(entry);
     if (page.isClosed) await this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
     else await this.applyAnswerAndReloadPageIfOutdated(entry, answer);
@@ -135,7 +136,7 @@ export class PageAnswers {
    */
   private get mayShowOutdatedTotal(): boolean {
     const { isUpToDate, scope } = this.page;
-    // If the page is already known to be outdated, it will be reloaded anyway, so the total doesn't matter.
+    // An outdated page is reloaded anyway, so only check an up-to-date page for edits that hide newer values.
     return (
       isUpToDate && scope.states.statesRemovedWithThisPage.some((state) => state.hidesNewerValuesBehindSettledEdits)
     );
@@ -178,7 +179,8 @@ export class PageAnswers {
     const { call, roundTrip } = entry;
     if (!page.content.isOlderThan(roundTrip)) return;
     this.cacheKey = result.cacheKey;
-    // A temporary page gets no source, so that any response can replace it, even the response to an earlier request.
+    // Any response may replace a temporary page, even the response to an earlier request. So don't store which request
+    // the temporary page came from.
     page.content.showUnlessScreenAlreadyMatches(document, isPageTemporary(result, call) ? undefined : roundTrip);
     page.loads.updateNeededReloadAfterShowingPage(roundTrip, mayPageLackChanges(result, entry));
     // If the shopper has changed something on another page while this page was loading, load this page again.
@@ -236,8 +238,8 @@ export class PageAnswers {
   /** Whether the page is visible but empty, and no pending response could still fill it. */
   private get isScreenLeftEmpty(): boolean {
     const { content, isClosed, pendingCalls } = this.page;
-    // If the response has closed this page, or opened another page above it, the shopper doesn't see that it is empty.
-    // A covered page loads again when the shopper returns.
+    // An empty page only matters if the shopper can see it. If the response has closed this page, they can't. If
+    // another page covers this page, it loads again when the shopper returns.
     const isVisible = !isClosed && !content.isCoveredByOtherPage;
     return isVisible && !content.latestPage && pendingCalls.length === 0;
   }
@@ -310,8 +312,8 @@ function mustRollBack({ role }: ActionCall, answer: ActionResult): boolean {
 }
 
 /**
- * Returns the call under which a failure is reported. If the retry of a lost change gets lost, too, the call gets the
- * role "notice", so that the shopper doesn't see a second message.
+ * Returns the call to name in a failure report. If a lost change is sent again and gets lost again, the returned call
+ * has the role "notice", so that the shopper doesn't see a second message.
  */
 function createCallToReport({ call, isRetry, needsRetry }: QueueEntry): ActionCall {
   return isRetry && needsRetry ? { ...call, role: 'notice' } : call;

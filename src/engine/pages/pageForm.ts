@@ -46,15 +46,16 @@ export class PageForm {
   }
 
   /**
-   * Registers the element that takes the place of a field whose code couldn't be loaded. The element is hidden until
-   * the shopper tries to send the form. Returns a function to call when the field has been loaded.
+   * Registers the element that is shown in place of a field while the field's code isn't loaded. The element is hidden
+   * until the shopper tries to send the form. Returns a function that removes the element from the list. Call it when
+   * the field has been loaded.
    */
   addUnloadedField(place: HTMLElement): () => void {
     this.missingFields.add(place);
     return () => void this.missingFields.delete(place);
   }
 
-  /** Whether the code of a field hasn't been loaded yet. */
+  /** Whether the code of at least one field is still missing. */
   get hasFieldsWithUnloadedCode(): boolean {
     return this.missingFields.size > 0;
   }
@@ -68,8 +69,8 @@ export class PageForm {
     const firstPlace = focusFirst([...this.missingFields]);
     const isBelowTray = firstPlace?.closest('[inert]');
     if (isBelowTray) trayThatMayCoverField?.close();
-    // Fields whose code failed to load try again when the browser reports that it is online. Sending that event here
-    // makes them try immediately.
+    // Fields whose code couldn't be loaded retry on the browser's `online` event. Dispatch this event now, so that they
+    // retry immediately.
     dispatchOnlineEventToRetryRequests();
   }
 

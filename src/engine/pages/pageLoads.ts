@@ -5,8 +5,8 @@ import { roles } from '../actions/roles';
 import type { RoundTrip } from '../state/timeline';
 
 /**
- * How a page reloads. "visibly": the shopper waits for the page, and reads a message if the reload fails. "quietly":
- * the page updates itself.
+ * How a page reloads. "visibly": the shopper waits for the page, and sees a message if the reload fails. "quietly": the
+ * page reloads in the background, and the shopper sees no message if the reload fails.
  */
 export type ReloadMode = 'quietly' | 'visibly';
 
@@ -27,8 +27,8 @@ export class PageLoads {
   /** How many of the shopper's changes this page reflects. `queue.userChangeCount` is the number of all changes. */
   private reflectedChangeCount = 0;
   /**
-   * The earliest time at which the shopper can have noticed that the page is up to date again, as a value of
-   * `performance.now()`.
+   * The shopper needs a moment to notice that the page has been updated. This is the time when that moment is over, as
+   * a value of `performance.now()`.
    */
   private updateNoticedAt = 0;
 
@@ -58,8 +58,8 @@ export class PageLoads {
   }
 
   /**
-   * Remembers that the page must be reloaded. If the mode is already "visibly", it stays until a reload succeeds.
-   * Otherwise the shopper wouldn't be told if the next reload fails, too.
+   * Remembers that the page must be reloaded. The shopper is only told about a failed reload if the mode is "visibly",
+   * so "quietly" doesn't replace this mode before a reload has succeeded.
    */
   markForLaterReload(mode: ReloadMode): void {
     if (this.isLoading) this.loadRunningWhenMarked = this.latestLoad;
@@ -67,8 +67,8 @@ export class PageLoads {
   }
 
   /**
-   * Call this when a request is added at the end of the queue. Updates the number of the shopper's changes that the
-   * page will show once the request has been answered.
+   * Call this after adding a request to the end of the queue. Updates `reflectedChangeCount`: how many of the shopper's
+   * changes the page will include once this request is answered.
    */
   recordRequest(entry: QueueEntry): void {
     if (roles[entry.call.role].loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;

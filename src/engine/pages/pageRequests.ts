@@ -70,7 +70,7 @@ export class PageRequests {
    * which loads the page with `requestPage`.
    */
   findOrderObstacle(order: QueueEntry, requestPage: () => QueueEntry): Obstacle | undefined {
-    // Only orders from a page that may have been outdated when the shopper tapped "Order" have a guard.
+    // An order only has a guard if its page may have been outdated when the shopper tapped "Order".
     const obstacle = this.staleOrderGuards.get(order)?.findObstacle(requestPage);
     // `other` is only there for the console: it tells developers which request the order is waiting for.
     return obstacle && { ...obstacle, other: this.page.nearestPageWithUrl.loads.latestLoad?.call };
@@ -84,7 +84,7 @@ export class PageRequests {
     const { role } = entry.call;
     if (roles[role].loadsPage) loads.latestLoad = entry;
     // Every search sends the current values of all search controls. Earlier searches that failed may succeed with the
-    // new values, so they are sent again.
+    // new values, so they are sent again. This can't go on forever, because a repeated search doesn't repeat others.
     if (isSearch(entry)) refetcher.rememberSearchAndRepeatUnsuccessfulOnes(entry);
     if (role === 'order') this.guardOrderIfPageOutdated(entry);
     this.startMeasurementAndPlaceholderTimer(entry);

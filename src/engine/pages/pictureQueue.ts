@@ -9,7 +9,7 @@ export class PictureQueue {
   private readonly requests = new Map<Element, Request>();
   /** The images near the screen that haven't started to load, with the sizes at which they are drawn. */
   private readonly waiting = new Map<HTMLImageElement, DrawnSize>();
-  /** The images that are loading, each with the timer that ends the wait for it. */
+  /** The images that are loading. Each has a timer: when it ends, the queue stops waiting for the image. */
   private readonly loading = new Map<HTMLImageElement, Timer>();
   /** One observer for each scroll container. */
   private readonly observers = new Map<Element | null, IntersectionObserver>();
@@ -82,7 +82,7 @@ export class PictureQueue {
     this.updateFinished();
   };
 
-  /** Calls `onFinished` when no image is left to load, but only once until the next image starts. */
+  /** Calls `onFinished` once each time the last image has finished loading and no other image is waiting. */
   private updateFinished(): void {
     const isFinished = this.waiting.size + this.loading.size === 0;
     if (isFinished && !this.isFinished) this.onFinished();

@@ -98,10 +98,10 @@ function isStillNeeded(
 ): boolean {
   // If the first page hasn't loaded yet, the placeholder is the only thing to show.
   if (!latestPage) return true;
-  // If another page covers this one, it may still be sliding in. Meanwhile, the placeholder hides the old content of
-  // this page.
+  // The page that covers this one may still be sliding in. Keep the placeholder, so that the shopper doesn't see the
+  // old content of this page in the meantime.
   if (isCoveredByOtherPage) return true;
-  // The placeholder stays while its own request is pending, or while any other request is pending that allows a
-  // placeholder.
+  // Keep the placeholder while its own request is pending. Also keep it while another request is pending, unless that
+  // request has an empty `skeleton`: the page stays visible during such a request.
   return pendingCalls.some((pending) => pending === entry || pending.call.skeleton !== '');
 }

@@ -59,9 +59,8 @@ export class Refetcher {
     if (isSearch(entry)) this.confirmSearchOrRepeatOthersIfRefused(entry, answer);
     else this.rememberFailedPart(entry);
     this.repeatOrForgetOverwrittenSearches(entry);
-    // If the backend has answered a change while this search was running, the results may lack the change, so the
-    // search is repeated. Example: the shopper filters a list, and immediately marks one of its products as a
-    // favourite.
+    // If the backend saved a change while this search was running, the results may not include the change, so repeat
+    // the search. Example: the shopper filters a list, and immediately marks one of its products as a favourite.
     const mayResultsLackChange = entry.roundTrip.mayMissRecentChange && !roles[entry.call.role].loadsPage;
     if (mayResultsLackChange) void this.repeatSearches([entry]);
   }
@@ -83,7 +82,8 @@ export class Refetcher {
 
   private confirmSearchAndForgetReplacedOnes(search: QueueEntry): void {
     search.call.edit?.recordSearchResult(false);
-    // The control can't return to an earlier value any more, so forget the searches for earlier values.
+    // This search has succeeded, so the control will never be set back to an earlier value. Forget the searches for the
+    // earlier values.
     this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, search)));
   }
 
@@ -128,8 +128,7 @@ export class Refetcher {
    * response has just been shown.
    */
   private chooseStepForDisappearedResults(search: QueueEntry, justAnswered: QueueEntry): NextStep {
-    // If the results have just arrived but aren't on the page, they were never shown, because the page already had
-    // newer content.
+    // The results have just arrived, but the page already had newer content and never showed them. Search again.
     if (search === justAnswered) return 'repeat';
     // If the search text or filter is still selected in its control, the shopper still wants the results.
     if (this.isValueStillInControl(search)) return 'repeat';
@@ -141,11 +140,11 @@ export class Refetcher {
     return chooseForButtonSearch(search, justAnswered);
   }
 
-  /** Call this when the network may be back. */
+  /** Call this when the network may be back. Repeats failed searches and failed requests for parts of the page. */
   repeatFailedSearchesAndParts(): void {
     void this.repeatSearches(this.searches.filter(isReplacedOrFailedWithoutContent));
-    // Only request missing parts of the current page again. A page that arrived after the failure has requested its own
-    // parts.
+    // Retry only the failed parts that belong to the current page. If a new page has arrived since the failure, it has
+    // already requested its own parts.
     const missingParts = this.failedParts.filter(({ roundTrip }) =>
       this.content.wasSourceCreatedAfterDocumentShown(roundTrip),
     );
@@ -173,9 +172,9 @@ export class Refetcher {
    */
   private isInputUnchangedOrButtonSearchSuccessful(search: QueueEntry): boolean {
     if (this.isValueStillInControl(search)) return true;
-    // Keep the results of a successful search that was started by a button: unlike a text field, a button has no value
-    // that tells us when the shopper no longer wants the results. A failed search isn't repeated: the shopper has seen
-    // the error message, and can press the button again.
+    // Repeat a successful search that was started by a button: unlike a text field, a button has no value that shows
+    // when the shopper no longer wants the results. Don't repeat a failed search: the shopper has seen the error
+    // message, and can press the button again.
     const isFromButton = !search.call.edit?.isInputValue;
     return isFromButton && !isReplacedOrFailedWithoutContent(search);
   }
@@ -185,8 +184,9 @@ export class Refetcher {
   }
 
   /**
-   * For each node that the search has updated, returns the request or edit that set the node's current content. If the
-   * search has no usable response yet, or has updated the whole page, returns the request that loaded the page.
+   * For each node that the search has updated, returns the request or edit that the node's current content comes from.
+   * This isn't the search itself if something newer has replaced the node since. If the search has no usable response
+   * yet, or has updated the whole page, returns the request that loaded the page.
    */
   private findCurrentSourcesOfUpdatedContent(search: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = search;
@@ -220,8 +220,8 @@ export function isReplacedOrFailedWithoutContent(entry: QueueEntry): boolean {
 }
 
 /**
- * Decides what to do with a search that the shopper has started with a button, after the response to `latest` has
- * overwritten the search results.
+ * Decides what happens to a search that the shopper started with a button, when the response to another request,
+ * `latest`, has replaced the search results on the page.
  */
 function chooseForButtonSearch(search: QueueEntry, latest: QueueEntry): NextStep {
   const { role } = latest.call;
@@ -232,7 +232,7 @@ function chooseForButtonSearch(search: QueueEntry, latest: QueueEntry): NextStep
   return hasPageRefreshedItself && isSafeToRefetch(search) ? 'repeat' : 'forget';
 }
 
-/** Whether the same control has started a later search. */
+/** Whether `later` is a newer search from the control that started `search`, and therefore replaces it. */
 function isReplacedBy(search: QueueEntry, later: QueueEntry): boolean {
   return (
     isFromLaterSearch(later.roundTrip, search) &&
@@ -251,8 +251,8 @@ function isFromLaterSearch(source: Source | undefined, { roundTrip: { searchedAt
 }
 
 /**
- * Whether content from `source` has replaced the results of a search, although the request for this content didn't
- * include the search.
+ * Whether the results of `search` have been replaced by the response to `source`, a request that was sent without the
+ * shopper's search text or filter.
  */
 function hasOverwritten(source: Source | undefined, search: QueueEntry): boolean {
   const { roundTrip, isUnsent } = search;

@@ -67,9 +67,8 @@ function findInList(list: readonly unknown[], id: string, templates: readonly St
 }
 
 /**
- * The properties of a page that contain nodes, in the order in which they are searched. The search begins at the end of
- * the page, because only the last node with a given id is replaced. Exception: a node in a template that is used
- * several times is replaced in every copy.
+ * The properties of a page that contain nodes, in search order. The search runs from the end of the page to the start,
+ * because if several nodes have the same id, only the last one is replaced.
  */
 const propertiesFromTheEnd = ['floatingActionButton', 'bottomBar', 'body', 'appBar', 'drawer', 'loadMoreType'] as const;
 const topBars: ReadonlySet<unknown> = new Set(['topNavigation', 'topNavigationBackgroundSliver']);
@@ -101,7 +100,8 @@ function replaceInList(
 
 /**
  * Replaces one node that has the id `targetNodeId`. Looks for the node first in the properties of `map`, then in the
- * copies of the template that `map` uses. If neither contains the node, checks `map` itself.
+ * copies of the template that `map` uses. If several copies contain the node, it is replaced in each of them. If the
+ * node is in neither place, checks `map` itself.
  */
 function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: readonly StoredTemplate[]): JsonMap {
   const withChangedProperty = replaceInProperties(map, replacement, templates);

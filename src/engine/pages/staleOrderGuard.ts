@@ -62,8 +62,8 @@ export class StaleOrderGuard {
     if (this.page.isClosed) return this.findChangeSinceTap();
     const { isLoading, neededReload } = this.page.nearestPageWithUrl.loads;
     if (isLoading) return { rule: 'waits' };
-    // After one successful reload, don't reload again, even if the page is outdated again. That happens if another
-    // queue still has a pending change, and the order doesn't wait for that change.
+    // Reload successfully only once. The page may be outdated again afterwards, because a change in another queue is
+    // still pending, but the order doesn't wait for other queues.
     const hasReloaded = this.latestReload?.answer?.render !== undefined;
     if (!neededReload || hasReloaded) return this.findChangeSinceTap();
     // If all attempts to reload the page have failed, the order is given up.
@@ -93,7 +93,7 @@ export class StaleOrderGuard {
   /**
    * Returns a part of the page's document with the texts that the shopper saw before the tap. Bindings to the page's
    * state are replaced by their values, and changes made by the tap itself (from "Pay $10" to "One moment") are left
-   * out.
+   * out. The copies that a template draws are added, and so are the state values that an action sends.
    *
    * Example: `{ text: { reactivePath: 'total' } }` becomes `{ text: 'Pay $10' }`. After a reload, these texts are
    * compared to check that the pressed button still means the same, and hasn't become "Pay $12".
@@ -118,6 +118,9 @@ export class StaleOrderGuard {
   /**
    * Returns the properties of a node that can be compared between two versions of the page. Keys and ids are left out,
    * because the backend may create new ones for each version.
+   *
+   * "Before tap" means that texts from the page's state are returned as the shopper saw them when pressing the button.
+   * For example, the tap itself may have changed "Pay $10" to "One moment", but "Pay $10" is returned.
    */
   private extractComparablePropertiesBeforeTap(node: JsonMap, outerState?: ContextState): JsonMap {
     // If a node has a `context`, the node and everything inside it use the state with the context's id.
@@ -133,9 +136,9 @@ export class StaleOrderGuard {
   }
 
   /**
-   * Returns the state values that an action sends because of `fromContext`, without the changes made by the tap itself.
-   * These values show whether an order has changed since the tap, even if the change isn't visible in the button: the
-   * total, for example, may be stored in a state.
+   * Returns the values of the states listed in `fromContext`, as they were before the tap. Comparing them later shows
+   * whether the order has changed since the tap, even if the button looks the same. For example, the total may be
+   * stored only in a state.
    */
   private extractSentStatesWithoutTapChanges({ fromContext }: JsonMap): JsonMap | undefined {
     if (fromContext === undefined) return undefined;

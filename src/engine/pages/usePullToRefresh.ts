@@ -29,8 +29,8 @@ export function usePagePull(
   const { layer } = useNodeScope();
   const { hasOtherPlace, addOtherPlace } = useOtherPlacesOfControl();
   const background = page.refreshIndicatorBackgroundColor;
-  // If a document sets only `pullToRefreshAction`, the control never appears at the top of the page, but a
-  // "customScrollView" on the page can show it.
+  // If a document sets `pullToRefreshAction` but not `pullToRefresh`, the page itself shows no pull-to-refresh control,
+  // but a "customScrollView" on the page can show one.
   const isControlAllowed = page.pullToRefresh || page.pullToRefreshAction !== undefined;
   const onRefresh = isControlAllowed ? onPull : undefined;
   const pull = useMemo(
