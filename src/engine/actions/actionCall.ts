@@ -208,8 +208,8 @@ function collectValues(
 /** The values of the page's states that are sent with a call. */
 interface StateValues {
   /**
-   * The entries of the states that the action lists in its parameter `fromContext`. Each entry is sent as a separate
-   * parameter.
+   * The action names some states in its parameter `fromContext`. These are the entries of those states. Each entry is
+   * sent as a separate parameter.
    */
   readonly entries: Readonly<Record<string, string>>;
   /**

@@ -47,18 +47,18 @@ export class ActionRunner {
    * never thrown.
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
-    // A button that sends only its own values, such as a list of products, doesn't send the form. Its action can run
+    // Some buttons send only their own values (for example, a list of products) and not the form. Their actions can run
     // even if the code of a form field is missing.
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
-    // An order needs the values of all form fields, so it isn't sent while the code of a field is missing.
+    // An order needs the values of all form fields, so don't send it until the components of all fields have loaded.
     const blockedOrder = this.page.form.hasFieldsWithUnloadedCode ? findOrderingAction(action, event) : undefined;
     if (blockedOrder) return this.showFieldThatBlocksOrder(blockedOrder, event);
     await this.createRun(event, event.edit ?? new Edit(event.cause)).run(action);
   }
 
   /**
-   * Scrolls to the form field whose code is missing, and tries to load the code again. Also tells developers in the
-   * console why the order wasn't sent.
+   * Scrolls to the form field whose component hasn't been loaded, and tries to load the component again. Also tells
+   * developers in the console why the order wasn't sent.
    */
   private showFieldThatBlocksOrder(order: ActionDefinition, { layer }: ActionEvent): void {
     this.page.form.revealUnloadedFieldAndRetryLoading(layer);
@@ -108,10 +108,11 @@ class ActionRun {
   private hasChangedPage = false;
   /**
    * Calls that are held back because they look like accidental repeats, such as the second call of a double tap. Each
-   * is stored with the earlier call that it seems to repeat. They are only sent if this run also changes the page.
+   * is stored with the earlier call that it seems to repeat. The held-back calls are only sent if an action of the same
+   * run changes the page.
    */
   private readonly possibleRepeats: { readonly call: ActionCall; readonly earlier: ActionCall }[] = [];
-  /** The started actions that the app runs itself, such as sharing a text. */
+  /** The actions of this run that the app performs without the backend, such as sharing a text. */
   private readonly appActions: Promise<void>[] = [];
 
   constructor(
@@ -128,8 +129,9 @@ class ActionRun {
    */
   async run(action: ActionDefinition): Promise<void> {
     await this.runWithFollowUps(action, new Map());
-    // All actions have run, so it is clear whether one of them has changed the page. If so, the possible repeats are
-    // sent.
+    // Calls that look like accidental repeats, such as a double tap, were held back until all actions had run. If one
+    // of the actions has changed the page, the second tap does something new, such as raise an amount, so the calls are
+    // sent. Otherwise, they are dropped.
     this.sendOrDropPossibleRepeats();
     await Promise.all(this.appActions);
   }
@@ -318,7 +320,10 @@ class ActionRun {
     return { ...call, parameters, control, callbacks, retry, layer, edit };
   }
 
-  /** Sends a call. If the app runs the action itself, `run` waits until the action is finished. */
+  /**
+   * Sends a call. If the app runs the action itself, without the backend, also adds the call to `appActions`, so that
+   * `run` can wait until the action is finished.
+   */
   private send(call: ActionCall): void {
     const done = this.page.send(call);
     if (isAppActionUrl(call.url)) this.appActions.push(done);
@@ -330,7 +335,8 @@ class ActionRun {
     // into one request.
     if (call.queue !== undefined) return undefined;
     // A control such as a checkbox sends its value each time the shopper sets it, even if the value stays the same. But
-    // if a button sets the value, such as "Confirm" on a map, the second tap of a double tap isn't sent.
+    // if the value is set by a button, such as the "Confirm" button on a street map, the second tap of a double tap
+    // isn't sent.
     if (roles[call.role].isIdempotent && !this.event.isChoice) return undefined;
     const latest = this.page.findLatestCallToSameUrl(call);
     return latest && isRepeated(call, latest, this.event) ? latest : undefined;
@@ -350,8 +356,8 @@ function determineOrigin({ callbacks, isAutomatic, isTyped, input }: ActionEvent
 }
 
 /**
- * Returns the action that places an order when a button is pressed, or undefined if there is none. Searches the action
- * itself and all its follow-up actions.
+ * Searches `action` and all its follow-up actions for the one that places an order when the button is pressed. Returns
+ * undefined if none of them does.
  */
 function findOrderingAction(action: ActionDefinition, event: ActionEvent): ActionDefinition | undefined {
   // Only the press of a button places an order. Choosing a value doesn't, and neither do the actions that form fields

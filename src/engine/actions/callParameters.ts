@@ -44,9 +44,9 @@ export const CompanionParameters = record('CompanionParameters', {
   /** The route to open when the request has failed. The app then shows no error message of its own. */
   openPageFail: parameter.text(''),
   /**
-   * The route of a page where shoppers can check whether an order has arrived, such as their list of orders. If no
-   * response comes, the app shows a dialog with a button to this page. Without `openPageUnsure`, the app only shows a
-   * message.
+   * The route of a page where shoppers can check whether the backend has received their order, such as their list of
+   * orders. If no response comes, the app shows a dialog with a button to this page. Without `openPageUnsure`, the app
+   * only shows a message.
    */
   openPageUnsure: parameter.text(),
   /** The route to open when the request is finished, whether it has succeeded or failed. */
@@ -119,8 +119,8 @@ export function doesAppUseActionParameter(key: string): boolean {
 }
 
 /**
- * Whether a parameter only affects the request of its own action, such as `skeleton`. All other parameters of an action
- * are also sent with later requests of the page.
+ * Whether a parameter, such as `skeleton`, only affects the request of its own action. All other parameters are also
+ * sent with later requests of the page.
  */
 export function isExcludedFromLaterRequests(key: string): boolean {
   return Object.hasOwn(CallParameters.fields, key) || (doesAppUseActionParameter(key) && !/^galvor:/i.test(key));

@@ -140,8 +140,8 @@ export class CallQueue {
   }
 
   /**
-   * Makes the actions of the current event wait until the components have rendered the changes that were sent before
-   * these actions. Rendering takes one microtask.
+   * Called when the current event has just sent other changes. Makes the event's actions wait for one microtask, until
+   * the components have rendered these changes.
    */
   private letActionsOfThisEventWait(): void {
     this.hasJustSentOtherChanges = true;
@@ -275,8 +275,8 @@ export class CallQueue {
   private cancelInFavorOf(older: QueueEntry, newer: QueueEntry): void {
     const wasLost = older.needsRetry;
     older.cancelAsRefusedInFavorOf(newer);
-    // If `older` got no response, the page has already stopped waiting for it. If `older` was never sent, the page may
-    // still show a placeholder for it. Finishing the call without an answer removes the placeholder.
+    // If `older` was sent and got lost, the page no longer waits for it, so just remove it. If `older` was never sent,
+    // the page may still show its placeholder. Finish the call without an answer to remove the placeholder.
     if (wasLost) this.remove(older);
     else void this.applyAnswerAndContinueQueue(older);
   }
@@ -434,8 +434,7 @@ export class CallQueue {
   ): readonly QueueEntry[] {
     return this.entriesBefore(entry).filter((other) => {
       if (exceptSentTogether.includes(other)) return false;
-      // If the request of a change got lost, the change is sent again later. The response to a page load or search may
-      // lack this change.
+      // The lost change `other` is sent again later. Until then, the response to a page load or search may lack it.
       if (other.needsRetry) return !entry.isUserChange;
       return other.isUserChange && !other.isAttemptOver;
     });
@@ -451,14 +450,15 @@ export class CallQueue {
     this.storeAnswersAndNotifyControls(entries, results);
     // Block the orders that depend on a failed change before the next calls are sent.
     for (const entry of entries) this.retryLostChangeOrBlockOrders(entry);
-    // When a call fails, the page shows the values from before that call again. If several calls have failed, the
-    // latest must be undone first, so the answers are applied in reverse order. The page restores the values at once,
-    // and only then waits until they are drawn. So there is no need to wait for one call before the next.
+    // Undoing a failed call restores the values from before that call. If several calls have failed, the latest must be
+    // undone first, so apply the answers in reverse order. Don't await each answer: the values are restored
+    // synchronously, and only the drawing takes time.
     for (const entry of entries.toReversed()) void this.applyAnswerAndContinueQueue(entry);
-    // Most queued calls only need the responses, not the redrawn page, so they can be sent now.
+    // Most queued calls only wait for the responses to earlier calls, not for the page to be redrawn, so they can be
+    // sent now.
     this.sendReadyEntries();
-    // Request pages and searches again if they were answered before the backend had processed these changes, because
-    // their responses may show old values.
+    // The backend may have answered some page loads and searches before it had processed the changes that are now
+    // finished. Request those pages and searches again, because they may show old values.
     this.refetchResponsesIfMissingChangesSettled();
   }
 
@@ -480,8 +480,8 @@ export class CallQueue {
   }
 
   /**
-   * Repeats requests that were sent while earlier changes had no response yet, because their responses may lack these
-   * changes. Each request is repeated once the backend has responded to all of the changes.
+   * If a request was sent before earlier changes had been answered, its response may lack these changes. Sends each
+   * such request again as soon as all of these changes have been answered.
    */
   private refetchResponsesIfMissingChangesSettled(): void {
     const readyEntries = this.entriesMissingChanges.filter(isReadyToBeRefetched);
@@ -507,8 +507,12 @@ export class CallQueue {
   }
 
   /**
-   * Called when the request of a change got lost. If a later call needs the change, it is sent again at once.
-   * Otherwise, the change stays in the queue, and `sendOrDropPendingChanges` sends it before the shopper's next action.
+   * Called when the request for a change was lost:
+   * - If a later call depends on the change, sends the change again at once. If the second attempt is lost, too, blocks
+   * the orders that depend on the change.
+   * - If the control has sent a newer value since, cancels the change.
+   * - Otherwise, the change stays in the queue until the shopper's next action, when `sendOrDropPendingChanges` sends
+   * it.
    */
   private handleLostChange(lost: QueueEntry): void {
     const isNeeded = this.mustArriveBeforeLaterCall(lost);
@@ -576,14 +580,14 @@ export class CallQueue {
     return dependentEntries.filter((later) => later.isUnsent && !haveDifferentQueues(change.call, later.call));
   }
 
-  /** Returns the next call in the queue with which the same control sets a value. */
+  /** Returns the next call in the queue that sets a value of the same control as `change`. */
   private findNextValueOfSameControl(change: QueueEntry): QueueEntry | undefined {
     return this.entriesAfter(change).find((other) => areSettingsOfSameControl(change.call, other.call));
   }
 
   /**
-   * Sends changes again whose first request got lost. A change is rolled back instead if the shopper has since set a
-   * newer value, or switched to another account or shop.
+   * Resends changes whose first request was lost. Rolls a change back instead if the shopper has since set a newer
+   * value, or switched to another account or shop.
    */
   private retryOrRollBackObsolete(lostChanges: readonly QueueEntry[]): void {
     for (const lost of lostChanges) {
@@ -602,12 +606,16 @@ export class CallQueue {
  * possible now: the backend must have responded to all of these changes first.
  */
 function isReadyToBeRefetched(entry: QueueEntry): boolean {
-  // If `entry` itself is a change that got lost, it is sent again. Wait for the response to the last attempt.
+  // If `entry` is a lost change, it will be sent again, so it only counts as finished once the final attempt has been
+  // answered.
   const willBeSentAgain = entry.isUserChange && !entry.hasEndedIncludingRetries;
   return !willBeSentAgain && entry.unansweredBefore.every((change) => change.hasEndedIncludingRetries);
 }
 
-/** Whether a failed change also blocks orders that the shopper places right after the failure. */
+/**
+ * Whether orders that the shopper places right after a failed change must be rejected, instead of waiting until the
+ * page has reloaded.
+ */
 function mustBlockNewOrdersAfter(answer: ActionResult | undefined): boolean {
   // After a server error such as 502, the change may have succeeded. New orders then wait until the page has reloaded
   // and shows the saved value, so this function returns false. Without a network, the page can't reload, so new orders
@@ -644,7 +652,7 @@ function isValueReplacedBy(older: QueueEntry, newer: QueueEntry): boolean {
   return older.needsRetry || (older.isUnsent && haveSameUrl(older.call, newer.call));
 }
 
-/** Whether `call` is an order that must not be sent, because the earlier call `failed` has failed. */
+/** Whether `call` is an order that must not be sent because an earlier call (`failed`) didn't succeed. */
 function isOrderBlockedBy({ call }: QueueEntry, { call: failed }: QueueEntry): boolean {
   // If one product can't be added, a tap on "Add" at the next product must still be sent. So a failed tap on a button
   // doesn't block other taps that use the same URL.

@@ -31,8 +31,8 @@ export class PageOutbox {
   }
 
   /**
-   * Sends the delayed changes of all pages. The control `exceptLostChangesOf` is about to send a newer value, so its
-   * lost change isn't sent again.
+   * Sends the delayed changes of all pages, and sends lost changes again. Exception: a lost change of the control
+   * `exceptLostChangesOf` isn't sent again, because this control is about to send a newer value.
    */
   readonly sendPendingChanges = (exceptLostChangesOf?: Control): void =>
     this.queue.sendOrDropPendingChanges(exceptLostChangesOf);

@@ -11,13 +11,13 @@ export const parameter = {
   text,
   real,
   integer: withFieldFactory(createConvertingCodec(readIntegerTruncatingNumbersOrThrow)),
-  /** An object, written as JSON. */
+  /** An object, or a text that contains an object as JSON. */
   map: withFieldFactory(createConvertingCodec(readMapOrJsonOrThrow)),
   /** A boolean, or a text: "true", "True" and "TRUE" count as true, every other text as false. */
   boolean: withFieldFactory(
     createConvertingCodec((value) => readBooleanOrTrueTextOrThrow(text.read(value).toLowerCase())),
   ),
-  /** A boolean, or a text: only "true" in lower case counts as true, every other text as false. */
+  /** A boolean or a string. Only the lower-case string "true" is read as true; every other string is read as false. */
   exactBoolean: withFieldFactory<boolean>({
     ...createConvertingCodec(readBooleanOrTrueTextOrThrow),
     structure: ['one of', ['true', 'false']],

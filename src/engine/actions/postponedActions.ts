@@ -111,7 +111,7 @@ function determineDelayMs({ timeInMilliseconds }: TimedAction, causeChain: Cause
   return Math.max(delayMs, chainWithAction.remainingLoopDelayMs);
 }
 
-/** Whether both actions send the same request, even if they run at different times. */
+/** Whether both actions send the same request. Ignores their delays. */
 function isSameAction(one: ActionItem, other: ActionItem): boolean {
   return one.type === other.type && one.action === other.action && deepEqual(one.parameters, other.parameters);
 }

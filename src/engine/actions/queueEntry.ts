@@ -42,8 +42,8 @@ export type ExplainObstacle = (url: string, obstacle: Obstacle) => void;
 /** The page that makes a call and receives its response. */
 export interface Caller {
   /**
-   * Applies the response to `entry`. The promise resolves when all effects of the response are finished, such as page
-   * updates.
+   * Applies the response that `entry` has received. The promise resolves when all effects of the response, such as page
+   * updates, are finished.
    */
   applyAnswerAndWaitUntilSeen(entry: QueueEntry): Promise<void>;
   /** Sends a lost call again. The new call takes the place of the lost call in the queue. */
@@ -54,8 +54,8 @@ export interface Caller {
    */
   refetchContentOf?(entry: QueueEntry): void;
   /**
-   * Returns the reason if the page doesn't allow an order to be sent. Example: the page now shows another total price
-   * than at the time of the tap.
+   * If the page doesn't allow the order to be sent, returns the reason. Example: the total price on the page has
+   * changed since the tap.
    */
   findOrderObstacleAndRemedy?(order: QueueEntry): Obstacle | undefined;
 }
@@ -194,17 +194,17 @@ export class QueueEntry {
   mustWaitFor(other: QueueEntry, isAppInBackground = false): boolean {
     if (other.isAttemptOver || !this.mustArriveAfter(other)) return false;
     if (!isAppInBackground) return this.mustWaitForAnswerTo(other);
-    // The phone may end a background app at any time, so this call only waits until `other` has been sent, not for its
-    // response. Orders are the exception: they also wait for the responses to amounts and choices, because an order
-    // must not be sent if one of these changes fails.
+    // Only wait until `other` has been sent, not for its response: the phone may close a background app at any time,
+    // and this call would then be lost. Orders do wait for the responses to earlier changes of amounts and choices,
+    // because an order must not be sent if one of these changes fails.
     return other.isUnsent || (this.call.role === 'order' && other.blocksOrdersWhenFailed);
   }
 
   /** Whether this call has to wait until the backend has responded to `other`. */
   private mustWaitForAnswerTo(other: QueueEntry): boolean {
     const { changeBy, waitsForChanges = false } = roles[this.call.role];
-    // The backend must receive changes in the right order, and also the calls of a named queue. So these calls wait for
-    // the response, however long it takes.
+    // Changes must reach the backend in the right order, and so must the calls of a named queue. So each of these calls
+    // waits for the response to the earlier call, however long the response takes.
     if (changeBy || areInSameQueue(this.call, other.call)) return true;
     // Pages and searches wait for earlier changes, but only for a limited time.
     return waitsForChanges && !this.hasWaitedEnough;

@@ -131,7 +131,7 @@ export interface LogicCondition extends Omit<CalculationStep, 'additionalOperati
 }
 /** A single condition in the list of an "and" or "or" condition. */
 export const LogicCondition = record('LogicCondition', {
-  /** The id of the state. Not needed for "and" and "or". */
+  /** The id of the state to read. Leave it out if the operator is "and" or "or". */
   targetId: essential(text()),
   /** The name of the entry to compare. Not needed for "and" and "or". */
   path: essential(text()),
@@ -174,7 +174,7 @@ const Expression = record('Expression', {
   args: listOf(anyValue)([]),
 });
 
-/** A change to one entry of a state. Example: `expression` sets a new value, or adds an element to an array. */
+/** Changes one entry of a state. For example, the change can set a new value, or add an element to an array. */
 export const ExpressionBinding = record('ExpressionBinding', {
   /** The id of the state. */
   targetId: required(text()),
@@ -197,7 +197,10 @@ export const ExpressionBindingDocument = record('ExpressionBindingDocument', {
 export const NodeReplacement = record('NodeReplacement', {
   /** The `nodeId` of the node to replace. */
   targetNodeId: required(text()),
-  /** The new node. Give it the same `nodeId`, so that it can be replaced again later. */
+  /**
+   * The new node. Give it the same `nodeId` as the node that it replaces, so that the new node can be replaced later,
+   * too.
+   */
   widget: required(map()),
 });
 export type NodeReplacement = RecordOf<typeof NodeReplacement>;
@@ -227,15 +230,15 @@ export const ActionDefinition = record(
      * "action:share_text".
      */
     url: essential(text()),
-    /** The parameters of the request, the new page or the app action. Each value is a text or null. */
+    /** The parameters to pass to the request, the new page or the app action. Each value is a string or null. */
     parameters: mapOf(textOrNull)({}),
     /** Changes to the state of the page. The app makes them immediately, before it sends the request. */
     reactions: listOf(ExpressionBinding)(),
     /** Changes to the state of the page that are made if the request fails. */
     reactionsFallback: listOf(ExpressionBinding)(),
     /**
-     * New nodes, each of which replaces a node on the page. The app replaces them immediately, before it sends the
-     * request.
+     * New nodes, each of which replaces a node on the page. The old nodes are replaced immediately, before the request
+     * is sent.
      */
     partialUpdates: listOf(NodeReplacement)(),
     /** New nodes, each of which replaces a node on the page if the request fails. */

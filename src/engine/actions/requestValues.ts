@@ -16,8 +16,8 @@ export interface PageInput {
   /** Returns the current values to send, by parameter name. */
   sent(): Readonly<Record<string, string | null>>;
   /**
-   * Called when the page has a new document. Removes values that the page no longer contains, such as the id of a
-   * removed option. `isOnPage` returns whether the page still contains a text.
+   * Called when the page gets a new document. Removes values that no longer appear in the document, such as the id of a
+   * removed option. `isOnPage(text)` returns whether `text` still appears in the document.
    */
   removeValuesGoneFromPage?(isOnPage: (text: string) => boolean): void;
 }
@@ -111,15 +111,15 @@ export class RequestValues {
     return others.some((other) => other && other !== input && deepEqual(other.sent(), values));
   }
 
-  /** The shopper's edits that set the control values which requests currently send. */
+  /** Requests send the current values of the controls. These are the edits with which the shopper set those values. */
   get editsBehindInputValues(): readonly Edit[] {
     return [...this.inputsOfParameters].flatMap(({ edit }) => edit ?? []);
   }
 
   /**
-   * Called when a control appears on the screen, so that requests send the value that the shopper sees. If the shopper
-   * hasn't changed this control, requests only use its value while the control that normally provides the value isn't
-   * on the screen.
+   * Called when a control appears on the screen, so that requests send the value that the shopper sees. A control that
+   * the shopper hasn't changed is only a substitute: its value is sent only while the parameter's usual control is off
+   * the screen.
    */
   linkIfNewerOrOthersHidden(visibleInput: PageInput): void {
     if (visibleInput.edit) this.linkInputIfNewer(visibleInput);
@@ -138,8 +138,8 @@ export class RequestValues {
   }
 
   /**
-   * Called before each action. Removes the values with which the previous action has replaced the values of controls,
-   * because such a replacement is only meant for the action's own request.
+   * Called before each action. An action can override the value of a control, but only for its own request, so this
+   * method removes the overrides of the previous action.
    */
   clearActionValuesThatReplaceInputs(): void {
     for (const parameter of this.parameters.values()) if (parameter.input) parameter.actionValue = undefined;
@@ -181,8 +181,8 @@ export class RequestValues {
   }
 
   /**
-   * Called when the page has a new document. Removes the values that actions have set. Secret parameters stay secret,
-   * because their fields may still be on the page.
+   * Called when the page has a new document. Removes the values that actions have set, but doesn't reset which
+   * parameters are secret, because their fields may still be on the page.
    */
   clearActionValuesAndMarkNewDocument(): void {
     for (const parameter of this.parameters.values()) parameter.actionValue = undefined;

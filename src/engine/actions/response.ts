@@ -14,7 +14,7 @@ const itemFields = {
   parameters: mapOf(text)({}),
 };
 
-/** The short form of an action: a URL or the name of an app action, a type, and parameters. */
+/** An action in short form: a type, parameters, and either a URL or the name of an app action. */
 export const ActionItem = record('ActionItem', itemFields);
 export type ActionItem = RecordOf<typeof ActionItem>;
 
@@ -179,7 +179,7 @@ type ActionParameters = RecordOf<typeof ActionParameters>;
 export const ActionResponse = record(
   'ActionResponse',
   {
-    /** Other effects of the response, such as a message, or another page to open. */
+    /** What the app does when the response arrives, such as show a message or open another page. */
     action: nested(ActionParameters)(),
     /** How long the app may cache this response, in seconds. With 0, the response is not cached. */
     lifeTime: integer(0),

@@ -9,7 +9,7 @@ interface RoleRules {
    * Who made the change that the call sends to the backend. Undefined if the call sends no change.
    *
    * "shopper": later changes wait for the response to this call. "page": the page sends the change automatically, for
-   * example to report that the shopper has seen it. No other call waits for the response.
+   * example to report that the shopper has seen a message. No other call waits for the response.
    */
   readonly changeBy?: 'shopper' | 'page';
   /** Whether the call sets a value, such as an amount, and can safely be sent twice. */
@@ -33,8 +33,8 @@ interface RoleRules {
    */
   readonly isSearch?: boolean;
   /**
-   * Whether the shopper stays where they are if they have opened another page, dialog or tray before the response
-   * arrives. The response then opens no page.
+   * If the shopper opens another page, dialog or tray before the response arrives, they stay there: the response
+   * doesn't open its page.
    */
   readonly staysOnPage?: boolean;
   /**

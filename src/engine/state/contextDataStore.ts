@@ -27,8 +27,8 @@ export class ContextDataStore {
   /** New states whose nodes are being rendered, but aren't mounted yet. */
   private readonly preparedStates = new Map<Id, ContextState>();
   /**
-   * The ids of states that belonged to this page and were removed. For these ids, the page doesn't use the states of
-   * other pages, except global ones.
+   * The ids of this page's removed states. If another page has a state with one of these ids, this page doesn't use
+   * that state, unless it is global.
    */
   private readonly endedIds = new Set<Id>();
   /**
@@ -37,8 +37,8 @@ export class ContextDataStore {
    */
   private readonly removedEntriesByEdit = new WeakMap<Edit, readonly EntrySetByUser[]>();
   /**
-   * States that a node takes over from another node, while the new node is still being rendered. If the old node is
-   * unmounted first, the state must accept the start values of the new node.
+   * States that a new node will take over from an old node when the new node is mounted. If the old node is unmounted
+   * before that, the state is kept for the new node, and the new node's start values replace the old ones.
    */
   private readonly reservedStates = new WeakSet<ContextState>();
 
@@ -98,8 +98,8 @@ export class ContextDataStore {
   takeOverOrCreateStateForNode(context: NodeContext): ContextState {
     const existingState = this.findGlobalOrMountedStateFor(context);
     if (!existingState) return this.prepareState(context);
-    // Remember that a new node takes over this state. When the old node is unmounted, `endUsage` can then make the
-    // state accept the start values of the new node.
+    // Reserve this state for the new node. When the old node is unmounted, `endUsage` then knows that the new node's
+    // start values may be applied.
     this.reservedStates.add(existingState);
     return existingState;
   }
@@ -131,20 +131,23 @@ export class ContextDataStore {
   private endUsage(usage: Usage): void {
     const { state } = usage;
     if (state.isRemovedWithPage) {
-      // If an action of this page still uses the id, it must not change the state of another page with the same id.
+      // This state is no longer used. Remember its id, so that a late action of this page doesn't change the state of
+      // another page that has the same id.
       this.endedIds.add(state.id);
-      // If the controls are mounted again, for example because a tray reopens, they restore these entries.
+      // Remember the entries that the controls have set. The controls restore them when they are mounted again, for
+      // example when a tray reopens.
       this.rememberEntriesSetByControls(state);
     }
-    // If a new node takes over the state, the state must accept the start values of the new node, even if the old node
-    // had the same ones. Example: a row now shows the next product.
+    // If a new node takes over this state, apply the new node's start values, even if they equal those of the old node.
+    // Otherwise, the new node would show what the shopper changed in the old one. Example: a list row is reused for the
+    // next product.
     if (this.reservedStates.has(state)) state.treatNextStartValuesAsNew();
     this.removeUsageUnlessLastOfGlobalState(usage);
   }
 
   /**
-   * Called when a control is mounted again. Restores the values that the shopper's `edit` in this control had set in
-   * the page's states, if these states were removed in the meantime.
+   * Called when a control is mounted again. If a state that `edit` had changed was removed in the meantime, restores
+   * the values that `edit` had set in this state.
    */
   restoreRemovedEntriesSetBy(edit: Edit): void {
     const entries = this.removedEntriesByEdit.get(edit);
@@ -187,7 +190,8 @@ export class ContextDataStore {
   private findStateUsableOnThisPage(id: Id): ContextState | undefined {
     const stateOfThisPage = this.findStateMountedOnThisPage(id) ?? this.preparedStates.get(id);
     if (stateOfThisPage) return stateOfThisPage;
-    // If this page once had a state of its own with this id, it can only use a global state of another page.
+    // If this page had its own state with this id and that state was removed, don't use a local state of another page
+    // instead. Only global states are shared between pages.
     const mayUseLocalStates = !this.endedIds.has(id);
     return this.usagesOf(id).findLast(({ state }) => state.isKeptBetweenPages || mayUseLocalStates)?.state;
   }
@@ -218,7 +222,7 @@ export class ContextDataStore {
   private removeUsageUnlessLastOfGlobalState(usage: Usage): void {
     const { state } = usage;
     const otherUsages = this.usagesOf(state.id).filter((other) => other !== usage);
-    // Keep the last usage of a global state, even if its node is gone: pages find the state through this list.
+    // Keep the last usage of a global state, even if its node is gone: pages find the state through `this.usages`.
     if (state.isKeptBetweenPages && !otherUsages.some((other) => other.state === state)) return;
     if (otherUsages.length > 0) this.usages.set(state.id, otherUsages);
     else this.usages.delete(state.id);

@@ -89,8 +89,9 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Applies the start values that a node declares, once for each context. Returns a function to call when the node is
-   * removed or gets another context. If the same context is used again after that, its start values are applied again.
+   * Applies the start values of a node when the node is mounted, but not again when it is merely redrawn. Call the
+   * returned function when the node is removed or gets another `context`. After that call, mounting the node with the
+   * same `context` applies the start values again.
    */
   applyStartValuesOncePerMount(context: NodeContext): () => void {
     // A global state keeps the start values of its first node. Exception: if these values come from a stored copy of a
@@ -118,7 +119,7 @@ export class ContextState implements ValueHolder {
     this.rememberDeclaredValues(context, startValues);
 
     const source = this.timeline.sourceOrCurrentlyDrawnSource(context);
-    // Without a source, these values only repeat those of an earlier document, so there is nothing new to store.
+    // If there is no `source`, an earlier document is being applied again, and its values have already been stored.
     if (source) for (const [path, value] of olderValues) this.storeForRollBack(path, value, source);
     if (newerValues.length === 0) return;
     // Two product pages may use the same state id. Copy the inherited entries first, so that changes on this page don't
@@ -133,9 +134,9 @@ export class ContextState implements ValueHolder {
    */
   private rememberDeclaredValues(context: NodeContext, startValues: readonly StartValue[]): void {
     for (const [path, value] of startValues) {
-      // Don't remember the value if the document was requested while the shopper's edit was still on its way to the
-      // backend. If a later document has the same value, the backend has rejected the edit. The value must then count
-      // as new, so that it replaces the edit.
+      // This document was requested before the backend had the shopper's edit, so its value may be the old one. Don't
+      // remember the value: if a later document still has it, the backend has rejected the edit, and the value must
+      // replace the edit.
       const wasEditPending = this.timeline.wasRequestedWhileEditPending(context, this.sourceOfEntry(path));
       if (!wasEditPending) this.declaredValues.set(path, value);
     }
@@ -284,8 +285,8 @@ export class ContextState implements ValueHolder {
     if (!current) return;
     entries.set(path, insertIntoRollBackChain(current, value, source));
     this.entriesWithHiddenNewValue.add(path);
-    // Example: an observer has calculated a total from the amount and the price. The response may also have changed the
-    // price, and then the total on the page is wrong until the observer calculates it again.
+    // A value calculated by an observer may be wrong now, because the response may have changed the values it was
+    // calculated from. Example: a total is wrong if the response changes the price.
     const wasCalculatedByObserver = current.source instanceof Edit && current.source.isMadeByObserver;
     if (wasCalculatedByObserver) this.recalculateUnlessEqual(path, value);
   }
@@ -294,8 +295,8 @@ export class ContextState implements ValueHolder {
    * Makes observers calculate an entry again, unless the entry already has the value that the backend has calculated.
    */
   private recalculateUnlessEqual(path: string, valueOfBackend: unknown): void {
-    // Observers run only if the entry differs from the previous value that `notify` gets. So pass the backend's value
-    // as the previous value.
+    // `notify` runs the observers only if the entry differs from the value that is passed here. Pass the backend's
+    // value, so that the observers run if the entry has a different value than the backend sent.
     this.notify(new Map([[path, valueOfBackend]]));
   }
 
@@ -313,8 +314,9 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Whether the page still shows the value of an edit, although a response has contained a newer value. If so, an old
-   * total may stand next to a new price, and the page must be loaded again.
+   * Whether the page still shows a value that the shopper has entered, although a response contained a newer one. The
+   * page must then be loaded again, because its values may not match each other, for example an old total next to a new
+   * price.
    */
   get hidesNewerValuesBehindSettledEdits(): boolean {
     return [...this.entriesWithHiddenNewValue].some((path) => {
@@ -349,7 +351,8 @@ export class ContextState implements ValueHolder {
 
   private storeEntry(path: string, entry: OptimisticValue): void {
     this.shared.entries.set(path, entry);
-    // Only the value of an edit can hide a newer value of the backend.
+    // A newer value from the backend can only be hidden behind an edit. The new entry doesn't come from an edit, so
+    // nothing is hidden any more.
     if (!(entry.source instanceof Edit)) this.entriesWithHiddenNewValue.delete(path);
   }
 

@@ -21,8 +21,8 @@ export interface Observation {
 }
 
 /**
- * The observers of a page that are scheduled for the next frame. Before an action runs, these observers run at once, so
- * that an order contains the latest total.
+ * The observers of a page that wait for the next frame. If an action is about to run, they run immediately before it,
+ * so that an order, for example, contains the latest total.
  */
 export class ScheduledObserverRuns {
   private readonly frames = new Map<() => unknown, number>();
@@ -62,16 +62,16 @@ export class ScheduledObserverRuns {
 }
 
 /**
- * Runs a node's observers after changes of its state, at most once per frame. Every change runs all observers whose
- * path exists in the state, not only those of the changed entry. Returns a function that stops observing.
+ * Runs a node's observers after its state changes, at most once per frame. Any change runs every observer whose entry
+ * exists in the state, even if that entry itself hasn't changed. Returns a function that stops observing.
  */
 export function runObserversAfterChangeWhenVisible(observation: Observation): () => void {
   const { state, page } = observation;
   const trigger = new ObserverTrigger(observation);
   return combineCleanups([
     state.subscribeToAllEntries(trigger.recordChange),
-    // While another page covers this one, `scheduleIfVisible` does nothing. So call it again when this page changes:
-    // if the page is visible again, its observers run for all changes that were made in the meantime.
+    // `scheduleIfVisible` does nothing while another page covers this one. So also call it whenever the page notifies
+    // its subscribers: once the page is visible again, this runs the observers for all changes that they have missed.
     page.subscribe(trigger.scheduleIfVisible),
     trigger.cancel,
   ]);
@@ -82,8 +82,9 @@ interface PendingChanges {
   /** The entries that have changed, with their previous values. */
   readonly previousValues: ReadonlyMap<string, unknown>;
   /**
-   * The change that caused the observers to run. If there were several, this is the one with the fewest observer runs
-   * before it. A change by the shopper therefore wins over a change by an observer.
+   * The change that caused the observers to run. Observers can make changes, too, which run further observers. If there
+   * were several changes, this is the one with the fewest observer runs before it, so a change by the shopper comes
+   * first.
    */
   readonly cause: Source | undefined;
 }

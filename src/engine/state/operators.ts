@@ -114,7 +114,9 @@ function bothAsNumbers(current: unknown, operand: unknown): Pair | undefined {
   return typeof left === 'number' && typeof right === 'number' ? [left, right] : undefined;
 }
 
-/** Returns the lengths of both values as texts. Values that aren't numeric are compared by length. */
+/**
+ * Converts both values to text, and returns the lengths of the two texts. Used to compare values that aren't numbers.
+ */
 function bothAsLengths(current: unknown, operand: unknown): Pair | undefined {
   const left = typeof operand === 'string' ? convertToTypeOf(operand, current) : undefined;
   return typeof left === 'string' && typeof operand === 'string' ? [left.length, operand.length] : undefined;

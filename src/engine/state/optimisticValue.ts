@@ -50,14 +50,16 @@ export function createValueWithRollBackIfEdit<T>(
  * value must not come back, returns the value before it.
  */
 function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T> | undefined): OptimisticValue<T> | undefined {
-  // The backend can only refuse edits. So if the current value doesn't come from an edit, it is safe to restore.
+  // Only an edit can be refused by the backend. A current value that doesn't come from an edit is therefore safe to
+  // roll back to.
   if (!(current?.source instanceof Edit)) return current;
   const { value, source, rollBackTo } = current;
-  // The new edit may already have set the current value, too. A refusal then also applies to the current value.
+  // One edit can set several values in a row. If the current value comes from the same edit as the new value, a refusal
+  // undoes both.
   const isSetBySameEdit = source === edit;
-  // Example: a slider passes $5 on its way to $8. If the backend refuses $8, the value from before $5 is restored. But
-  // if an order was sent while the slider was at $5, keep $5 in the chain. Otherwise, a later document that still says
-  // $5 would count as new.
+  // Don't restore values that were never sent. Example: a slider passes $5 on its way to $8. If the backend refuses $8,
+  // restore the value from before $5. Exception: if an order was sent while the slider was at $5, keep $5 in the
+  // `rollBackTo` chain. Otherwise, a later document that still contains $5 would seem to have a new value.
   const wasNeverSent = source.isReplacedWithoutOwnCall && !source.includingCall;
   if (isSetBySameEdit || wasNeverSent) return rollBackTo;
   // While the backend may still refuse the current value, keep the older values, because a rollback would restore one
@@ -79,8 +81,8 @@ export function insertIntoRollBackChain<T>(
   // If the current value doesn't come from an edit, the backend can't refuse it. So no earlier value is needed.
   if (!(current.source instanceof Edit)) return current;
   const earlier = current.rollBackTo && findLatestUnrefusedValue(current.rollBackTo);
-  // If the previous value is also newer than this response, put the response's value further back in the chain. It is
-  // then only shown if the backend refuses both newer values.
+  // If the current value and the value before it are both newer than this response, put the response's value behind
+  // them in the chain. The page then shows the response's value only if the backend refuses both newer values.
   if (earlier?.source && !source.reflects(earlier.source))
     return { ...current, rollBackTo: insertIntoRollBackChain(earlier, olderValue, source) };
   // Keep the shopper's earlier values in the `rollBackTo` chain. If a later document contains one of these values, the

@@ -39,14 +39,15 @@ export class Edit {
   /** The latest request, such as an order, that contains the value of this edit but was sent for another reason. */
   includingCall: RoundTrip | undefined;
   /**
-   * Whether the edit is still waiting to be sent, or to be sent again. Until then, no response can replace the edit.
+   * Whether the edit is still waiting to be sent, or to be sent again. While it waits, no response can replace the
+   * edit.
    */
   isPostponed = false;
-  /** Whether a control stores the value of this edit. */
+  /** Whether the value set by this edit is held by a control (and not only by a state). */
   isInputValue = false;
   /** Whether the control that stored the value of this edit has a newer value now. */
   isReplaced = false;
-  /** All inputs and states that store a value of this edit. */
+  /** All inputs and states that hold a value set by this edit. */
   readonly holders = new Set<ValueHolder>();
   /** The state of the search that this edit has started. Undefined if the edit hasn't started a search. */
   private search: 'running' | 'found' | 'refused' | undefined;
@@ -65,9 +66,9 @@ export class Edit {
   }
 
   /**
-   * The first edit in the chain of edits that led to this one. If no other edit triggered this one, it is this edit
-   * itself. Example: the shopper changes an amount, and an observer then updates the total. For the edit of the total,
-   * this is the edit of the amount.
+   * The edit that started the chain leading to this edit, or this edit itself if no other edit triggered it. Example:
+   * the shopper changes an amount, and an observer then updates the total. The total's edit returns the amount's edit
+   * here.
    */
   get firstTriggeringEditOrSelf(): Edit {
     return this.triggeredBy instanceof Edit ? this.triggeredBy.firstTriggeringEditOrSelf : this;
@@ -109,13 +110,13 @@ export class Edit {
    */
   get canBeOverwrittenByUnchangedDocument(): boolean {
     const { triggeredBy, ownCall, includingCall, isInputValue, isReplaced } = this.firstTriggeringEditOrSelf;
-    // An observer has calculated the value from a response. The shopper hasn't chosen the value, so it may be undone.
+    // If an observer has calculated the value from a response, the shopper hasn't chosen it, so a document may undo it.
     const isCalculatedFromResponse = triggeredBy !== undefined;
     // A request was made just to save this edit. If a later document has the old value, the backend has rejected the
     // edit.
     const wasSentAlone = ownCall !== undefined;
-    // The edit was sent with an order. Even if the backend accepted the order, it may not have stored the values of all
-    // controls. So the edit stays as long as a control shows its value.
+    // Even if the backend accepts an order, it may not store the values of all controls. So after an accepted order,
+    // keep the edit as long as a control still shows the edit's value.
     const isShownByControl = isInputValue && !isReplaced;
     const wasSentWithAcceptedOrder = includingCall?.result === 'accepted';
     return isCalculatedFromResponse || wasSentAlone || (wasSentWithAcceptedOrder && !isShownByControl);
@@ -173,8 +174,8 @@ export class Edit {
 }
 
 /**
- * How many steps a request counts in a chain of observers that trigger each other. The number of steps in a chain is
- * limited, so an endless loop that sends requests is stopped early.
+ * In a chain of observers that trigger each other, a request counts as this many steps. The length of a chain is
+ * limited, so an endless loop that sends requests is stopped sooner than one that doesn't.
  */
 const cascadeDepthOfRoundTrip = 5;
 
@@ -207,8 +208,8 @@ export class RoundTrip {
    */
   searchedAt: number | undefined;
   /**
-   * This request contains all search texts and filters that the shopper had chosen by this time. Later ones can't have
-   * influenced the response.
+   * The time up to which this request contains the shopper's search texts and filters. Texts and filters that were
+   * chosen later can't have influenced the response.
    */
   reflectsSearchesUntil = 0;
 
@@ -244,8 +245,8 @@ export class RoundTrip {
   }
 
   /**
-   * Whether another change was answered after this request was sent. If so, the backend may have written this response
-   * before it applied that change.
+   * Whether the backend answered another change only after this request was sent. The response to this request may then
+   * lack that change.
    */
   get mayMissRecentChange(): boolean {
     return latestAnsweredChanges.some((change) => change !== this && this.mayMissChange(change));
@@ -262,33 +263,29 @@ export class RoundTrip {
 
   /**
    * Whether this response may replace the value of an edit. If the edit was sent, the backend must have received it
-   * before writing this response. If it was never sent, the response to any later request may replace it.
+   * before writing this response. If the edit was never sent, the response to any later request may replace it.
    *
-   * An edit can be sent in several ways, for example first in a request of its own and then with an order. The first
-   * way in the code below decides, because it tells best whether the backend knew the edit.
+   * An edit can be sent more than once, for example first in a request of its own and then with an order. The code
+   * below checks the most reliable of these requests first, and ignores the others.
    */
   private mayResponseReplaceEdit(edit: Edit): boolean {
     // If the edit is still waiting to be sent, the backend can't know the edit yet.
     if (edit.isPostponed) return false;
     if (edit.ownCall) return this.reflectsOrWasRefused(edit.ownCall);
-    // The backend doesn't store search texts and filters, even if an order contains them, too. So the backend only knew
-    // this edit if the request for this response contained the new search text or filter.
+    // The backend doesn't store search texts and filters. So this response only reflects the edit if the request that
+    // it answers contained the new search text or filter.
     if (edit.hasStartedSearch) return this.reflectsSearchesUntil >= edit.createdAt;
     // If an observer has calculated the value, check the change from which the value was calculated. Example: if the
     // response contains the new amount, it also contains the new total.
     if (edit.triggeredBy) return this.reflects(edit.triggeredBy);
     if (edit.includingCall) return this.reflectsOrWasRefused(edit.includingCall);
-    // The edit was never sent.
+    // The edit was never sent, so compare when the two were created.
     return this.createdAt > edit.createdAt;
   }
 
   /**
-   * Whether the values in this response count as newer than those in `other`. Usually, the response to the later
-   * request is newer, even if it arrives first. Exception: a response that may lack a change, such as a new product in
-   * the cart, counts as older than the response to that change.
-   *
-   * Searches and calls in the same HTTP request come first, because the times at which they were sent and answered
-   * don't tell their order.
+   * Whether the values in this response count as newer than those in `other`. First checks searches, and calls in the
+   * same HTTP request, because their send and response times don't show their order.
    */
   private supersedesResponseOf(other: RoundTrip): boolean {
     // A search can be sent again later, without new input. So compare when the shopper entered the two searches, not
@@ -299,8 +296,8 @@ export class RoundTrip {
     // created.
     if (this.batch && this.batch === other.batch) return this.createdAt > other.createdAt;
     if (other.isChange) return !this.mayMissChange(other);
-    // If this request made a change that `other` may lack, this response is newer. But if `other` is a page load, only
-    // the order of sending counts, because a page that may lack a change is loaded again anyway.
+    // If `other` may lack the change that this request made, this response is the newer one. Page loads are compared
+    // only by the time at which they were sent, because a page that may lack a change is loaded again anyway.
     if (this.isChange && !other.isPageLoad) return other.mayMissChange(this);
     return this.sentAt > other.sentAt;
   }
@@ -324,9 +321,15 @@ export class RoundTrip {
 
 /** A period in which the shopper saw an outdated value, in the app's logical time. */
 interface OutdatedPeriod {
-  /** When the old value appeared on the screen. */
+  /**
+   * The start of the period in which the shopper may still rely on the old value: the time at which the old value
+   * appeared on the screen.
+   */
   readonly start: number;
-  /** The end of the period: the time at which the shopper must have noticed the new value. Undefined until then. */
+  /**
+   * The end of the period: the time by which the shopper has had a chance to notice the new value. Undefined until
+   * then.
+   */
   end: number | undefined;
 }
 
@@ -341,8 +344,8 @@ export class Timeline {
   /** The edit or response that the currently drawn document came from. */
   drawnSource: Source | undefined;
   /**
-   * Maps each part of the page that was replaced after the page was loaded, such as a node, to the edit or response
-   * that the new part came from.
+   * For each node or other part that was put into the page after the page was loaded: the edit or response that this
+   * part came from.
    */
   private readonly sources = new WeakMap<object, Source>();
   private latestAnswered: RoundTrip | undefined;
@@ -357,8 +360,8 @@ export class Timeline {
   }
 
   /**
-   * Remembers from which edit or response a document came. A document in a tray or in a row below the screen may be
-   * drawn much later, when `drawnSource` has changed.
+   * Remembers which edit or response a document came from. `drawnSource` can't tell this later: a document in a tray,
+   * or in a row that the shopper hasn't scrolled to, may be drawn after `drawnSource` has changed.
    */
   setDocumentSource(document: object, source: Source): void {
     this.sources.set(document, source);
@@ -401,13 +404,14 @@ export class Timeline {
 
   /** Like `addOutdatedPeriod`, for an outdated value that was on the screen until now. */
   addOutdatedPeriodUntilNow(start: number): void {
-    // The end isn't part of the period. Add 1, so that an order from just before this call belongs to the period.
+    // A period doesn't include its end time. Add 1, so that an order sent at the current logical time still belongs to
+    // the period.
     this.addOutdatedPeriod(start, this.currentLogicalTime + 1);
   }
 
   /**
-   * Like `addOutdatedPeriod`, for an outdated value that is being replaced now. The period ends half a second later,
-   * when the shopper has had time to notice the new value.
+   * Records that the shopper has seen an outdated value, which is being replaced now. The recorded period ends half a
+   * second later, when the shopper has had time to notice the new value.
    */
   addOutdatedPeriodUntilNoticed(start: number): void {
     const period: OutdatedPeriod = { start, end: undefined };
@@ -452,9 +456,9 @@ export class Timeline {
   }
 
   /**
-   * Whether the value in `document` may replace the current value, which was set by `currentSource`. Usually, it may if
-   * the backend already knew the current value when it wrote the document. `hasValueChangedInDocuments` is true if the
-   * value differs from the value in earlier documents.
+   * Whether the value in `document` may replace the current value, which was set by `currentSource`. Usually, the
+   * document wins if the backend already knew the current value when it created the document.
+   * `hasValueChangedInDocuments` is true if earlier documents had another value.
    */
   mayDocumentReplaceCurrentValue(
     document: object,
