@@ -290,10 +290,11 @@ class ActionRun {
    */
   private addFormValues(): { readonly hasShownErrors: boolean } {
     const { isFromForm, isAutomatic, input } = this.event;
-    // When the shopper submits a form, its fields may run actions of their own. The form has already been validated by
-    // then.
+    // When the shopper submits a form, its fields may run actions of their own. By then, `form.submit` has already added
+    // the values and validated the form.
     if (isFromForm) return { hasShownErrors: false };
-    if (!isAutomatic) return this.page.form.submit(input !== undefined);
+    const isBeingFilledIn = input !== undefined;
+    if (!isAutomatic) return this.page.form.submit(isBeingFilledIn);
     // An automatic request must not show errors while the shopper is still typing.
     this.page.form.addValuesUnlessBlocked();
     return { hasShownErrors: false };
@@ -314,7 +315,8 @@ class ActionRun {
       inputValues,
     );
     // The parameter `index` is usually meant for the app, so `call.parameters` doesn't contain `index`. But if the
-    // shopper has chosen a menu entry, `index` is the position of this entry, and the backend needs it.
+    // shopper has chosen a menu entry, `index` is the position of this entry, and the backend needs it. The position is
+    // a text, so "0" is sent, too.
     const index = event.values?.index;
     const parameters = index ? { ...call.parameters, index } : call.parameters;
     return { ...call, parameters, control, callbacks, retry, layer, edit };

@@ -141,7 +141,8 @@ export class ContextDataStore {
     // If a new node takes over this state, apply the new node's start values, even if they equal those of the old node.
     // Otherwise, the new node would show what the shopper changed in the old one. Example: a list row is reused for the
     // next product.
-    if (this.reservedStates.has(state)) state.treatNextStartValuesAsNew();
+    const isTakenOverByNewNode = this.reservedStates.has(state);
+    if (isTakenOverByNewNode) state.treatNextStartValuesAsNew();
     this.removeUsageUnlessLastOfGlobalState(usage);
   }
 

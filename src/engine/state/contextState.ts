@@ -111,10 +111,7 @@ export class ContextState implements ValueHolder {
    */
   private applyNewerStartValues(context: NodeContext): void {
     const startValues = readStartValues(context);
-    const newerValues = startValues.filter(([path, value]) =>
-      this.mayDeclaredValueReplaceCurrentValue(context, path, value),
-    );
-    const olderValues = startValues.filter((startValue) => !newerValues.includes(startValue));
+    const { newerValues, olderValues } = this.splitIntoNewerAndOlderValues(context, startValues);
     // Remember the start values only now, because the comparison above needs those of the previous document.
     this.rememberDeclaredValues(context, startValues);
 
@@ -126,6 +123,15 @@ export class ContextState implements ValueHolder {
     // affect the other page.
     this.replaceSharedEntriesWithOwnCopy();
     this.setAll(newerValues, source);
+  }
+
+  /** Splits start values into those that may replace the current values, and those that are older. */
+  private splitIntoNewerAndOlderValues(context: NodeContext, startValues: readonly StartValue[]) {
+    const newerValues = startValues.filter(([path, value]) =>
+      this.mayDeclaredValueReplaceCurrentValue(context, path, value),
+    );
+    const olderValues = startValues.filter((startValue) => !newerValues.includes(startValue));
+    return { newerValues, olderValues };
   }
 
   /**
@@ -266,6 +272,7 @@ export class ContextState implements ValueHolder {
   /** Sets several entries and notifies listeners once. Values without a `source` can be replaced by any document. */
   setAll(values: Iterable<readonly [path: string, value: unknown]>, source?: Source): void {
     const { entries } = this.shared;
+    // If the backend refuses the edit, the edit restores the previous values in all its `holders`.
     if (source instanceof Edit) source.holders.add(this);
     this.setEntries(
       [...values].map(([path, value]) => [
@@ -277,7 +284,7 @@ export class ContextState implements ValueHolder {
 
   /**
    * Stores a value from a response that is older than the shopper's latest edit. The value is only shown if the backend
-   * refuses that edit.
+   * refuses that edit. If an observer has calculated the current value, also lets the observer calculate it again.
    */
   storeForRollBack(path: string, value: unknown, source: Source): void {
     const { entries } = this.shared;

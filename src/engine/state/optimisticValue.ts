@@ -53,7 +53,7 @@ function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T> | undefin
   // Only an edit can be refused by the backend. A current value that doesn't come from an edit is therefore safe to
   // roll back to.
   if (!(current?.source instanceof Edit)) return current;
-  const { value, source, rollBackTo } = current;
+  const { source, rollBackTo } = current;
   // One edit can set several values in a row. If the current value comes from the same edit as the new value, a refusal
   // undoes both.
   const isSetBySameEdit = source === edit;
@@ -62,10 +62,13 @@ function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T> | undefin
   // `rollBackTo` chain. Otherwise, a later document that still contains $5 would seem to have a new value.
   const wasNeverSent = source.isReplacedWithoutOwnCall && !source.includingCall;
   if (isSetBySameEdit || wasNeverSent) return rollBackTo;
-  // While the backend may still refuse the current value, keep the older values, because a rollback would restore one
-  // of them. Otherwise, drop the older values.
+  // While the backend may still refuse the current value, a rollback could restore one of the older values.
   const mayNeedOlderValues = isSkippedByRollBack(source) || source.mayStillFail;
-  return mayNeedOlderValues ? current : { value, source };
+  return mayNeedOlderValues ? current : withoutOlderValues(current);
+}
+
+function withoutOlderValues<T>({ value, source }: OptimisticValue<T>): OptimisticValue<T> {
+  return { value, source };
 }
 
 /**

@@ -92,6 +92,11 @@ export class Edit {
     return this.cascadeDepth > 0;
   }
 
+  /** Whether an observer has made this edit in reaction to a response, not to another edit. */
+  get isCalculatedFromResponse(): boolean {
+    return this.triggeredBy instanceof RoundTrip;
+  }
+
   /** Whether the backend has refused the edit, or the request for the edit was lost. */
   get isRefusedOrLost(): boolean {
     return this.search === 'refused' || (!this.isPostponed && this.ownCall?.wasRefusedOrLost === true);
@@ -109,9 +114,8 @@ export class Edit {
    * selected seats, just like before the edit. That is correct, so the selection must be cleared.
    */
   get canBeOverwrittenByUnchangedDocument(): boolean {
-    const { triggeredBy, ownCall, includingCall, isInputValue, isReplaced } = this.firstTriggeringEditOrSelf;
-    // If an observer has calculated the value from a response, the shopper hasn't chosen it, so a document may undo it.
-    const isCalculatedFromResponse = triggeredBy !== undefined;
+    const { isCalculatedFromResponse, ownCall, includingCall, isInputValue, isReplaced } =
+      this.firstTriggeringEditOrSelf;
     // A request was made just to save this edit. If a later document has the old value, the backend has rejected the
     // edit.
     const wasSentAlone = ownCall !== undefined;
@@ -295,6 +299,15 @@ export class RoundTrip {
     // If both calls were sent in the same HTTP request, the backend has handled them in the order in which they were
     // created.
     if (this.batch && this.batch === other.batch) return this.createdAt > other.createdAt;
+    return this.isNewerBySendAndResponseTimes(other);
+  }
+
+  /**
+   * Whether this response is newer than `other`, judged by when both requests were sent and answered. Usually, the
+   * response to the later request is newer, even if it arrives first. Exception: a response that may lack a change, such
+   * as a new product in the cart, counts as older than the response to that change.
+   */
+  private isNewerBySendAndResponseTimes(other: RoundTrip): boolean {
     if (other.isChange) return !this.mayMissChange(other);
     // If `other` may lack the change that this request made, this response is the newer one. Page loads are compared
     // only by the time at which they were sent, because a page that may lack a change is loaded again anyway.
