@@ -107,7 +107,10 @@ export class PageContent extends ContentStore {
       this.latestDocument = { ...this.latestDocument, latestSource: source ?? this.latestDocument.latestSource };
       return;
     }
-    this.runAndReportError('page', () => this.replacePage(document, isSameDocument, source));
+    this.runAndReportError('page', () => {
+      if (source) this.replacePage(document, isSameDocument, source);
+      else this.showDocumentWithoutSource(document, isSameDocument);
+    });
   }
 
   /**
@@ -129,22 +132,32 @@ export class PageContent extends ContentStore {
    * Example: the shopper taps "+" while the page reloads. The document still says "1 in the cart", but the page must
    * show 2.
    */
-  private replacePage(document: JsonMap, isSameDocument: boolean, source: RoundTrip | undefined): void {
-    // Read the document first. If it can't be read, this line throws before anything has changed.
+  private replacePage(document: JsonMap, isSameDocument: boolean, source: RoundTrip): void {
+    const apply = this.createPageChange(document, isSameDocument);
+    this.replacements = this.findReplacementsNewerThan(document, source);
+    this.recordShownDocument(document, source);
+    this.applyNowAndDrawWhenLoaded({ apply, source, document, isNewPage: true }, this.replacements);
+  }
+
+  /**
+   * Shows a document that no request of this page has returned, such as an error page. Replacements of single nodes
+   * aren't applied to this document, but `this.replacements` keeps them for the next real page.
+   */
+  private showDocumentWithoutSource(document: JsonMap, isSameDocument: boolean): void {
+    const apply = this.createPageChange(document, isSameDocument);
+    // The document has no source of its own, so give it the source of the previous page. Without any source, its values
+    // would count as newer than the shopper's edits.
+    const source = this.latestDocument.firstSource;
+    this.recordShownDocument(document, undefined);
+    this.applyNowAndDrawWhenLoaded({ apply, source, document, isNewPage: true });
+  }
+
+  /** Reads a document, and returns the function that puts it on the page. Throws if the document can't be read. */
+  private createPageChange(document: JsonMap, isSameDocument: boolean): ContentChange['apply'] {
     const newPage = this.readContent(document);
     // If the same document is drawn again, the page stays where the shopper has scrolled it.
     const scrollTarget = isSameDocument ? undefined : { scrollTarget: newPage.page.initialScrollPosition };
-    const apply = (content: Content) => ({ ...content, ...newPage, ...scrollTarget });
-    // If there is no `source`, the document is a substitute for the page, such as an error page. Replacements of single
-    // nodes aren't applied to the substitute, but `this.replacements` keeps them for the next real page.
-    const newerReplacements = source ? this.findReplacementsNewerThan(document, source) : [];
-    if (source) this.replacements = newerReplacements;
-    // A substitute gets the source of the previous page. Without any source, its values would count as newer than the
-    // shopper's edits.
-    const drawnSource = source ?? this.latestDocument.firstSource;
-    // The steps above still needed the previous document, so `latestDocument` only changes now.
-    this.recordShownDocument(document, source);
-    this.applyNowAndDrawWhenLoaded({ apply, source: drawnSource, document, isNewPage: true }, newerReplacements);
+    return (content) => ({ ...content, ...newPage, ...scrollTarget });
   }
 
   /**
@@ -210,6 +223,8 @@ export class PageContent extends ContentStore {
     this.runAndReportError('page', () => {
       const part = this.readPageAndReportErrors(document);
       this.setSourceOfAllParts(document, source);
+      // The screen may still show the previous version of the page, because the components of the latest version are
+      // loading. The version number makes sure that only the latest version gets the part.
       const { version } = this.latestContent;
       const apply = (content: Content) => appendBodyIfVersionMatches(content, part, version);
       this.applyNowAndDrawWhenLoaded({ apply, source, document });

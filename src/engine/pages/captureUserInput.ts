@@ -102,11 +102,9 @@ function collectUserInput(page: Page, filter: InputFilter): UserInput {
   const inputs = collectInputs(page, filter);
   const amounts = findAmounts(page.memory);
   const entries = collectStateEntries(page, filter, inputs);
-  const secretEntries = entries.filter(({ value }) => isSecret(page, value));
-  // Quantity pickers set their state entries again, such as a total, when their amounts are restored. So if there are
-  // amounts, leave out all entries that a picker may have set.
-  const entriesMaybeSetByPickers = amounts.length > 0 ? findEntriesNotSetByInputs(entries, inputs) : [];
-  const omittedEntries = [...secretEntries, ...entriesMaybeSetByPickers];
+  const omittedEntries = entries.filter(
+    ({ edit, value }) => isSecret(page, value) || (amounts.length > 0 && mayBeSetByQuantityPicker(edit, inputs)),
+  );
   // The holder of a value is the input or the state that stores the value.
   const restorableHolders = findRestorableHolders(page, [...inputs, ...entries], omittedEntries);
   const isRestorable = ({ holder }: HeldValue) => restorableHolders.has(holder);
@@ -117,9 +115,12 @@ function collectUserInput(page: Page, filter: InputFilter): UserInput {
   };
 }
 
-/** Returns the state entries that weren't set by an input, but by a button or a quantity picker. */
-function findEntriesNotSetByInputs(entries: readonly HeldValue[], inputs: readonly HeldValue[]): readonly HeldValue[] {
-  return entries.filter(({ edit }) => !isSetByInput(edit, inputs));
+/**
+ * Whether a quantity picker may have set the state entry of this edit, such as a total. Pickers set their entries again
+ * when their amounts are restored, so these entries aren't restored separately.
+ */
+function mayBeSetByQuantityPicker(edit: Edit, inputs: readonly HeldValue[]): boolean {
+  return !isSetByInput(edit, inputs);
 }
 
 /**

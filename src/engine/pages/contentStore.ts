@@ -123,6 +123,7 @@ export class ContentStore {
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
     const previousPage = this.drawnPage;
     this.drawnPage = newPage ?? previousPage;
+    // Notify before `drawnContent` changes, because the listener is told whether the screen still showed a cached copy.
     if (newPage) this.notifyBeforeNewPage(newPage, previousPage);
     const { baseContent, changes } = this.mergeFinishedChanges(newPage);
     this.baseContent = baseContent;

@@ -87,6 +87,13 @@ export class PageAnswers {
   }
 
   private async applyAnswerAndRollBackIfFailed(entry: QueueEntry, answer: ActionResult): Promise<void> {
+    this.applyReactionsAndRollBackIfFailed(entry, answer);
+    if (this.page.isClosed) await this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
+    else await this.applyAnswerAndReloadPageIfOutdated(entry, answer);
+  }
+
+  /** Changes the states as the response says. If the request has failed, also undoes what the tap has changed. */
+  private applyReactionsAndRollBackIfFailed(entry: QueueEntry, answer: ActionResult): void {
     const { page } = this;
     // Record the response before applying it. Requests that the page makes from now on then count as caused by this
     // response, so that endless loops of requests are noticed.
@@ -96,8 +103,6 @@ export class PageAnswers {
     // The response's `reactions` have already been applied. Roll back only now, so that the action's
     // `reactionsFallback` wins if both set the same state entry.
     if (mustRollBack(entry.call, answer)) this.rollBackUnlessRetriedAndApplyFallbacks(entry);
-    if (page.isClosed) await this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
-    else await this.applyAnswerAndReloadPageIfOutdated(entry, answer);
   }
 
   private async applyAnswerAndReloadPageIfOutdated(entry: QueueEntry, answer: ActionResult): Promise<void> {
@@ -110,7 +115,12 @@ export class PageAnswers {
     if (!entry.isReplaced) await this.applyResultToPageAndApp(answer, entry);
     // Remove the placeholder only now. If the response has opened another page, the old page would otherwise be visible
     // for a moment.
-    page.placeholder.removeAfterMinTimeUnlessNeeded();
+    this.removePlaceholderOrShowErrorPage(answer);
+  }
+
+  /** Removes the placeholder of the answered request. If this leaves the screen empty, shows an error page. */
+  private removePlaceholderOrShowErrorPage(answer: ActionResult): void {
+    this.page.placeholder.removeAfterMinTimeUnlessNeeded();
     if (this.isScreenLeftEmpty) this.showErrorPageUnlessRetriesRemain(answer);
   }
 
@@ -182,12 +192,18 @@ export class PageAnswers {
     // Any response may replace a temporary page, even the response to an earlier request. So don't store which request
     // the temporary page came from.
     page.content.showUnlessScreenAlreadyMatches(document, isPageTemporary(result, call) ? undefined : roundTrip);
-    page.loads.updateNeededReloadAfterShowingPage(roundTrip, mayPageLackChanges(result, entry));
-    // If the shopper has changed something on another page while this page was loading, load this page again.
-    if (page.mustReloadAfterChangesOnOtherPages) page.reloadQuietly();
+    this.reloadIfNewPageLacksChanges(result, entry);
     // The new page is already visible, so remove the placeholder now, even if other effects of the response are still
     // running.
     page.placeholder.removeAfterMinTimeUnlessNeeded();
+  }
+
+  /** Call this after showing the page of a response. Reloads the page, now or later, if it lacks recent changes. */
+  private reloadIfNewPageLacksChanges(result: ActionResult, entry: QueueEntry): void {
+    const { page } = this;
+    page.loads.updateNeededReloadAfterShowingPage(entry.roundTrip, mayPageLackChanges(result, entry));
+    // If the shopper has changed something on another page while this page was loading, load this page again.
+    if (page.mustReloadAfterChangesOnOtherPages) page.reloadQuietly();
   }
 
   /**

@@ -88,16 +88,18 @@ export class PageLoads {
 
   /** Call this when a response replaces the page. `isOutdated` tells whether the response may lack recent changes. */
   updateNeededReloadAfterShowingPage(roundTrip: RoundTrip, isOutdated: boolean): void {
-    if (isOutdated) {
-      this.markForLaterReload('quietly');
-      return;
-    }
-    if (!this.neededReload) return;
-    // The page stays marked as outdated if this response may lack the changes that made the reload necessary. This is
-    // so if the page was requested again since, or if this request was already running when the page was marked.
-    const wasRequestedAgain = this.latestLoad !== undefined && !roundTrip.reflects(this.latestLoad.roundTrip);
-    const wasRunningWhenMarked = roundTrip === this.loadRunningWhenMarked?.roundTrip;
-    if (!wasRequestedAgain && !wasRunningWhenMarked) this.markUpToDate();
+    if (isOutdated) this.markForLaterReload('quietly');
+    else if (this.neededReload && this.containsMissingChanges(roundTrip)) this.markUpToDate();
+  }
+
+  /**
+   * Whether the response to `roundTrip` contains the changes that made a reload necessary. This is only certain if the
+   * page was requested after it was marked as outdated, and hasn't been requested again since.
+   */
+  private containsMissingChanges(roundTrip: RoundTrip): boolean {
+    const isLatestLoad = !this.latestLoad || roundTrip.reflects(this.latestLoad.roundTrip);
+    const wasRequestedAfterMarking = roundTrip !== this.loadRunningWhenMarked?.roundTrip;
+    return isLatestLoad && wasRequestedAfterMarking;
   }
 
   /** Records that the page is up to date now. The shopper needs `reactionTimeMs` to notice the update. */

@@ -62,7 +62,7 @@ export class Refetcher {
     // If the backend saved a change while this search was running, the results may not include the change, so repeat
     // the search. Example: the shopper filters a list, and immediately marks one of its products as a favourite.
     const mayResultsLackChange = entry.roundTrip.mayMissRecentChange && !roles[entry.call.role].loadsPage;
-    if (mayResultsLackChange) void this.repeatSearches([entry]);
+    if (isSearch(entry) && mayResultsLackChange) void this.repeatSearches([entry]);
   }
 
   /** Keeps a request that has failed, if it can be sent again when the network is back. */
@@ -142,6 +142,9 @@ export class Refetcher {
 
   /** Call this when the network may be back. Repeats failed searches and failed requests for parts of the page. */
   repeatFailedSearchesAndParts(): void {
+    // This also repeats searches that were replaced by a newer one: if the backend has refused the newer search, the
+    // control has returned to the earlier value, and the page needs the earlier results. `repeatSearches` leaves out
+    // all searches whose value is no longer in the control.
     void this.repeatSearches(this.searches.filter(isReplacedOrFailedWithoutContent));
     // Retry only the failed parts that belong to the current page. If a new page has arrived since the failure, it has
     // already requested its own parts.
@@ -158,9 +161,7 @@ export class Refetcher {
     // The shopper no longer wants the results of a search whose control is missing on the new page. Wait for the
     // controls, because otherwise all of them would seem to be missing.
     await waitUntilControlsOfNewPageMounted();
-    const wantedSearches = this.searches.filter(
-      (search) => candidates.includes(search) && this.isInputUnchangedOrButtonSearchSuccessful(search),
-    );
+    const wantedSearches = this.searches.filter((search) => candidates.includes(search) && this.isStillWanted(search));
     // Remove the old requests from `this.searches` first, because `run` adds a new request for each search.
     this.forget(wantedSearches);
     for (const { call } of wantedSearches) this.run({ ...call.repeat(), skeleton: '', isRefetch: true });
@@ -170,7 +171,7 @@ export class Refetcher {
    * Whether the shopper still wants the results of a search: its control still exists and has the same value, or the
    * search was started by a button and hasn't failed.
    */
-  private isInputUnchangedOrButtonSearchSuccessful(search: QueueEntry): boolean {
+  private isStillWanted(search: QueueEntry): boolean {
     if (this.isValueStillInControl(search)) return true;
     // Repeat a successful search that was started by a button: unlike a text field, a button has no value that shows
     // when the shopper no longer wants the results. Don't repeat a failed search: the shopper has seen the error
