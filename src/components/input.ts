@@ -19,7 +19,7 @@ export type SentValues = ReturnType<PageInput['sent']>;
 
 /** Where the value of an input comes from, and how it is sent. */
 export interface InputOptions<T> {
-  /** Returns the value that the document or the page's state has now. */
+  /** Returns the value that this input should currently have, according to the page's state or the document. */
   readonly readGivenValue: () => T;
   readonly toSentValues: (value: T) => SentValues;
   /**
@@ -121,7 +121,7 @@ export class Input<T> implements PageInput {
 
   /**
    * Called when the page's state has a new value for this input. Shows the new value, and blocks the orders that the
-   * shopper places before they have noticed it.
+   * shopper places before noticing the change.
    */
   private replaceValueAndBlockMistakenOrders(stateValue: T): void {
     this.declaredValue = stateValue;
@@ -129,22 +129,22 @@ export class Input<T> implements PageInput {
     // Example: a tap on "Send" clears the text field of a chat.
     const isExpected = this.options.isStateChangedByUser?.() ?? false;
     if (!isExpected) this.blockMistakenOrders(stateValue);
+    const hasShopperEnteredValue = this.edit !== undefined;
     this.replaceValueAndMarkEditReplaced(stateValue);
     // If the page's state replaces a value that the shopper has entered, the new value counts as entered by the
     // shopper, too. Example: the button "Clear" empties a field.
-    const hasShopperEnteredValue = this.edit !== undefined;
     if (hasShopperEnteredValue) this.page.inputValues.rememberUserInput(this.sent());
   }
 
   /**
-   * Called when there is a new document. Shows the document's value, or keeps the shopper's value if the backend may
-   * not have received it yet. In both cases, blocks the orders that the shopper placed while the control showed an
-   * outdated value.
+   * Called when there is a new document. Shows the document's value, unless the backend may not have received the
+   * shopper's value yet. Also blocks the orders that the shopper placed while the control showed an outdated value.
    */
   private applyDocument(document: JsonMap, value: T): void {
     // A value that the shopper has set before doesn't count as new. Example: the shopper sends an order with the
     // comment "Ring" and then changes the comment to "Ring twice". The response to the order still contains "Ring".
     const isNewValue = !isDeclaredOrEarlierUserValue(this.declaredValueWithRollBackValues, value);
+    // Update the flags first, because `mayDocumentReplaceValue` reads them.
     this.updateFlagsAboutDocuments(value);
     if (this.mayDocumentReplaceValue(document, isNewValue)) {
       this.blockMistakenOrders(value);
@@ -159,9 +159,9 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Remembers the value of a new document, so that the same value in the next document doesn't count as new. Exception:
-   * the document was requested while the shopper's edit was still being sent. Then nobody knows which of the two values
-   * is newer. If the next document repeats the value, the value must count as new, so that it replaces the edit.
+   * Remembers the document's value, so that the next document only counts as new if its value is different. Exception:
+   * if the document was requested while an edit was being sent, the document's value may be older than the edit. Then
+   * the value isn't remembered, so that the next document replaces the edit even if it repeats this value.
    */
   private updateDeclaredValueUnlessOutdated(document: JsonMap, value: T): void {
     const mayBeOutdated = this.page.timeline.wasRequestedWhileEditPending(document, this.edit);
@@ -175,16 +175,16 @@ export class Input<T> implements PageInput {
   private updateFlagsAboutDocuments(newValue: T): void {
     this.wasEverInDocument ||= this.options.hasValueInDocument?.() ?? true;
     // Some backends send the initial value in every document, even after a search. If the value changes after a search,
-    // this backend sends the current value.
+    // this backend isn't one of them: its documents contain the current value.
     const hasChanged = !deepEqual(newValue, this.declaredValue);
     if (this.edit?.hasStartedSearch && hasChanged) this.hasSearchValueInDocuments = true;
   }
 
   /**
-   * Called when a document has a new value, but the shopper's edit stays. Blocks the orders that the shopper placed
-   * before the edit, because the control showed an outdated value at that time. Example: the control shows Monday, the
-   * shopper places an order, and then chooses Tuesday. Now a document arrives that says Friday. The order was placed
-   * for Monday, so it is blocked.
+   * Called when a document brings a new value, but the shopper's newer edit is kept. Blocks unsent orders from before
+   * the edit, because the shopper placed them while the control showed an outdated value. Example: the control shows
+   * Monday, but the backend has already moved the delivery to Friday. The shopper places an order, and then chooses
+   * Tuesday. When the document with "Friday" arrives, the order is blocked, because the shopper had expected Monday.
    */
   private blockEarlierOrders(newValue: T): void {
     const { edit, page } = this;
@@ -210,8 +210,11 @@ export class Input<T> implements PageInput {
     // If the backend didn't know the edit yet when it wrote the document, the edit stays.
     const isWrittenAfterEdit = timeline.documentReflects(document, edit);
     if (!isWrittenAfterEdit) return false;
-    // If the backend never puts the value of this control into documents, the edit stays, too.
+    // If documents never contain the value of this control, a new document says nothing about the edit, so keep the
+    // edit.
     if (!this.wasEverInDocument) return false;
+    // A repeated value can mean that the backend has refused the edit. Example: the shopper changes Monday to Tuesday,
+    // and the response to this change still says Monday.
     return isNewValue || this.shouldRepeatedValueUndoEdit(edit, timeline.sourceOrCurrentlyDrawnSource(document));
   }
 
@@ -220,10 +223,10 @@ export class Input<T> implements PageInput {
    * Tuesday, and the response still says Monday.
    */
   private shouldRepeatedValueUndoEdit(edit: Edit, source: Source | undefined): boolean {
-    // Only a response to a request proves that the backend still has the old value. A document from an action can be
-    // older than the edit.
+    // Only the response to a request can show that the backend still has the value from before the edit. A document
+    // that came with an action may have been written before the edit.
     if (!(source instanceof RoundTrip)) return false;
-    // The old text doesn't come back while the shopper is typing.
+    // While the shopper is typing, a document must not put the old text back into the field.
     const isTyping = this.options.isText && isTextFieldFocused();
     if (isTyping) return false;
     return edit.hasStartedSearch
@@ -231,7 +234,10 @@ export class Input<T> implements PageInput {
       : this.shouldRepeatedValueUndoChoiceOrText(edit);
   }
 
-  /** Whether a response with the old value may undo the shopper's change of a control that doesn't start a search. */
+  /**
+   * For controls that don't start a search: whether the shopper's change is undone when a response still contains the
+   * old value.
+   */
   private shouldRepeatedValueUndoChoiceOrText(edit: Edit): boolean {
     const { isNameless, isText } = this.options;
     // An input without a name can't be recognised in the next document. So once its value has been sent, the input
@@ -239,8 +245,9 @@ export class Input<T> implements PageInput {
     if (isNameless) return edit.sentIn !== undefined;
     // Refused text stays in the field, so that the shopper can correct it.
     if (isText && edit.isRefusedOrLost) return false;
-    // If a request was made only to set the day, a response with the old day means that the backend has refused the new
-    // one. An order is different: it contains the values of all inputs, so the backend may simply have ignored the day.
+    // Example: the shopper has chosen another delivery day. If a request was sent only for this choice, and the
+    // response contains the old day, the backend has refused the new day. If the day was sent as part of an order, the
+    // backend may simply have ignored it.
     return edit.ownCall !== undefined;
   }
 
@@ -256,15 +263,15 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Called before the page replaces the value. Blocks the orders that the shopper places because of the old value,
-   * before they have noticed the new one. Blocked orders aren't sent, even if they already wait in the queue.
+   * Called before the page replaces the value. Blocks orders that the shopper places before noticing the new value. A
+   * blocked order isn't sent, even if it is already waiting in the queue.
    */
   private blockMistakenOrders(newValue: T): void {
     const isChanged = !deepEqual(newValue, this.optimisticValue.value);
     if (!isChanged || !this.mayShopperOrderUnawareOf(newValue)) return;
     const { timeline } = this.page;
-    // If orders contain the value of this control, the next orders would contain the new value. So orders are blocked
-    // until the shopper has had time to notice it. Otherwise, only the orders placed until now are blocked.
+    // If orders contain the value of this control, block them until the shopper has had time to notice the new value.
+    // If orders don't contain the value, block only the orders that were placed before now.
     if (this.hasOwnParameterName) timeline.addOutdatedPeriodUntilNoticed(this.shownAt);
     else timeline.addOutdatedPeriodUntilNow(this.shownAt);
   }
@@ -280,9 +287,8 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Called after a new document was applied. From now on, requests send the value of this control, and not the value of
-   * its copy in a closed tray. Exception: if the shopper has changed the copy since the document was requested,
-   * requests still send the copy's value.
+   * A closed tray may contain a second copy of this control. After a new document, requests send the value of this
+   * control instead of the copy's value, unless the shopper changed the copy after the document was requested.
    */
   private sendInsteadOfHiddenCopy(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
@@ -295,7 +301,12 @@ export class Input<T> implements PageInput {
    * Called when the backend has refused the edit. Refused text stays in the field, so that the shopper can correct it.
    */
   rollBackRefusedEditUnlessText(): void {
-    if (!this.options.isText) this.rollBackToLatestUnrefusedValue();
+    if (!this.options.isText) {
+      // The rollback discards the refused edit, so note first whether this edit started a search. A refused search must
+      // not block orders.
+      if (this.edit?.hasStartedSearch) this.hasRefusedSearch = true;
+      this.rollBackToLatestUnrefusedValue();
+    }
     this.listeners.notify();
   }
 
@@ -305,9 +316,6 @@ export class Input<T> implements PageInput {
    * is shown. If both are refused, Monday is shown.
    */
   private rollBackToLatestUnrefusedValue(): void {
-    // The refused edit is discarded below. Remember that this edit started a search, because the value of a search
-    // control never blocks orders.
-    if (this.edit?.hasStartedSearch) this.hasRefusedSearch = true;
     const earlier = findLatestUnrefusedValue(this.optimisticValue);
     this.edit = earlier.source instanceof Edit ? earlier.source : undefined;
     // The page's value may have changed since the refused edit. So if no edit is left, read the page's value again.
@@ -333,7 +341,7 @@ export class Input<T> implements PageInput {
     return { value, seen: declaredValueWithRollBackValues, sent: this.sent(), edit };
   }
 
-  /** The value from the latest document, together with the shopper's earlier values, to which a rollback can return. */
+  /** The value from the latest document, plus the shopper's earlier values that a rollback can restore. */
   private get declaredValueWithRollBackValues(): OptimisticValue<T> {
     return { value: this.declaredValue, rollBackTo: this.optimisticValue.rollBackTo };
   }
@@ -356,8 +364,8 @@ export class Input<T> implements PageInput {
 
   /** Shows a value that the shopper has set, and sends it with all further requests of the page. */
   set(value: T, edit = new Edit()): void {
-    // If the backend refuses the edit, the control goes back to the value from before the edit. So update that value
-    // first.
+    // First apply the latest document or state to the control. If the backend refuses the edit, the control goes back
+    // to the value that it has now, so this value must be up to date.
     this.updateFromNewDocumentOrState();
     this.replaceEditAndValue(edit, value);
     const { inputValues } = this.page;

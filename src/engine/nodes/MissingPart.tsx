@@ -46,8 +46,8 @@ interface RetryButtonProps {
 function RetryButton({ node, hidden = false, onTap }: RetryButtonProps): ReactNode {
   const scope = useNodeScope();
   const button = useRef<HTMLButtonElement>(null);
-  // If this button takes the place of an input, register it with the form. The form can't be sent until the input's
-  // code has been loaded: an attempt to send the form reveals this button instead.
+  // This button may stand in for an input whose code hasn't been loaded. If so, register the button with the form as an
+  // unloaded field. The form then can't be sent, and an attempt to send it brings this button into view.
   useLayoutEffect(() => {
     const isInput = doesDocumentPartContainInput(scope, node);
     return isInput && button.current ? scope.form.addUnloadedField(button.current) : undefined;

@@ -32,13 +32,15 @@ interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
 }
 
 /**
- * Draws a list of nodes. If the list is long, draws only the first nodes, and more nodes when the shopper scrolls. If
- * `as` is given, this component draws all nodes, whatever their `type`. `rowsClass` and `columns` describe the layout
- * of the parent. If `grows` is true, more nodes can be added later, so the list counts as long from the beginning.
+ * Draws a list of nodes. A long list is drawn step by step while the shopper scrolls. If `as` is given, every node is
+ * drawn with the component `as`, whatever the node's `type`. `rowsClass` and `columns` describe the layout of the
+ * parent. Set `grows` if nodes can be added later: the list then counts as long from the beginning.
  */
 export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: ListProps): ReactNode {
   const isLong = useIsLongList(nodes, grows);
   const keys = useStableNodeKeys(nodes);
+  // A node with a template draws an inner list. With `rowsClass`, a long inner list groups its rows into boxes with this
+  // class. Where such boxes would leave gaps, the inner lists get no class, and draw their rows without boxes.
   const rowsClassOfInnerLists = canInnerListsHaveBoxes(nodes, columns) ? rowsClass : undefined;
   const views = useMemo(
     () =>
@@ -51,9 +53,8 @@ export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: L
 }
 
 /**
- * Whether the lists inside a list may put their rows into boxes. A node with a template draws such an inner list. In a
- * grid, each box starts on a new row. If there is another node before the box, this would leave empty cells after that
- * node.
+ * Whether inner lists, which are drawn by nodes with a template, may group their rows into boxes. In a grid, a box
+ * always starts on a new row, so a node before the box would be followed by empty cells.
  */
 function canInnerListsHaveBoxes(nodes: readonly NodeDefinition[], columns: number): boolean {
   const isGrid = columns > 1;
@@ -259,7 +260,7 @@ function drawNode(
 }
 
 /**
- * Draws the node's component, with the padding that the node declares around it. If the node declares a state, keeps
+ * Draws the node's component, surrounded by the padding that the node declares. If the node declares a state, keeps
  * this state while the component is mounted.
  */
 function drawComponent(
@@ -342,8 +343,8 @@ function UntilLoaded({ node, code, onLoaded }: UntilLoadedProps): ReactNode {
 }
 
 /**
- * Draws nothing until the node's template is stored, and then calls `onStored`. This happens if a page uses a new
- * template that the app hasn't received yet.
+ * Takes the place of a node whose template the app hasn't received yet. Draws nothing, and calls `onStored` as soon as
+ * the template is stored.
  */
 function UntilTemplateStored({ node, error, onStored }: EmptyBoxProps & { onStored: () => void }): ReactNode {
   const scope = useNodeScope();

@@ -30,8 +30,8 @@ export const RowsRenderedNearScreen = memo(function RowsRenderedNearScreen({
 });
 
 /**
- * Follows the last child of each wrapper down to the last row group that contains no smaller groups, or to the last row
- * if there are no groups. If the element isn't a wrapper, returns the element itself.
+ * Goes down through the wrappers, always to the last child, and returns the first element that isn't a wrapper: the
+ * last innermost row group, or the last row if there are no groups.
  */
 export function findLastInnermostRowGroup(rowsOrWrapper: Element | null): Element | null {
   if (!rowsOrWrapper) return null;

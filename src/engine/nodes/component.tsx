@@ -49,8 +49,8 @@ export interface Self<Properties = unknown> {
    */
   currentProperties(): Properties;
   /**
-   * Children that another component creates in code, instead of nodes from the page document. Example: a component with
-   * a `paddingTop` is wrapped in the padding component, and becomes its child.
+   * The children to draw if this component was created in code, and not from a node of the page document. Example: for
+   * a button with a `paddingTop`, the app creates a padding component, and passes the button to it as `wrapped`.
    */
   readonly wrapped?: ReactNode;
   /** The node from the page document. Undefined for a component that another component has created in code. */
@@ -142,8 +142,9 @@ class LiveRecord implements PropertySource {
     const stateValues = this.paths.map((path) => this.readCurrentStateValue(path));
     const hasChanged = stateValues.some((value, index) => value !== this.lastStateValues[index]);
     if (!isFirstRun && !hasChanged) return this.resolved;
-    // On the first run, `cause` is already correct: it is the source of the document. Later, the properties only change
-    // because the state has changed, so the cause is the source of that change.
+    // On the first run, `cause` is already set: the properties come from the document, so `cause` is the document's
+    // source. On later runs, the properties have changed because the state has changed, so take the source of the
+    // state's latest change.
     if (!isFirstRun) this.cause = this.state?.sourceOfLatestChange;
     this.resolved = resolveBindingsAndActions(this.record, this);
     this.lastStateValues = stateValues;

@@ -2,8 +2,9 @@ import { groupBy } from '../../records/groupBy';
 import type { InputPlace, UserInput } from './userInput';
 
 /**
- * The value of a mounted component, such as the text in an input. `name` identifies the component. If `name` is empty,
- * the value isn't remembered, for example because the shopper hasn't changed the value.
+ * The value of a mounted component, such as the text in an input. `name` is the key under which the value is
+ * remembered. An empty `name` means that the value must not be remembered, for example because the shopper hasn't
+ * changed it.
  */
 interface MountedValue {
   readonly kind: string;
@@ -36,8 +37,9 @@ export class ComponentMemory {
   }
 
   /**
-   * Returns the remembered values of one kind, such as the texts in inputs, by component name. The first call also
-   * restores saved input: it calls `create` for each item of `parts` that belongs to this page or tray.
+   * Returns the remembered values of one kind, for example the texts in inputs. The keys of the map are component
+   * names. The first call for a kind fills the map with the input saved for this page or tray: `create` converts each
+   * saved part into a value.
    */
   getOrRestoreValues<P extends InputPlace, T>(
     kind: string,

@@ -9,7 +9,10 @@ import { replaceEachTemplateWithFilledCopies, type StoredTemplate } from './temp
 /** The fields that all component definitions have in common. */
 export type AnyDefinition = RecordOf<RecordType<typeof header>>;
 
-/** A component type that draws a node instead of the type in the document. */
+/**
+ * A replacement for the component type that the document gives for a node. The node is drawn with this type and these
+ * parameters instead.
+ */
 export interface OtherComponent {
   readonly type: string;
   readonly parameters: JsonMap;
@@ -42,11 +45,11 @@ export interface ViewProps {
 }
 
 export interface DrawnComponent extends ComponentType {
-  /** Renders the component if its properties contain neither bindings nor actions. */
+  /** The view for components whose properties contain neither bindings nor actions. */
   readonly StillView: ReactType<ViewProps>;
   /**
-   * Renders the component if its properties contain bindings or actions. Renders it again whenever a bound value of the
-   * page's state changes.
+   * The view for components whose properties contain bindings or actions. It renders again whenever a bound value of
+   * the page's state changes.
    */
   readonly LiveView: ReactType<ViewProps>;
 }

@@ -70,8 +70,8 @@ export const bound = {
 };
 
 /**
- * Creates the codec of a property that doesn't follow changes of the page's state. If the property is bound to the
- * state, only its start value is read: the `value` that the document gives next to the `reactivePath`.
+ * Creates a codec for a property that doesn't update when the page's state changes. If the document binds the property
+ * to the state, the codec reads only the initial `value` that stands next to `reactivePath`.
  */
 export function startValueOf<T>(codec: FieldCodec<Bindable<T>>): FieldCodec<T> {
   return withFieldFactory<T>({
@@ -95,8 +95,9 @@ export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
   };
   // The child always has the same type, so the type isn't written.
   const write = (childParameters: T) => ({ parameters: parameters.write(childParameters) });
-  // `structure` tells the generator of the manual to list this property as a node.
-  return withFieldFactory({ read, write, format: parameters.format, structure: ['written', node] });
+  // The generator of the manual reads `structure`, and lists this property as a node.
+  const structureOfNode = ['written', node] as const;
+  return withFieldFactory({ read, write, format: parameters.format, structure: structureOfNode });
 }
 
 /**

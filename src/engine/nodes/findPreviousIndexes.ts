@@ -39,8 +39,8 @@ function matchNodes(previous: readonly ListedNode[], current: readonly ListedNod
   const matcher = new NodeMatcher(previous, current);
   matcher.matchUniqueIds((node) => node);
   const { matches, removed, added } = matcher;
-  // The search for ids is slow, so only search the nodes that aren't the same objects as before. Usually, these are
-  // few.
+  // Looking for ids inside nodes is slow, so only look in the nodes that haven't been matched yet. There are usually
+  // only a few.
   const isComplete = removed.size === 0 || added.size === 0;
   return isComplete ? matches : [...matches, ...matchChangedNodes([...removed], [...added])];
 }
@@ -169,7 +169,8 @@ function findSentValues(part: unknown): readonly (readonly [name: string, value:
 
 /** Returns the values that an action or a quantity picker sends, without the values of components nested in it. */
 function getSentValues({ url, parameters, identifier }: JsonMap): JsonMap {
-  // Only quantity pickers have an `identifier`: the id of the product whose amount they send.
+  // A part without a `url` isn't an action, but it may be a quantity picker. Then its `identifier` is the id of the
+  // product whose amount it sends. Other parts have no `identifier`.
   if (typeof url !== 'string') return { identifier };
   return isMap(parameters) ? { url, ...parameters } : { url };
 }

@@ -37,8 +37,8 @@ export class ItemGroups {
       const row = items.slice(start, start + columns);
       const previousId = previousIds[start];
       const groupAbove = groups.at(-1);
-      // The first row of a previous group starts this group again, and the next rows join the group above them. If the
-      // list has been sorted, this may be another group than before.
+      // The first row that comes from a previous group starts that group again. Each following row joins the group
+      // above it, if there is room. If the list has been sorted, a row may end up in a different group than before.
       const isFirstRowOfPreviousGroup = previousId !== undefined && !usedIds.has(previousId);
       if (isFirstRowOfPreviousGroup) startGroup(previousId, row);
       else if (groupAbove && hasRoomForRow(groupAbove, previousId, columns)) groupAbove.items.push(...row);
@@ -50,8 +50,8 @@ export class ItemGroups {
 }
 
 /**
- * Whether a row can join a group. `previousId` is the id of the row's previous group. The limit is higher for this
- * previous group, because a row that moves to another group loses the text that the shopper has typed into it.
+ * Whether a row fits into a group. The group that the row was in before (`previousId`) may hold more rows than other
+ * groups, so that the row rarely has to move: a row that moves loses the text that the shopper has typed into it.
  */
 function hasRoomForRow({ id, items }: ItemGroup, previousId: number | undefined, columns: number): boolean {
   const maxRows = previousId === id ? maxGroupRows : newGroupRows;

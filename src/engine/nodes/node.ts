@@ -81,8 +81,8 @@ const context = withFieldFactory<NodeContext>({
 });
 
 /**
- * Returns the `context` of a part of a page, which declares a state. Errors in the `context` aren't reported here, but
- * when the part is drawn.
+ * Returns the `context` with which this part of the page declares a state, if there is one. Errors in the `context` are
+ * reported later, when the part is drawn.
  */
 export function readDeclaredContext(part: unknown): NodeContext | undefined {
   const declared = isMap(part) && isMap(part.context) ? part.context : undefined;

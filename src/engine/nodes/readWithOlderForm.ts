@@ -42,8 +42,8 @@ export interface OlderForm {
   /** If this list is given, only documents with at least one of these keys are read in the older format. */
   readonly onlyWith?: readonly string[];
   /**
-   * When older properties can change the styles in `styleOverrides`. "if absent": only if the document has no
-   * `styleOverrides`. "if present": only if the document has `styleOverrides`. Default: always.
+   * Whether older style properties are copied into `styleOverrides`. "if absent": only if the document has no
+   * `styleOverrides` yet. "if present": only if the document already has `styleOverrides`. Default: always.
    */
   readonly style?: 'if absent' | 'if present';
 }
@@ -125,7 +125,7 @@ function mergeOlderValues(
     const codec = type.fields[key]?.codec;
     const isRuleForStyle = styleKey !== undefined;
     if (!isRuleForStyle) {
-      // If the document has neither a current nor an older value, the field keeps its default.
+      // If the document sets the field neither in the current format nor in an older one, the field keeps its default.
       merged[key] = chooseValue(rule, given[key], readOlderValue(rule, codec, older, report)) ?? merged[key];
     } else if (mayChangeStyles(style, given[key] !== undefined)) {
       const styles = (merged[key] ?? codec?.read({})) as Values;
@@ -184,8 +184,9 @@ function readOlderValue(
 /** Returns a field's value for a document that uses the property names of an older version. */
 function findOlderValue(rule: OlderFieldRule, older: Values, report: Report): unknown {
   const { valueByKey = [], trueKeys, from = [], as: convert } = rule;
-  // `valueByKey` replaces an older key by a value. Example: with the pair ["bold", "semibold"], `"bold": true` becomes
-  // "semibold". If the document has none of these keys, the rest of the rule is used.
+  // `valueByKey` lists older true/false properties, each with the new value that replaces it. Example: with the pair
+  // ["bold", "semibold"], `"bold": true` becomes "semibold". If none of these properties is set, try `trueKeys` and
+  // `from` below.
   const chosen = valueByKey.find(([key]) => older[key] !== undefined && older[key] !== false);
   if (chosen) return chosen[1];
   // `trueKeys` are the names of older true/false properties. They are converted to one list, which contains the names

@@ -44,8 +44,8 @@ export type Resolved<V> =
             : V;
 
 /**
- * The props of a component that can be used directly in JSX as well as in documents: all fields of its record, each
- * optional. `Own` adds props that documents can't express, or replaces existing ones.
+ * The props of a component that works both in JSX and in documents. Each field of the component's record becomes an
+ * optional prop. `Own` adds props that a document can't contain, or replaces props that come from the record.
  */
 export type Props<R, Own = object> = Omit<Given<Omit<Resolved<RecordOf<R>>, keyof typeof header>>, keyof Own> &
   Own & { readonly testId?: string | undefined };

@@ -76,7 +76,10 @@ const maxObjectsPerTemplate = 100_000;
 
 /** Maps each node with a template to the copies of the template that were created for the node. */
 const copiesByNode = new WeakMap<NodeDefinition, readonly JsonMap[]>();
-/** Maps the variables of a nested template to the `TemplateUse` of the template that contains it. */
+/**
+ * For a nested template, holds the `TemplateUse` of the template around it. The key is the object with the nested
+ * template's variables.
+ */
 const outerUses = new WeakMap<JsonMap, TemplateUse>();
 
 /** Thrown when a node refers to a template that the configuration hasn't provided yet. */
@@ -129,8 +132,8 @@ function createTemplateUse(
 }
 
 /**
- * Returns the copies of the template that a part of a document uses. Returns no copies if the part doesn't use a
- * template, or if the template is missing. A missing template is reported when the node is drawn.
+ * If `part` uses a template, returns the filled copies of this template. Returns an empty list if `part` uses no
+ * template, or if the template is missing. A missing template is reported later, when the node is drawn.
  */
 export function fillTemplate(storedTemplates: readonly StoredTemplate[], part: object): readonly JsonMap[] {
   if (!('template' in part && isMap(part.template))) return [];
@@ -265,8 +268,8 @@ function fillMap(map: JsonMap, use: TemplateUse): JsonMap {
 }
 
 /**
- * Stores that a template is nested in another one. `use` is the copy of the outer template. `containsItself` needs this
- * information to find all templates around the inner template.
+ * Records which outer template an inner template is nested in. `use` describes the outer template. `containsItself`
+ * follows these records to find all enclosing templates.
  */
 function rememberOuterUse({ parameters }: JsonMap, use: TemplateUse): void {
   if (!Array.isArray(parameters)) return;

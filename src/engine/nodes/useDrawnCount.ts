@@ -47,7 +47,8 @@ function useGrowingCount(views: readonly ReactElement[], minCount: number) {
   const count = Math.max(minCount, countNodesToLastDrawn(drawn, views));
   const hasChanged = views !== drawn.views || count !== drawn.count;
   // Set the state during the render, so that React renders again before it draws anything. An effect would run too
-  // late: React would first draw the changed list with the old count.
+  // late: React would first draw the changed list with the old count. The second render calculates the same count, so
+  // it doesn't set the state again.
   if (hasChanged) setDrawn({ views, count });
   const drawMore = useCallback((addedCount: number) => {
     // Use a transition, so that the shopper's taps don't wait until the new nodes are drawn.
@@ -123,8 +124,8 @@ function drawAhead(
 type Step = 'draw many' | 'draw some' | 'draw few' | 'wait for scroll end' | 'wait for idle';
 
 /**
- * Decides how many nodes to draw next and when, by the distance to the last drawn node. `screensAhead` is the number of
- * screens to draw ahead.
+ * Decides how many nodes to draw next, and when, based on how far the shopper is from the last drawn node.
+ * `screensAhead` is the number of screens to draw ahead.
  */
 function chooseNextStep(screensToEnd: number, screensAhead: number, isScrolling: boolean): Step {
   const isAlmostReached = screensToEnd < 2;
@@ -139,8 +140,8 @@ function chooseNextStep(screensToEnd: number, screensAhead: number, isScrolling:
  */
 function countNodesInQuarterScreen(list: HTMLElement | null, drawnCount: number): number {
   const averageHeight = (list?.offsetHeight ?? 0) / drawnCount;
-  // In a list that scrolls sideways, the calculated average is far too small, because the nodes are beside each other.
-  // So use at least this height, in pixels.
+  // If a list scrolls sideways, its nodes are beside each other, so the calculated average height of a node is far too
+  // small. Use at least this height, in pixels.
   const minHeight = 20;
   return Math.ceil(innerHeight / 4 / Math.max(averageHeight, minHeight));
 }

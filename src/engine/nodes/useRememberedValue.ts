@@ -9,8 +9,8 @@ interface Options<T> {
   readonly isTouched?: (value: T) => boolean;
   /**
    * The names of the properties that set the start value. After a reload, a component without an id is recognised by
-   * its other properties only, because the start value may have changed. Without this option, only components with an
-   * id keep their value.
+   * its properties. The properties named here are not compared, because the start value may have changed. If this
+   * option isn't set, components without an id lose their value.
    */
   readonly givenBy?: () => readonly string[];
 }

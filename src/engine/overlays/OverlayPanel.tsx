@@ -27,10 +27,9 @@ interface OverlayPanelProps {
 }
 
 /**
- * The box of a dialog, tray or drawer. It takes the focus when it opens.
- *
- * The `<dialog>` isn't modal, because browsers draw modal dialogs above everything else, even above the next page and
- * above messages. Instead, `Overlays` makes the page below a modal overlay inert.
+ * The box of a dialog, tray or drawer. It takes the focus when it opens. It doesn't use the browser's modal mode,
+ * because browsers draw modal dialogs above everything else, even above the next page and above messages. Instead,
+ * while a modal overlay is open, `Overlays` sets the page below it to `inert`.
  */
 export function OverlayPanel(props: OverlayPanelProps): ReactNode {
   const { side = 'middle', modal, dimmer = true, label, labelledBy, onDismiss, className = '', testId } = props;
@@ -64,7 +63,8 @@ interface DismissAreaProps extends Pick<OverlayPanelProps, 'modal' | 'onDismiss'
  * The area around a panel. A tap beside the panel dismisses the panel.
  *
  * A panel at an edge can also be swiped off the screen: the area is a scroll container (CSS class `swipeable`) with one
- * screen of free space beside the panel. When the shopper scrolls into this space, the panel is dismissed.
+ * screen of free space beside the panel. When the shopper scrolls into this space, the panel is dismissed. Keys must
+ * not scroll there: a key that scrolls, such as an arrow key, locks the area, and the next touch unlocks it.
  */
 function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): ReactNode {
   const canBeSwipedOff = onDismiss !== undefined && side !== 'middle';
@@ -91,9 +91,9 @@ function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): Re
 const scrollKeys = /^(Arrow|Page|Home|End| )/;
 
 /**
- * Locks the area around the panel when the shopper presses a key that scrolls, such as an arrow key. Otherwise, the key
- * would push the panel off the screen at the end of the panel's content. Any other key unlocks the area. In the style
- * sheet, an area with `data-scroll-locked` can't scroll.
+ * Stops the area around the panel from scrolling when the shopper presses a key that scrolls, such as an arrow key.
+ * Without this lock, the key would scroll the whole panel off the screen once the panel's content is at its end. Any
+ * other key removes the lock. The style sheet defines the lock under `[data-scroll-locked]`.
  */
 function updateScrollLock({ key, currentTarget }: KeyboardEvent): void {
   currentTarget.toggleAttribute('data-scroll-locked', scrollKeys.test(key));

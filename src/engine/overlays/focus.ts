@@ -1,7 +1,10 @@
 /** The focused element, and how to find its replacement after the page was drawn anew. */
 interface FocusedElement {
   readonly element: Element | null;
-  /** Undefined if no replacement can be found, for example because the element has no name. */
+  /**
+   * Where to look for the element's replacement after the page has been redrawn. Undefined if the element can't be
+   * found again, for example because it has no name.
+   */
   readonly position?: NamedPosition;
 }
 
@@ -27,9 +30,9 @@ export function captureFocusedElement(): FocusedElement {
 }
 
 /**
- * Gives the focus back to an element after a dialog has closed, unless another element has the focus. If the choice in
- * the dialog has replaced the page, focuses the element with the same name and position on the new page. Stops at the
- * shopper's next tap or key press.
+ * Gives the focus back to an element after a dialog has closed, unless another element has the focus. If the page was
+ * replaced because of the choice in the dialog, focuses the element with the same name and position on the new page.
+ * Keeps trying until the shopper taps or presses a key.
  */
 export function restoreFocus({ element, position }: FocusedElement, page: Element): void {
   let target = element;
@@ -39,7 +42,8 @@ export function restoreFocus({ element, position }: FocusedElement, page: Elemen
     if (target instanceof HTMLElement) target.focus({ preventScroll: true });
   };
   refocus();
-  // The new page may arrive later, and may be drawn in several steps.
+  // The new page may not have arrived yet, and may be drawn in several steps. So try to restore the focus after each
+  // change of the page, until the shopper taps or presses a key.
   if (position) observePageUntilTapOrKeyPress(page, refocus);
 }
 
@@ -119,7 +123,7 @@ interface Ancestor {
   readonly childIndex: number;
 }
 
-/** Returns the ancestors of an element up to the page, from the innermost. */
+/** Returns the element's ancestors, innermost first, up to and including the page. */
 function findAncestors(descendant: Element, page: Element): readonly Ancestor[] {
   const ancestors: Ancestor[] = [];
   for (let child = descendant; child !== page && child.parentElement; child = child.parentElement)

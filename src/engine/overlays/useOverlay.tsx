@@ -179,7 +179,10 @@ class OverlayState {
     if (this.opened) this.setOpened({ ...this.opened, layer });
   }
 
-  /** Called when the component is mounted. If the overlay is still open, restores its scroll positions and focus. */
+  /**
+   * Called when the component is mounted. If the overlay stayed open while the component was unmounted, restores the
+   * overlay's scroll positions and focus.
+   */
   markMountedAndRestoreScrollAndFocus(): void {
     this.isMounted = true;
     this.restoreScrollAndFocus?.();
@@ -197,13 +200,14 @@ class OverlayState {
     });
   }
 
-  private prepareForRemount({ element }: OpenedOverlay): void {
+  /** `container` stays on the screen while the component is unmounted. Only the panel inside it is replaced. */
+  private prepareForRemount({ element: container }: OpenedOverlay): void {
     this.wasUnmountedWhileOpen = true;
-    const restoreScrollAndFocus = captureScrollAndFocus(element);
+    const restoreScrollAndFocus = captureScrollAndFocus(container);
     this.restoreScrollAndFocus = () => {
-      // When this function runs, React has already replaced the panel with a new element. Skip the transition of the
-      // new element, or the panel would slide in a second time.
-      finishTransitions(element);
+      // When this function runs, the container already has a new panel. Skip the transition of the new panel, or it
+      // would slide in a second time.
+      finishTransitions(container);
       restoreScrollAndFocus();
     };
   }
