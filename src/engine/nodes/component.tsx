@@ -162,8 +162,8 @@ class LiveRecord implements PropertySource {
     const run: Trigger = (values, input, options) => {
       const { record, scope, control, cause } = this;
       const contextId = record.context?.id;
-      // Some actions run without a tap, for example because their component has become visible. Mark these actions as
-      // automatic.
+      // Some actions run without a tap, for example because their component has become visible. Components run these
+      // actions inside `runAsAutomaticAction`, so this is the moment to check whether the action is automatic.
       const isAutomatic = isRunningAutomaticAction();
       return scope.run(action, { ...options, contextId, control, cause, values, input, isAutomatic });
     };
