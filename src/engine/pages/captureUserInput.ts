@@ -40,28 +40,29 @@ interface InputFilter {
 }
 
 /**
- * Returns the shopper's input on a page, so that it can be restored after the next sign-in. Leaves out values whose
- * request is pending or has failed, because the restored page would show them but never send them. Values that are sent
- * along with every request are kept, because the next request sends them anyway.
+ * Selects the values that are restored after the next sign-in. Leaves out a value whose request is pending or has
+ * failed, because the restored page would show the value but never send it.
  */
+const filterForNextSignIn: InputFilter = {
+  isInputWanted(edit, { hasOwnParameterName }) {
+    const isSaved = !edit.mayStillFail && !edit.isRefusedOrLost;
+    // Keep an input with its own parameter name even if its request has failed: every later request of the page
+    // contains the value of this input.
+    return isSaved || hasOwnParameterName;
+  },
+  // State entries need no filter of their own: an entry that was set together with an input is left out whenever that
+  // input is left out.
+  isStateEntryWanted: () => true,
+};
+
+/** Returns the shopper's input on a page, so that it can be restored after the next sign-in. */
 export function serializeInputToRestoreAfterSignIn(page: Page): SerializedUserInput {
   const { memory, states } = page;
   const hasNeverLoaded = memory.isEmpty && states.statesRemovedWithThisPage.length === 0;
   // If the page has never loaded, its controls haven't received the restored input yet. Return this input again, so
   // that it isn't lost.
   if (hasNeverLoaded && memory.restoredInput) return serializeUserInput(memory.restoredInput);
-  const filter: InputFilter = {
-    isInputWanted(edit, { hasOwnParameterName }) {
-      const isSaved = !edit.mayStillFail && !edit.isRefusedOrLost;
-      // Keep an input with its own parameter name even if its request has failed: every later request of the page
-      // contains the value of this input.
-      return isSaved || hasOwnParameterName;
-    },
-    // State entries need no filter of their own: an entry that was set together with an input is left out whenever that
-    // input is left out.
-    isStateEntryWanted: () => true,
-  };
-  return serializeUserInput(collectUserInput(page, filter));
+  return serializeUserInput(collectUserInput(page, filterForNextSignIn));
 }
 
 /**
@@ -102,12 +103,9 @@ function collectUserInput(page: Page, filter: InputFilter): UserInput {
   const inputs = collectInputs(page, filter);
   const amounts = findAmounts(page.memory);
   const entries = collectStateEntries(page, filter, inputs);
-  const omittedEntries = entries.filter(
-    ({ edit, value }) => isSecret(page, value) || (amounts.length > 0 && mayBeSetByQuantityPicker(edit, inputs)),
-  );
-  // The holder of a value is the input or the state that stores the value.
-  const restorableHolders = findRestorableHolders(page, [...inputs, ...entries], omittedEntries);
-  const isRestorable = ({ holder }: HeldValue) => restorableHolders.has(holder);
+  const omittedEntries = findEntriesToOmit(page, { inputs, amounts, entries });
+  const restorable = findRestorableValues(page, [...inputs, ...entries], omittedEntries);
+  const isRestorable = (value: HeldValue) => restorable.has(value);
   return {
     inputs: inputs.filter(isRestorable).map(withoutHolder),
     entries: entries.filter(isRestorable).map(withoutHolder),
@@ -115,12 +113,14 @@ function collectUserInput(page: Page, filter: InputFilter): UserInput {
   };
 }
 
-/**
- * Whether a quantity picker may have set the state entry of this edit, such as a total. Pickers set their entries again
- * when their amounts are restored, so these entries aren't restored separately.
- */
-function mayBeSetByQuantityPicker(edit: Edit, inputs: readonly HeldValue[]): boolean {
-  return !isSetByInput(edit, inputs);
+/** Returns the state entries that must not be restored: secrets, and entries that quantity pickers set again. */
+function findEntriesToOmit(page: Page, { inputs, amounts, entries }: CollectedValues): readonly HeldValue[] {
+  const secrets = entries.filter(({ value }) => isSecret(page, value));
+  if (amounts.length === 0) return secrets;
+  // When amounts are restored, their pickers set entries such as the total again. An entry that no input has set may be
+  // such an entry.
+  const entriesOfPickers = entries.filter(({ edit }) => !isSetByInput(edit, inputs));
+  return [...secrets, ...entriesOfPickers];
 }
 
 /**
@@ -170,31 +170,38 @@ interface HeldValue {
   readonly edit: Edit;
 }
 
+/** The values that were collected on a page, before it is decided which of them can be restored. */
+interface CollectedValues {
+  readonly inputs: readonly HeldValue[];
+  readonly amounts: readonly AmountsSetByUser[];
+  readonly entries: readonly (HeldValue & { readonly value?: unknown })[];
+}
+
 function withoutHolder<V extends HeldValue>({ holder, ...value }: V): Omit<V, 'holder'> {
   return value;
 }
 
 /**
- * Returns the inputs and states whose values can be restored. If an edit has set several values, either all of them are
- * restored or none. None are restored if the edit has also changed another page, or a state that has an entry in
- * `omittedEntries`.
+ * Returns the values that can be restored. If an edit has set several values, either all of them are restored or none.
+ * None are restored if the edit has also changed another page, or a state that has an entry in `omittedEntries`.
  */
-function findRestorableHolders(
+function findRestorableValues(
   { states }: Page,
   values: readonly HeldValue[],
   omittedEntries: readonly HeldValue[],
-): ReadonlySet<ValueHolder> {
-  const restorable = new Set([...values.map(({ holder }) => holder), ...states.statesRemovedWithThisPage]);
-  for (const { holder } of omittedEntries) restorable.delete(holder);
-  const isIncomplete = ({ holder, edit }: HeldValue) =>
-    restorable.has(holder) && [...edit.holders].some((other) => !restorable.has(other));
+): ReadonlySet<HeldValue> {
+  const restorableHolders = new Set([...values.map(({ holder }) => holder), ...states.statesRemovedWithThisPage]);
+  for (const { holder } of omittedEntries) restorableHolders.delete(holder);
+  const isRestorable = ({ holder }: HeldValue) => restorableHolders.has(holder);
+  const isIncomplete = (value: HeldValue) =>
+    isRestorable(value) && [...value.edit.holders].some((holder) => !restorableHolders.has(holder));
   // Leaving out one value can make other edits incomplete, so repeat the search until it finds nothing.
   let incomplete = values.find(isIncomplete);
   while (incomplete) {
-    restorable.delete(incomplete.holder);
+    restorableHolders.delete(incomplete.holder);
     incomplete = values.find(isIncomplete);
   }
-  return restorable;
+  return new Set(values.filter(isRestorable));
 }
 
 /** Returns all values of the given `kind` that the shopper has changed, both on the page and in the trays above it. */

@@ -78,9 +78,7 @@ export class PageAnswers {
       this.options.report({ type: 'page', error }),
     );
     await page.content.waitUntilDrawn(roundTrip);
-    // If the response has brought a new price but no new total, reload the page. This is only known after the new nodes
-    // have been drawn.
-    if (this.mayShowOutdatedTotal) page.reloadQuietly();
+    this.reloadIfDrawnTotalMayBeOutdated();
     // Give the shopper a moment to read the result. A tap during this delay counts as a repeated tap for the same
     // order, not as a new order.
     if (call.role === 'order' && hasResultToRead(answer)) await delay(reactionTimeMs);
@@ -106,16 +104,21 @@ export class PageAnswers {
   }
 
   private async applyAnswerAndReloadPageIfOutdated(entry: QueueEntry, answer: ActionResult): Promise<void> {
-    const { page } = this;
-    // Do this first, because the steps below may mark the page as outdated again.
-    page.loads.updateFreshnessAfterLatestLoad(entry);
     // Start the reload before applying the response. Applying may take long, for example if it opens another page.
-    if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
+    this.reloadIfAnswerLeavesPageOutdated(entry, answer);
     // If the shopper has searched for something else since, don't show the results of this search.
     if (!entry.isReplaced) await this.applyResultToPageAndApp(answer, entry);
     // Remove the placeholder only now. If the response has opened another page, the old page would otherwise be visible
     // for a moment.
     this.removePlaceholderOrShowErrorPage(answer);
+  }
+
+  /** Reloads the page if it may still show outdated content after this response, for example after a failed change. */
+  private reloadIfAnswerLeavesPageOutdated(entry: QueueEntry, answer: ActionResult): void {
+    const { page } = this;
+    // Do this first. It may record that the page is up to date, and the reload below records that the page is outdated.
+    page.loads.updateFreshnessAfterLatestLoad(entry);
+    if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
   }
 
   /** Removes the placeholder of the answered request. If this leaves the screen empty, shows an error page. */
@@ -141,15 +144,15 @@ export class PageAnswers {
   }
 
   /**
-   * Whether the page might show a new price next to a total that was calculated from the old price. Read this only
-   * after the new nodes have been drawn, because drawing them updates the page's states.
+   * Reloads the page if it might show a new price next to a total that was calculated from the old price. Call this
+   * only after the new nodes have been drawn, because drawing them updates the page's states.
    */
-  private get mayShowOutdatedTotal(): boolean {
-    const { isUpToDate, scope } = this.page;
-    // An outdated page is reloaded anyway, so only check an up-to-date page for edits that hide newer values.
-    return (
-      isUpToDate && scope.states.statesRemovedWithThisPage.some((state) => state.hidesNewerValuesBehindSettledEdits)
-    );
+  private reloadIfDrawnTotalMayBeOutdated(): void {
+    const { page } = this;
+    // An outdated page is reloaded anyway.
+    if (!page.isUpToDate) return;
+    const states = page.scope.states.statesRemovedWithThisPage;
+    if (states.some((state) => state.hidesNewerValuesBehindSettledEdits)) page.reloadQuietly();
   }
 
   /**

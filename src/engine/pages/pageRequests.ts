@@ -51,11 +51,18 @@ export class PageRequests {
     const { page } = this;
     const entry = this.options.queue.addAndCancelOrRetryEarlierCalls(this.addRoundTripAndMarkEditsSent(call), page);
     page.loads.recordRequest(entry);
+    // Every search sends the current values of all search controls. Earlier searches that failed may succeed with the
+    // new values, so they are sent again. This can't go on forever, because a repeated search doesn't repeat others.
+    if (isSearch(entry)) page.refetcher.rememberSearchAndRepeatUnsuccessfulOnes(entry);
+    if (call.role === 'order') this.guardOrderIfPageOutdated(entry);
     this.send(entry);
     return entry;
   }
 
-  /** Adds a request to the queue directly before `next`, so that it is sent earlier. */
+  /**
+   * Adds a request to the queue directly before `next`, so that it is sent earlier. The request is a reload, or a lost
+   * change that is sent again, but never a search or an order.
+   */
   insertBeforeAndSendWhenReady(next: QueueEntry, call: ActionCall): QueueEntry {
     const entry = this.options.queue.insertBefore(next, this.addRoundTripAndMarkEditsSent(call), this.page);
     this.send(entry);
@@ -80,13 +87,7 @@ export class PageRequests {
    * Prepares the page for the response. The queue then sends the request when no earlier request blocks it any more.
    */
   private send(entry: QueueEntry): void {
-    const { loads, refetcher } = this.page;
-    const { role } = entry.call;
-    if (roles[role].loadsPage) loads.latestLoad = entry;
-    // Every search sends the current values of all search controls. Earlier searches that failed may succeed with the
-    // new values, so they are sent again. This can't go on forever, because a repeated search doesn't repeat others.
-    if (isSearch(entry)) refetcher.rememberSearchAndRepeatUnsuccessfulOnes(entry);
-    if (role === 'order') this.guardOrderIfPageOutdated(entry);
+    if (roles[entry.call.role].loadsPage) this.page.loads.latestLoad = entry;
     this.startMeasurementAndPlaceholderTimer(entry);
     this.options.queue.sendWhenReady(entry);
   }

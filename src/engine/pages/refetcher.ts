@@ -59,10 +59,7 @@ export class Refetcher {
     if (isSearch(entry)) this.confirmSearchOrRepeatOthersIfRefused(entry, answer);
     else this.rememberFailedPart(entry);
     this.repeatOrForgetOverwrittenSearches(entry);
-    // If the backend saved a change while this search was running, the results may not include the change, so repeat
-    // the search. Example: the shopper filters a list, and immediately marks one of its products as a favourite.
-    const mayResultsLackChange = entry.roundTrip.mayMissRecentChange && !roles[entry.call.role].loadsPage;
-    if (isSearch(entry) && mayResultsLackChange) void this.repeatSearches([entry]);
+    if (mayResultsLackChange(entry)) void this.repeatSearches([entry]);
   }
 
   /** Keeps a request that has failed, if it can be sent again when the network is back. */
@@ -245,6 +242,15 @@ function isReplacedBy(search: QueueEntry, later: QueueEntry): boolean {
 /** Whether the request is a search, a sort order or a filter. */
 export function isSearch({ roundTrip }: QueueEntry): boolean {
   return roundTrip.searchedAt !== undefined;
+}
+
+/**
+ * Whether the entry is a search that was running while the backend saved a change, so that its results may not include
+ * the change. Example: the shopper filters a list, and immediately marks one of its products as a favourite.
+ */
+function mayResultsLackChange(entry: QueueEntry): boolean {
+  // If a search loads the whole page, the page itself reloads after such a change.
+  return isSearch(entry) && !roles[entry.call.role].loadsPage && entry.roundTrip.mayMissRecentChange;
 }
 
 function isFromLaterSearch(source: Source | undefined, { roundTrip: { searchedAt = 0 } }: QueueEntry): boolean {

@@ -93,7 +93,7 @@ export class StaleOrderGuard {
   /**
    * Returns a part of the page's document with the texts that the shopper saw before the tap. Bindings to the page's
    * state are replaced by their values, and changes made by the tap itself (from "Pay $10" to "One moment") are left
-   * out. The copies that a template draws are added, and so are the state values that an action sends.
+   * out.
    *
    * Example: `{ text: { reactivePath: 'total' } }` becomes `{ text: 'Pay $10' }`. After a reload, these texts are
    * compared to check that the pressed button still means the same, and hasn't become "Pay $12".
@@ -105,34 +105,27 @@ export class StaleOrderGuard {
     const isBoundToState = typeof reactivePath === 'string';
     // Until the state has a value, the page shows the `value` or `values` of the document.
     if (isBoundToState) return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
-    // If a node has a template, the page shows copies of the template. The document doesn't contain these copies, so
-    // they are created here.
-    const templateCopies = fillTemplate(this.page.scope.templates, documentPart);
-    return {
-      ...this.extractComparablePropertiesBeforeTap(documentPart, state),
-      ...this.extractSentStatesWithoutTapChanges(documentPart),
-      templateCopies: templateCopies.map((copy) => this.extractContentShownBeforeTap(copy, state)),
-    };
+    return this.extractNodeShownBeforeTap(documentPart, state);
   }
 
   /**
-   * Returns the properties of a node that can be compared between two versions of the page. Keys and ids are left out,
-   * because the backend may create new ones for each version.
-   *
-   * "Before tap" means that texts from the page's state are returned as the shopper saw them when pressing the button.
-   * For example, the tap itself may have changed "Pay $10" to "One moment", but "Pay $10" is returned.
+   * Returns a node as the shopper saw it before the tap. Adds what the document doesn't contain: the values that the
+   * node's action sends, and the copies that the page shows if the node has a template.
    */
-  private extractComparablePropertiesBeforeTap(node: JsonMap, outerState?: ContextState): JsonMap {
+  private extractNodeShownBeforeTap(node: JsonMap, state?: ContextState): JsonMap {
+    const templateCopies = fillTemplate(this.page.scope.templates, node);
+    return {
+      ...this.extractPropertiesShownBeforeTap(node, state),
+      ...this.extractSentStatesWithoutTapChanges(node),
+      templateCopies: this.extractContentShownBeforeTap(templateCopies, state),
+    };
+  }
+
+  private extractPropertiesShownBeforeTap(node: JsonMap, outerState?: ContextState): JsonMap {
     // If a node has a `context`, the node and everything inside it use the state with the context's id.
     const state = isMap(node.context) ? this.findState(node.context.id) : outerState;
-    const properties = Object.entries(node).filter(([name]) => !ignoredNames.has(name));
-    const comparable = properties.map(([name, inner]) => [
-      name,
-      // The URL of an action may contain the key of its node. Remove the key, because it may differ between two
-      // versions of the page.
-      typeof inner === 'string' ? removeKeyFromUrl(inner, node.key) : this.extractContentShownBeforeTap(inner, state),
-    ]);
-    return Object.fromEntries(comparable);
+    const properties = Object.entries(omitKeysAndIds(node));
+    return Object.fromEntries(properties.map(([name, part]) => [name, this.extractContentShownBeforeTap(part, state)]));
   }
 
   /**
@@ -156,6 +149,17 @@ export class StaleOrderGuard {
     this.knownStates.set(id, state);
     return state;
   }
+}
+
+/**
+ * Returns the properties of a node that can be compared between two versions of the page. Keys and ids are left out,
+ * because the backend may create new ones for each version.
+ */
+function omitKeysAndIds(node: JsonMap): JsonMap {
+  const properties = Object.entries(node).filter(([name]) => !ignoredNames.has(name));
+  // The URL of an action may contain the key of its node.
+  const withoutKey = (value: unknown) => (typeof value === 'string' ? removeKeyFromUrl(value, node.key) : value);
+  return Object.fromEntries(properties.map(([name, value]) => [name, withoutKey(value)]));
 }
 
 /**
