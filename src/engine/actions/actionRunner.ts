@@ -129,9 +129,8 @@ class ActionRun {
    */
   async run(action: ActionDefinition): Promise<void> {
     await this.runWithFollowUps(action, new Map());
-    // Calls that look like accidental repeats, such as a double tap, were held back until all actions had run. If one
-    // of the actions has changed the page, the second tap does something new, such as raise an amount, so the calls are
-    // sent. Otherwise, they are dropped.
+    // Only now is it known whether one of the actions has changed the page. This tells whether a second tap was
+    // intentional.
     this.sendOrDropPossibleRepeats();
     await Promise.all(this.appActions);
   }
@@ -305,21 +304,16 @@ class ActionRun {
    * send these entries, too.
    */
   private createCall(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
-    const { event, edit, inputValues } = this;
-    const { control, callbacks, retry, layer } = event;
+    const { control, callbacks, retry, layer } = this.event;
     const call = createCallAndExtendLaterRequests(
       action,
       ownParameters,
       this.engine.states,
-      determineOrigin(event),
-      inputValues,
+      determineOrigin(this.event),
+      this.inputValues,
     );
-    // The parameter `index` is usually meant for the app, so `call.parameters` doesn't contain `index`. But if the
-    // shopper has chosen a menu entry, `index` is the position of this entry, and the backend needs it. The position is
-    // a text, so "0" is sent, too.
-    const index = event.values?.index;
-    const parameters = index ? { ...call.parameters, index } : call.parameters;
-    return { ...call, parameters, control, callbacks, retry, layer, edit };
+    const parameters = { ...call.parameters, ...readPositionOfChosenMenuEntry(this.event) };
+    return { ...call, parameters, control, callbacks, retry, layer, edit: this.edit };
   }
 
   /**
@@ -343,6 +337,15 @@ class ActionRun {
     const latest = this.page.findLatestCallToSameUrl(call);
     return latest && isRepeated(call, latest, this.event) ? latest : undefined;
   }
+}
+
+/**
+ * If the shopper has chosen a menu entry, returns the position of this entry, to send it as the parameter `index`. For
+ * other actions, `index` is only meant for the app, so it isn't sent.
+ */
+function readPositionOfChosenMenuEntry({ values }: ActionEvent): { readonly index?: string } {
+  // The position is a text, so "0" is sent, too.
+  return values?.index ? { index: values.index } : {};
 }
 
 /**

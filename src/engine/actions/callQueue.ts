@@ -507,12 +507,8 @@ export class CallQueue {
   }
 
   /**
-   * Called when the request for a change was lost:
-   * - If a later call depends on the change, sends the change again at once. If the second attempt is lost, too, blocks
-   * the orders that depend on the change.
-   * - If the control has sent a newer value since, cancels the change.
-   * - Otherwise, the change stays in the queue until the shopper's next action, when `sendOrDropPendingChanges` sends
-   * it.
+   * Called when the request for a change was lost. If a later call depends on the change, sends the change again at
+   * once. If the second attempt is lost, too, blocks the orders that depend on the change.
    */
   private handleLostChange(lost: QueueEntry): void {
     const isNeeded = this.mustArriveBeforeLaterCall(lost);
@@ -520,10 +516,16 @@ export class CallQueue {
       lost.caller.retry(lost);
       return;
     }
-    // The second attempt to send this change got lost as well. Block the orders that depend on the change.
     if (isNeeded) this.blockOrdersDependingOn(lost);
-    // If the control has sent a newer value since, cancel the lost change. Sending it again would overwrite the newer
-    // value.
+    this.cancelLostChangeIfReplaced(lost);
+  }
+
+  /**
+   * Cancels a lost change if its control has sent a newer value since, because sending the change again would overwrite
+   * the newer value. Otherwise, the change stays in the queue until the shopper's next action, when
+   * `sendOrDropPendingChanges` sends it.
+   */
+  private cancelLostChangeIfReplaced(lost: QueueEntry): void {
     const newerValue = this.findNextValueOfSameControl(lost);
     if (newerValue) lost.cancelAsRefusedInFavorOf(newerValue);
   }

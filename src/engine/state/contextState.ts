@@ -117,12 +117,17 @@ export class ContextState implements ValueHolder {
 
     const source = this.timeline.sourceOrCurrentlyDrawnSource(context);
     // If there is no `source`, an earlier document is being applied again, and its values have already been stored.
-    if (source) for (const [path, value] of olderValues) this.storeForRollBack(path, value, source);
-    if (newerValues.length === 0) return;
-    // Two product pages may use the same state id. Copy the inherited entries first, so that changes on this page don't
-    // affect the other page.
+    if (source) for (const [path, value] of olderValues) this.applyOlderValue(path, value, source);
+    if (newerValues.length > 0) this.setAllOnlyOnThisPage(newerValues, source);
+  }
+
+  /**
+   * Sets several entries without changing other pages. Two product pages may use the same state id, so this page first
+   * gets its own copy of the entries.
+   */
+  private setAllOnlyOnThisPage(values: readonly StartValue[], source: Source | undefined): void {
     this.replaceSharedEntriesWithOwnCopy();
-    this.setAll(newerValues, source);
+    this.setAll(values, source);
   }
 
   /** Splits start values into those that may replace the current values, and those that are older. */
@@ -283,19 +288,26 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Stores a value from a response that is older than the shopper's latest edit. The value is only shown if the backend
-   * refuses that edit. If an observer has calculated the current value, also lets the observer calculate it again.
+   * Applies a value from a response that is older than the shopper's latest edit. The value is only shown if the backend
+   * refuses that edit.
    */
-  storeForRollBack(path: string, value: unknown, source: Source): void {
-    const { entries } = this.shared;
-    const current = entries.get(path);
-    if (!current) return;
-    entries.set(path, insertIntoRollBackChain(current, value, source));
-    this.entriesWithHiddenNewValue.add(path);
+  applyOlderValue(path: string, value: unknown, source: Source): void {
+    this.storeForRollBack(path, value, source);
     // A value calculated by an observer may be wrong now, because the response may have changed the values it was
     // calculated from. Example: a total is wrong if the response changes the price.
-    const wasCalculatedByObserver = current.source instanceof Edit && current.source.isMadeByObserver;
-    if (wasCalculatedByObserver) this.recalculateUnlessEqual(path, value);
+    if (this.isCalculatedByObserver(path)) this.recalculateUnlessEqual(path, value);
+  }
+
+  private storeForRollBack(path: string, value: unknown, source: Source): void {
+    const current = this.shared.entries.get(path);
+    if (!current) return;
+    this.shared.entries.set(path, insertIntoRollBackChain(current, value, source));
+    this.entriesWithHiddenNewValue.add(path);
+  }
+
+  private isCalculatedByObserver(path: string): boolean {
+    const source = this.sourceOfEntry(path);
+    return source instanceof Edit && source.isMadeByObserver;
   }
 
   /**
@@ -347,10 +359,10 @@ export class ContextState implements ValueHolder {
   private setEntries(newEntries: readonly (readonly [path: string, entry: OptimisticValue])[]): void {
     const previousValues = new Map<string, unknown>();
     for (const [path, entry] of newEntries) {
-      const previous = this.shared.entries.get(path);
+      const previousValue = this.get(path);
       this.storeEntry(path, entry);
-      if (previous && Object.is(previous.value, entry.value)) continue;
-      previousValues.set(path, previous?.value);
+      if (Object.is(entry.value, previousValue)) continue;
+      previousValues.set(path, previousValue);
       this.shared.sourceOfLatestChange = entry.source;
     }
     if (previousValues.size > 0) this.notifyAllPages(previousValues);

@@ -42,33 +42,36 @@ export function createValueWithRollBackIfEdit<T>(
   source: Source | undefined,
 ): OptimisticValue<T> {
   if (!(source instanceof Edit)) return { value, source };
-  return { value, source, rollBackTo: findValueToRestore(source, current) };
+  return { value, source, rollBackTo: current && findValueToRestore(source, current) };
 }
 
 /**
  * Returns the value to restore if the backend refuses a new edit. Usually, this is the current value. If the current
  * value must not come back, returns the value before it.
  */
-function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T> | undefined): OptimisticValue<T> | undefined {
-  // Only an edit can be refused by the backend. A current value that doesn't come from an edit is therefore safe to
-  // roll back to.
-  if (!(current?.source instanceof Edit)) return current;
-  const { source, rollBackTo } = current;
+function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T>): OptimisticValue<T> | undefined {
   // One edit can set several values in a row. If the current value comes from the same edit as the new value, a refusal
   // undoes both.
-  const isSetBySameEdit = source === edit;
-  // Don't restore values that were never sent. Example: a slider passes $5 on its way to $8. If the backend refuses $8,
-  // restore the value from before $5. Exception: if an order was sent while the slider was at $5, keep $5 in the
-  // `rollBackTo` chain. Otherwise, a later document that still contains $5 would seem to have a new value.
-  const wasNeverSent = source.isReplacedWithoutOwnCall && !source.includingCall;
-  if (isSetBySameEdit || wasNeverSent) return rollBackTo;
-  // While the backend may still refuse the current value, a rollback could restore one of the older values.
-  const mayNeedOlderValues = isSkippedByRollBack(source) || source.mayStillFail;
-  return mayNeedOlderValues ? current : withoutOlderValues(current);
+  const isSetBySameEdit = current.source === edit;
+  if (isSetBySameEdit || wasNeverSent(current.source)) return current.rollBackTo;
+  return withoutUnneededOlderValues(current);
 }
 
-function withoutOlderValues<T>({ value, source }: OptimisticValue<T>): OptimisticValue<T> {
-  return { value, source };
+/**
+ * Whether the shopper replaced this value before any request contained it. Example: a slider passes $5 on its way to $8.
+ * If the backend refuses $8, the slider returns to the value from before $5. But if an order was sent while the slider
+ * was at $5, the backend knows $5. A later document may then repeat $5, so the app must still remember this value.
+ */
+function wasNeverSent(source: Source | undefined): boolean {
+  return source instanceof Edit && source.isReplacedWithoutOwnCall && !source.includingCall;
+}
+
+/** Removes the values from before `current`, unless a rollback may still go back further than `current`. */
+function withoutUnneededOlderValues<T>(current: OptimisticValue<T>): OptimisticValue<T> {
+  const { value, source } = current;
+  // A rollback stops at an edit that hasn't failed and can't fail any more.
+  const isFinalEdit = source instanceof Edit && !source.mayStillFail && !isSkippedByRollBack(source);
+  return isFinalEdit ? { value, source } : current;
 }
 
 /**

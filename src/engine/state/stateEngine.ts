@@ -46,7 +46,7 @@ export class StateEngine {
     const currentSource = state.sourceOfEntry(path);
     const isOlderThanCurrentValue = currentSource !== undefined && !source.reflects(currentSource);
     if (isOlderThanCurrentValue && operation === 'set') {
-      state.storeForRollBack(path, operand, source);
+      state.applyOlderValue(path, operand, source);
       return false;
     }
     const assign = (current: unknown) => assignments[operation]?.(current, operand, args);
@@ -66,30 +66,32 @@ export class StateEngine {
   }
 
   /**
-   * Evaluates a condition. The result of a comparison is also stored as a variable, so that later steps of the action
-   * can use it. Returns undefined if the entry to compare doesn't exist. In that case, neither branch of the condition
-   * runs.
+   * Evaluates a condition, and stores the result as a variable, so that later steps of the action can use it. Returns
+   * undefined if the entry to compare doesn't exist. In that case, neither branch of the condition runs.
    */
   evaluateConditionIntoVariables(condition: Condition, variables: Variables): boolean | undefined {
-    const { operation, path = '', value } = condition;
-    if (operation === 'and' || operation === 'or') return this.combineInnerConditions(condition, variables);
-    const state = this.findTargetStateWithEntry(condition);
-    if (!state) return undefined;
-    const current = state.get(path);
-    // A condition without an operation checks whether a boolean entry is true. There is no need to store the result as
-    // a variable, because documents can read the entry directly with "[path:name]". If the entry isn't boolean, the
-    // comparison below returns false.
-    const isEntryTheResult = !operation && typeof current === 'boolean';
-    if (isEntryTheResult) return current;
-    return compareAndStore(condition, current, resolveOperand(value, variables, state), variables);
+    // Without an operation, a boolean entry is itself the result. Documents can read the entry directly with
+    // "[path:name]", so no variable is needed.
+    const entry = condition.operation ? undefined : this.readTargetEntry(condition);
+    if (typeof entry === 'boolean') return entry;
+    const result = this.compareEntryOrCombineConditions(condition, variables);
+    if (result !== undefined && condition.tempVarName) variables.set(condition.tempVarName, result);
+    return result;
   }
 
-  /** Evaluates the conditions inside an "and" or "or", and combines their results. */
-  private combineInnerConditions(condition: Condition, variables: Variables): boolean {
-    const results = condition.additionalOperations.map((inner) =>
-      this.evaluateConditionIntoVariables(inner, variables),
-    );
-    return compareAndStore(condition, undefined, results, variables);
+  /**
+   * Compares an entry with the value of the condition, or combines the results of the conditions inside an "and" or
+   * "or". Returns undefined if the entry doesn't exist, and false if the condition has no valid operation.
+   */
+  private compareEntryOrCombineConditions(condition: Condition, variables: Variables): boolean | undefined {
+    const { operation, path = '', value, reverse, additionalOperations } = condition;
+    const compare = (operation && comparisons[operation]) ?? (() => false);
+    if (operation === 'and' || operation === 'or') {
+      const results = additionalOperations.map((inner) => this.evaluateConditionIntoVariables(inner, variables));
+      return compare(undefined, results, reverse);
+    }
+    const state = this.findTargetStateWithEntry(condition);
+    return state && compare(state.get(path), resolveOperand(value, variables, state), reverse);
   }
 
   /**
@@ -100,6 +102,10 @@ export class StateEngine {
     const state = this.findTargetStateWithEntry(calculation);
     const current = state?.get(calculation.path ?? '');
     if (state && current !== null) calculateStep(calculation, current, variables, state);
+  }
+
+  private readTargetEntry(place: EntryPlace): unknown {
+    return this.findTargetStateWithEntry(place)?.get(place.path ?? '');
   }
 
   private findTargetStateWithEntry({ targetId, path }: EntryPlace): ContextState | undefined {
@@ -118,19 +124,6 @@ function storeValue(state: ContextState, path: string, newValue: unknown, source
   if (isChanged) state.set(path, newValue, source);
   else if (isByShopper) state.set(path, currentValue, source);
   return isChanged;
-}
-
-/** Compares two values and stores the result as a variable. Conditions without a valid operation are false. */
-function compareAndStore(
-  { operation, reverse, tempVarName }: Condition,
-  current: unknown,
-  operand: unknown,
-  variables: Variables,
-): boolean {
-  const compare = operation && comparisons[operation];
-  const result = compare?.(current, operand, reverse) ?? false;
-  if (tempVarName) variables.set(tempVarName, result);
-  return result;
 }
 
 /**

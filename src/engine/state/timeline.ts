@@ -114,16 +114,21 @@ export class Edit {
    * selected seats, just like before the edit. That is correct, so the selection must be cleared.
    */
   get canBeOverwrittenByUnchangedDocument(): boolean {
-    const { isCalculatedFromResponse, ownCall, includingCall, isInputValue, isReplaced } =
-      this.firstTriggeringEditOrSelf;
+    const { isCalculatedFromResponse, ownCall, isSettledByAcceptedOrder } = this.firstTriggeringEditOrSelf;
     // A request was made just to save this edit. If a later document has the old value, the backend has rejected the
     // edit.
     const wasSentAlone = ownCall !== undefined;
-    // Even if the backend accepts an order, it may not store the values of all controls. So after an accepted order,
-    // keep the edit as long as a control still shows the edit's value.
-    const isShownByControl = isInputValue && !isReplaced;
-    const wasSentWithAcceptedOrder = includingCall?.result === 'accepted';
-    return isCalculatedFromResponse || wasSentAlone || (wasSentWithAcceptedOrder && !isShownByControl);
+    return isCalculatedFromResponse || wasSentAlone || isSettledByAcceptedOrder;
+  }
+
+  /**
+   * Whether the backend has accepted an order that contains this edit, and no control shows the edit's value any more.
+   * While a control still shows the value, the edit is kept, because the backend may not store the values of all
+   * controls with an order.
+   */
+  get isSettledByAcceptedOrder(): boolean {
+    const isShownByControl = this.isInputValue && !this.isReplaced;
+    return this.includingCall?.result === 'accepted' && !isShownByControl;
   }
 
   /**
@@ -266,18 +271,22 @@ export class RoundTrip {
   }
 
   /**
-   * Whether this response may replace the value of an edit. If the edit was sent, the backend must have received it
-   * before writing this response. If the edit was never sent, the response to any later request may replace it.
-   *
-   * An edit can be sent more than once, for example first in a request of its own and then with an order. The code
-   * below checks the most reliable of these requests first, and ignores the others.
+   * Whether this response may replace the value of an edit. If a request was made for this edit alone, the backend must
+   * have received that request before writing this response. Other requests that contained the edit are then ignored.
    */
   private mayResponseReplaceEdit(edit: Edit): boolean {
     // If the edit is still waiting to be sent, the backend can't know the edit yet.
     if (edit.isPostponed) return false;
-    if (edit.ownCall) return this.reflectsOrWasRefused(edit.ownCall);
-    // The backend doesn't store search texts and filters. So this response only reflects the edit if the request that
-    // it answers contained the new search text or filter.
+    return edit.ownCall ? this.reflectsOrWasRefused(edit.ownCall) : this.mayReplaceEditWithoutOwnCall(edit);
+  }
+
+  /**
+   * Whether this response may replace the value of an edit that no request of its own has saved. The backend may still
+   * know the value, for example from an order that contained it.
+   */
+  private mayReplaceEditWithoutOwnCall(edit: Edit): boolean {
+    // The backend doesn't store search texts and filters, even if an order contains them. So this response only reflects
+    // the edit if the request that it answers contained the new search text or filter.
     if (edit.hasStartedSearch) return this.reflectsSearchesUntil >= edit.createdAt;
     // If an observer has calculated the value, check the change from which the value was calculated. Example: if the
     // response contains the new amount, it also contains the new total.
