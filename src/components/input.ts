@@ -10,7 +10,7 @@ import {
   isDeclaredOrEarlierUserValue,
   type OptimisticValue,
 } from '../engine/state/optimisticValue';
-import { Edit, RoundTrip, type Source, type ValueHolder } from '../engine/state/timeline';
+import { Edit, RoundTrip, type ValueHolder } from '../engine/state/timeline';
 import type { JsonMap } from '../records/codecs';
 import { deepEqual } from '../records/values';
 
@@ -116,45 +116,32 @@ export class Input<T> implements PageInput {
     this.appliedDocument = document ?? this.appliedDocument;
     this.lastGivenValue = givenValue;
     if (isNewDocument) this.applyDocument(document, givenValue);
-    else if (isNewValue) this.replaceValueAndBlockMistakenOrders(givenValue);
+    else if (isNewValue) this.applyStateValue(givenValue);
   }
 
-  /**
-   * Called when the page's state has a new value for this input. Shows the new value, and blocks the orders that the
-   * shopper places before noticing the change.
-   */
-  private replaceValueAndBlockMistakenOrders(stateValue: T): void {
-    this.declaredValue = stateValue;
+  /** Called when the page's state has a new value for this input. */
+  private applyStateValue(value: T): void {
+    this.declaredValue = value;
     // If the shopper's own tap has changed the value, the shopper knows the new value, so no orders are blocked.
     // Example: a tap on "Send" clears the text field of a chat.
     const isExpected = this.options.isStateChangedByUser?.() ?? false;
-    if (!isExpected) this.blockMistakenOrders(stateValue);
-    const hasShopperEnteredValue = this.edit !== undefined;
-    this.replaceValueAndMarkEditReplaced(stateValue);
+    this.replaceValue(value, isExpected);
     // If the page's state replaces a value that the shopper has entered, the new value counts as entered by the
     // shopper, too. Example: the button "Clear" empties a field.
-    if (hasShopperEnteredValue) this.page.inputValues.rememberUserInput(this.sent());
+    if (this.edit) this.page.inputValues.rememberUserInput(this.sent());
   }
 
   /**
-   * Called when there is a new document. Shows the document's value, unless the backend may not have received the
-   * shopper's value yet. Also blocks the orders that the shopper placed while the control showed an outdated value.
+   * Called when there is a new document, with the document's value for this input. Shows this value, unless the backend
+   * may not have received the shopper's value yet.
    */
   private applyDocument(document: JsonMap, value: T): void {
     // A value that the shopper has set before doesn't count as new. Example: the shopper sends an order with the
     // comment "Ring" and then changes the comment to "Ring twice". The response to the order still contains "Ring".
     const isNewValue = !isDeclaredOrEarlierUserValue(this.declaredValueWithRollBackValues, value);
-    // Update the flags first, because `mayDocumentReplaceValue` reads them.
-    this.updateFlagsAboutDocuments(value);
-    if (this.mayDocumentReplaceValue(document, isNewValue)) {
-      this.blockMistakenOrders(value);
-      this.replaceValueAndMarkEditReplaced(value);
-    } else if (isNewValue) {
-      this.blockEarlierOrders(value);
-    }
-    this.updateDeclaredValueUnlessOutdated(document, value);
-    // If a closed tray has a copy of this control, requests may still send the older value of the copy. Let them send
-    // the value of this control instead.
+    this.rememberValueInDocument(document, value);
+    if (this.mayDocumentReplaceValue(document, isNewValue)) this.replaceValue(value);
+    else if (isNewValue) this.blockEarlierOrders(value);
     this.sendInsteadOfHiddenCopy(document, isNewValue);
   }
 
@@ -163,7 +150,9 @@ export class Input<T> implements PageInput {
    * if the document was requested while an edit was being sent, the document's value may be older than the edit. Then
    * the value isn't remembered, so that the next document replaces the edit even if it repeats this value.
    */
-  private updateDeclaredValueUnlessOutdated(document: JsonMap, value: T): void {
+  private rememberValueInDocument(document: JsonMap, value: T): void {
+    // The flags depend on whether the value differs from the remembered one, so update them first.
+    this.updateFlagsAboutDocuments(value);
     const mayBeOutdated = this.page.timeline.wasRequestedWhileEditPending(document, this.edit);
     if (!mayBeOutdated) this.declaredValue = value;
   }
@@ -191,10 +180,15 @@ export class Input<T> implements PageInput {
     if (edit && this.mayShopperOrderUnawareOf(newValue)) page.timeline.addOutdatedPeriod(this.shownAt, edit.createdAt);
   }
 
-  private replaceValueAndMarkEditReplaced(value: T): void {
+  /**
+   * Shows a new value from the page. Unless the shopper expects this value, also blocks the orders that the shopper
+   * places before noticing it.
+   */
+  private replaceValue(value: T, isExpected = false): void {
     // If the value stays the same, keep `optimisticValue`, because it contains the edit that set the value. If the
     // backend refuses a later edit, the control can return to this earlier edit.
     if (deepEqual(value, this.optimisticValue.value)) return;
+    if (!isExpected) this.blockMistakenOrders(value);
     if (this.edit) this.edit.isReplaced = true;
     this.optimisticValue = { value };
   }
@@ -206,23 +200,27 @@ export class Input<T> implements PageInput {
   private mayDocumentReplaceValue(document: JsonMap, isNewValue: boolean): boolean {
     const { edit } = this;
     if (!edit) return isNewValue;
-    const { timeline } = this.page;
-    // If the backend didn't know the edit yet when it wrote the document, the edit stays.
-    const isWrittenAfterEdit = timeline.documentReflects(document, edit);
-    if (!isWrittenAfterEdit) return false;
-    // If documents never contain the value of this control, a new document says nothing about the edit, so keep the
-    // edit.
-    if (!this.wasEverInDocument) return false;
+    // If the document can't contain the shopper's edit, it says nothing about the edit, so the edit stays.
+    if (!this.mayDocumentContainEdit(document, edit)) return false;
     // A repeated value can mean that the backend has refused the edit. Example: the shopper changes Monday to Tuesday,
     // and the response to this change still says Monday.
-    return isNewValue || this.shouldRepeatedValueUndoEdit(edit, timeline.sourceOrCurrentlyDrawnSource(document));
+    return isNewValue || this.shouldRepeatedValueUndoEdit(document, edit);
+  }
+
+  /**
+   * Whether the document can contain the value that the shopper has set. For this, the backend must have known the edit
+   * when it wrote the document, and its documents must contain the value of this control at all.
+   */
+  private mayDocumentContainEdit(document: JsonMap, edit: Edit): boolean {
+    return this.wasEverInDocument && this.page.timeline.documentReflects(document, edit);
   }
 
   /**
    * Whether a document that still contains the old value may undo the edit. Example: the shopper changes Monday to
    * Tuesday, and the response still says Monday.
    */
-  private shouldRepeatedValueUndoEdit(edit: Edit, source: Source | undefined): boolean {
+  private shouldRepeatedValueUndoEdit(document: JsonMap, edit: Edit): boolean {
+    const source = this.page.timeline.sourceOrCurrentlyDrawnSource(document);
     // Only the response to a request can show that the backend still has the value from before the edit. A document
     // that came with an action may have been written before the edit.
     if (!(source instanceof RoundTrip)) return false;
@@ -267,8 +265,7 @@ export class Input<T> implements PageInput {
    * blocked order isn't sent, even if it is already waiting in the queue.
    */
   private blockMistakenOrders(newValue: T): void {
-    const isChanged = !deepEqual(newValue, this.optimisticValue.value);
-    if (!isChanged || !this.mayShopperOrderUnawareOf(newValue)) return;
+    if (!this.mayShopperOrderUnawareOf(newValue)) return;
     const { timeline } = this.page;
     // If orders contain the value of this control, block them until the shopper has had time to notice the new value.
     // If orders don't contain the value, block only the orders that were placed before now.
@@ -306,6 +303,9 @@ export class Input<T> implements PageInput {
       // not block orders.
       if (this.edit?.hasStartedSearch) this.hasRefusedSearch = true;
       this.rollBackToLatestUnrefusedValue();
+      // The latest document may contain a new value that was ignored because of the refused edit. So forget that the
+      // document was applied: the next call of `current` then applies it again.
+      this.appliedDocument = undefined;
     }
     this.listeners.notify();
   }
@@ -320,15 +320,6 @@ export class Input<T> implements PageInput {
     this.edit = earlier.source instanceof Edit ? earlier.source : undefined;
     // The page's value may have changed since the refused edit. So if no edit is left, read the page's value again.
     this.optimisticValue = this.edit ? earlier : { value: this.options.readGivenValue() };
-    this.applyLatestDocumentAgainOnNextRead();
-  }
-
-  /**
-   * Called when the backend has refused an edit. The latest document may contain a new value that was ignored because of
-   * this edit. So forget that the document was applied: the next call of `current` then applies the document again.
-   */
-  private applyLatestDocumentAgainOnNextRead(): void {
-    this.appliedDocument = undefined;
   }
 
   /**

@@ -443,16 +443,13 @@ export class SimulatedShop {
    * the whole page, and others update a part of it. A response that is in the list several times is chosen more often.
    */
   private listPossiblePageUpdatesAfterCartChange(request: ShopRequest): readonly Partial<ActionResult>[] {
-    const changedControls = request.changes
-      .map(({ name }) => getControlNameWithoutHouse(name))
-      .filter((name) => name in initialControlValues);
+    const changedControls = getNamesOfChangedControls(request);
     const minimalResponse = this.createMinimalResponse(request, changedControls);
-    const pages = this.mayRespondToChangeWithPage ? [{ render: this.createPage(request) }] : [];
+    const pages = this.listPossiblePagesAfterChange(request);
     const updates = this.kind.calculates
       ? this.listPossibleResponsesWithTotals(request, changedControls)
-      : [minimalResponse, { reload: true }, this.createUpdatesForRandomAndOutdatedControls(request, changedControls)];
+      : this.listPossibleResponsesWithoutTotals(request, changedControls);
     const navigation = this.listPossibleNavigationAfterOrder(request);
-    // The minimal response is in the list two or three times, so that it is chosen most often.
     return [minimalResponse, minimalResponse, ...pages, ...updates, ...navigation];
   }
 
@@ -466,11 +463,12 @@ export class SimulatedShop {
   }
 
   /**
-   * Whether the response to a change may contain the whole page. In a shop with three pages, such a response may arrive
-   * while the shopper is searching on the home page. Only some of these shops respond in this way.
+   * Creates a response with the whole page, if the shop may respond to a change in this way. In a shop with three pages,
+   * such a response may arrive while the shopper is searching on the home page. Only some of these shops send it.
    */
-  private get mayRespondToChangeWithPage(): boolean {
-    return this.kind.pages !== 'three' || this.kind.mayRespondWithPage === true;
+  private listPossiblePagesAfterChange(request: ShopRequest): readonly Partial<ActionResult>[] {
+    const mayRespondWithPage = this.kind.pages !== 'three' || this.kind.mayRespondWithPage === true;
+    return mayRespondWithPage ? [{ render: this.createPage(request) }] : [];
   }
 
   /** After an order, a shop with several pages may close the page, or make the pages below it reload. */
@@ -492,6 +490,17 @@ export class SimulatedShop {
       { partialUpdates: [stateUpdate, ...builder.buildControlUpdates(changedControls)] },
       { partialUpdates: [stateUpdate] },
       { reactions: totals.map(([path, value]) => createSetReaction(path, value)) as never },
+    ];
+  }
+
+  private listPossibleResponsesWithoutTotals(
+    request: ShopRequest,
+    changedControls: readonly string[],
+  ): readonly Partial<ActionResult>[] {
+    return [
+      this.createMinimalResponse(request, changedControls),
+      { reload: true },
+      this.createUpdatesForRandomAndOutdatedControls(request, changedControls),
     ];
   }
 
@@ -566,6 +575,11 @@ function readRequest(call: BackendCall, client: Client): ShopRequest {
 function readChanges({ url, parameters }: BackendCall): readonly Change[] {
   const parametersOfChanges: readonly Values[] = parameters.agregated ? JSON.parse(parameters.agregated) : [parameters];
   return parametersOfChanges.map((sent) => parseControlChangeOrOrder(url, sent));
+}
+
+/** Returns the names of the controls that the shopper has changed. An order isn't a change of a control. */
+function getNamesOfChangedControls({ changes }: ShopRequest): readonly string[] {
+  return changes.map(({ name }) => getControlNameWithoutHouse(name)).filter((name) => name in initialControlValues);
 }
 
 function describeChanges({ url }: BackendCall, changes: readonly Change[]): string {

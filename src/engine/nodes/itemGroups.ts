@@ -6,6 +6,10 @@ export interface ItemGroup {
   readonly items: readonly ReactElement[];
 }
 
+interface GroupBeingFilled extends ItemGroup {
+  readonly items: ReactElement[];
+}
+
 /** The number of rows in a new group. A row has one item or, in a grid, one item for each column. */
 const newGroupRows = 32;
 /** The maximum number of rows in a group. When more rows are inserted, the last rows move to another group. */
@@ -27,25 +31,30 @@ export class ItemGroups {
    */
   divideRowsIntoStableGroups(items: readonly ReactElement[], columns = 1): readonly ItemGroup[] {
     const previousIds = findPreviousGroupIds(this.groups, items, maxGroupRows * columns);
-    const groups: { readonly id: number; readonly items: ReactElement[] }[] = [];
-    const usedIds = new Set<number>();
-    const startGroup = (id: number, firstRow: ReactElement[]) => {
-      groups.push({ id, items: firstRow });
-      usedIds.add(id);
-    };
+    const groups: GroupBeingFilled[] = [];
     for (let start = 0; start < items.length; start += columns) {
       const row = items.slice(start, start + columns);
-      const previousId = previousIds[start];
+      const id = this.chooseGroupOfNextRow(groups, previousIds[start], columns);
       const groupAbove = groups.at(-1);
-      // The first row that comes from a previous group starts that group again. Each following row joins the group
-      // above it, if there is room. If the list has been sorted, a row may end up in a different group than before.
-      const isFirstRowOfPreviousGroup = previousId !== undefined && !usedIds.has(previousId);
-      if (isFirstRowOfPreviousGroup) startGroup(previousId, row);
-      else if (groupAbove && hasRoomForRow(groupAbove, previousId, columns)) groupAbove.items.push(...row);
-      else startGroup(this.createdCount++, row);
+      if (groupAbove?.id === id) groupAbove.items.push(...row);
+      else groups.push({ id, items: row });
     }
     this.groups = reuseUnchangedGroups(this.groups, groups);
     return this.groups;
+  }
+
+  /**
+   * Returns the id of the group for the row below `groups`: the id of the last group, or of a group to start.
+   * `previousId` is the group that the row was in before.
+   */
+  private chooseGroupOfNextRow(groups: readonly ItemGroup[], previousId: number | undefined, columns: number): number {
+    // The first row that comes from a previous group starts that group again.
+    if (previousId !== undefined && !groups.findLast(({ id }) => id === previousId)) return previousId;
+    // Each following row joins the group above it, if there is room. If the list has been sorted, this may be another
+    // group than before.
+    const groupAbove = groups.at(-1);
+    if (groupAbove && hasRoomForRow(groupAbove, previousId, columns)) return groupAbove.id;
+    return this.createdCount++;
   }
 }
 

@@ -43,18 +43,16 @@ export function useDrawnCount(views: readonly ReactElement[]): DrawnCountAndEndR
  * stays drawn, so that text typed into the node isn't lost. Pass the same `views` array until the list changes.
  */
 function useGrowingCount(views: readonly ReactElement[], minCount: number) {
-  const [drawn, setDrawn] = useState<DrawnPart>({ views, count: nodesPerScreen });
-  const count = Math.max(minCount, countNodesToLastDrawn(drawn, views));
-  const hasChanged = views !== drawn.views || count !== drawn.count;
+  const [latest, setDrawn] = useState<DrawnPart>({ views, count: nodesPerScreen });
+  const drawn = updateDrawnPart(latest, views, minCount);
   // Set the state during the render, so that React renders again before it draws anything. An effect would run too
-  // late: React would first draw the changed list with the old count. The second render calculates the same count, so
-  // it doesn't set the state again.
-  if (hasChanged) setDrawn({ views, count });
+  // late: React would first draw the changed list with the old count. In the second render, `latest` is up to date.
+  if (drawn !== latest) setDrawn(drawn);
   const drawMore = useCallback((addedCount: number) => {
     // Use a transition, so that the shopper's taps don't wait until the new nodes are drawn.
-    startTransition(() => setDrawn((latest) => ({ ...latest, count: latest.count + addedCount })));
+    startTransition(() => setDrawn((part) => ({ ...part, count: part.count + addedCount })));
   }, []);
-  return [count, drawMore] as const;
+  return [drawn.count, drawMore] as const;
 }
 
 interface DrawnCountAndEndRef {
@@ -67,6 +65,12 @@ interface DrawnCountAndEndRef {
 interface DrawnPart {
   readonly views: readonly ReactElement[];
   readonly count: number;
+}
+
+/** Returns the drawn part of the current list. If it is up to date, returns the same object. */
+function updateDrawnPart(drawn: DrawnPart, views: readonly ReactElement[], minCount: number): DrawnPart {
+  const isUpToDate = views === drawn.views && drawn.count >= minCount;
+  return isUpToDate ? drawn : { views, count: Math.max(minCount, countNodesToLastDrawn(drawn, views)) };
 }
 
 /**
