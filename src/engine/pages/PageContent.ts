@@ -220,18 +220,18 @@ export class PageContent extends ContentStore {
   appendPartUnlessPageIsNewer(document: JsonMap, source: RoundTrip): void {
     // Ignore a part that was requested for an earlier page.
     if (!this.wasSourceCreatedAfterDocumentShown(source)) return;
-    this.runAndReportError('page', () => {
-      const part = this.readPageAndReportErrors(document);
-      this.setSourceOfAllParts(document, source);
-      // The screen may still show the previous version of the page, because the components of the latest version are
-      // loading. The version number makes sure that only the latest version gets the part.
-      const { version } = this.latestContent;
-      const apply = (content: Content) => appendBodyIfVersionMatches(content, part, version);
-      this.applyNowAndDrawWhenLoaded({ apply, source, document });
-      // Remember that the list has several parts. Changes on other pages then no longer reload this page, because a
-      // reload would throw the shopper back to the top of the list.
-      this.latestDocument = { ...this.latestDocument, hasAppendedParts: true };
-    });
+    this.runAndReportError('page', () => this.appendPart(document, source));
+  }
+
+  private appendPart(document: JsonMap, source: RoundTrip): void {
+    const part = this.readPageAndReportErrors(document);
+    this.setSourceOfAllParts(document, source);
+    // Only this version of the page gets the part, and not an older one that may still be on the screen.
+    const { version } = this.latestContent;
+    this.applyNowAndDrawWhenLoaded({ apply: (content) => appendToVersion(content, version, part), source, document });
+    // Remember that the list has several parts. Changes on other pages then no longer reload this page, because a
+    // reload would throw the shopper back to the top of the list.
+    this.latestDocument = { ...this.latestDocument, hasAppendedParts: true };
   }
 
   /**
@@ -286,15 +286,14 @@ export class PageContent extends ContentStore {
    */
   private replaceNodeAndReapplyNewerReplacements(replacement: NodeReplacement, source: Source): void {
     const { templates } = this.scope;
-    const applied = createReplacementChange(replacement, source, templates);
-    // Drop the previous replacement of the same node, because `replacements` only contains the latest one of each node.
+    const change = createReplacementChange(replacement, source, templates);
+    // The new node takes the place of the previous replacement of the same node.
     const others = this.replacements.filter((other) => other.replacement.targetNodeId !== replacement.targetNodeId);
-    const newer = findReplacementsToReapply(source, others, templates);
-    const older = others.filter((other) => !newer.includes(other));
+    const { older, newer } = splitByAge(others, source, templates);
     // Set the source before the page changes, because components read the source of their node while they are drawn.
     this.setSourceOfAllParts(replacement.widget, source);
-    this.applyNowAndDrawWhenLoaded(applied, newer);
-    this.replacements = [...older, applied, ...newer];
+    this.applyNowAndDrawWhenLoaded(change, newer);
+    this.replacements = [...older, change, ...newer];
   }
 
   /**
@@ -376,11 +375,10 @@ function createReplacementChange(
 }
 
 /**
- * Appends the next part of a long list to the page, but only if `content` has the version of the page for which the
- * part was requested (`version`). The screen may still show the previous version while the components of the new one
- * are loading.
+ * Appends the next part of a long list to the page, if `content` has this version of the page. While the components of
+ * a new version are loading, the screen still shows the previous version, which must not get the part.
  */
-function appendBodyIfVersionMatches(content: Content, part: PageScaffold, version: number | undefined): Content {
+function appendToVersion(content: Content, version: number | undefined, part: PageScaffold): Content {
   if (content.version !== version) return content;
   // Each part contains its nodes, whether another part follows (`loadMore`), and the URL of the next part
   // (`updatePageUrl`).
@@ -397,22 +395,25 @@ function changePage(content: Content, change: (page: PageScaffold) => PageScaffo
 }
 
 /**
- * Returns the replacements that must be applied again to a new node from `source`, because the node may contain
- * outdated copies of replaced nodes. These are the replacements whose own source is newer than `source`.
+ * Splits replacements into those that are older than `source`, and those that are newer. A new node from `source` may
+ * contain outdated copies of the nodes that the newer replacements have replaced.
  *
- * If one of them replaces a whole list, it also overwrites nodes inside the list that were replaced afterwards. So the
- * replacements of those nodes are returned as well, even if their source is older.
+ * If a newer replacement contains a whole list, the nodes that were later replaced inside this list count as newer, too,
+ * even if their own source is older. Otherwise the list would overwrite them when it is applied again.
  */
-function findReplacementsToReapply(
-  source: Source,
+function splitByAge(
   replacements: readonly AppliedReplacement[],
+  source: Source,
   templates: readonly StoredTemplate[],
-): readonly AppliedReplacement[] {
+): { readonly older: readonly AppliedReplacement[]; readonly newer: readonly AppliedReplacement[] } {
+  const older: AppliedReplacement[] = [];
   const newer: AppliedReplacement[] = [];
   for (const other of replacements) {
     const { targetNodeId } = other.replacement;
     const isInsideNewer = newer.some(({ replacement }) => findNodeById(replacement.widget, targetNodeId, templates));
-    if (isInsideNewer || !source.reflects(other.source)) newer.push(other);
+    const isNewer = isInsideNewer || !source.reflects(other.source);
+    if (isNewer) newer.push(other);
+    else older.push(other);
   }
-  return newer;
+  return { older, newer };
 }

@@ -45,11 +45,6 @@ export interface PageOptions
   readonly restoredInput?: SerializedUserInput | undefined;
   /** The scroll position of the page when the browser closed the app, in pixels. */
   readonly restoredScrollTop?: number | undefined;
-  /**
-   * Called when the shopper returns to a page whose response is cached. The cache then counts the response as recently
-   * used, and keeps it longer.
-   */
-  onCachedPageShownAgain?(cacheKey: string): void;
   log?(message: string, name: string): void;
 }
 
@@ -203,9 +198,7 @@ export class PageController implements Caller {
     this.content.setCoveredByOtherPage(false);
     this.outbox.markPageReturnedAndNotifyListeners();
     this.placeholder.removeAfterMinTimeUnlessNeeded();
-    // The cache keeps pages longer if they were shown recently.
-    const { cacheKey } = this.answers;
-    if (cacheKey) this.options.onCachedPageShownAgain?.(cacheKey);
+    this.answers.markCachedPageUsed();
     if (this.content.latestPage) this.runReturnActionsAndReloadIfNeeded();
     else this.startLoadingUnlessPending();
   }

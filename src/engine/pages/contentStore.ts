@@ -23,15 +23,6 @@ export interface ContentChange {
 }
 
 /**
- * Content, and the changes made since. Each change is applied to the content when the components that the change needs
- * have loaded.
- */
-interface ContentToDraw {
-  readonly baseContent: Content;
-  readonly changes: readonly ContentChange[];
-}
-
-/**
  * Holds the latest content of a page, and the content on the screen. While the components of a change are loading, the
  * screen doesn't show this change, but it already shows later changes that are ready.
  *
@@ -121,46 +112,42 @@ export class ContentStore {
    */
   private draw(source: Source | undefined): void {
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
-    const previousPage = this.drawnPage;
-    this.drawnPage = newPage ?? previousPage;
-    // Notify before `drawnContent` changes, because the listener is told whether the screen still showed a cached copy.
-    if (newPage) this.notifyBeforeNewPage(newPage, previousPage);
-    const { baseContent, changes } = this.mergeFinishedChanges(newPage);
-    this.baseContent = baseContent;
-    this.changes = changes;
-    this.drawnContent = applyAll(baseContent, changes.filter(this.isLoaded));
-    // Nodes drawn now get the source of this change. Nodes drawn later, for example when the shopper opens a tray, get
-    // the source of the page.
-    const pageSource = this.drawnPage?.source;
-    const changeSource = source ?? pageSource;
-    this.scope.timeline.drawWithSource(changeSource, pageSource, () => this.listeners.notify());
+    if (newPage) this.startNewPage(newPage);
+    if (this.changes.every(this.isLoaded)) {
+      // `latestContent` already contains every change. Applying the changes again would create new objects for the
+      // replaced nodes, and React would draw these nodes again.
+      this.baseContent = this.latestContent;
+      this.changes = [];
+    }
+    this.drawnContent = applyAll(this.baseContent, this.changes.filter(this.isLoaded));
+    this.notifyListeners(source);
   }
 
-  private notifyBeforeNewPage(newPage: ContentChange, previousPage: ContentChange | undefined): void {
-    const isSameDocument = deepEqual(newPage.document, previousPage?.document);
-    this.onNewPage(isSameDocument, this.drawnContent.cachedCopy !== undefined);
+  /** Announces a new page that is about to be drawn, and makes it the content to which later changes are applied. */
+  private startNewPage(newPage: ContentChange): void {
+    const isSameDocument = deepEqual(newPage.document, this.drawnPage?.document);
+    const wasCachedCopy = this.drawnContent.cachedCopy !== undefined;
+    this.drawnPage = newPage;
+    this.onNewPage(isSameDocument, wasCachedCopy);
+    this.mergeChangesUpTo(newPage);
   }
 
   /**
-   * Returns the new values of `baseContent` and `changes`. Finished changes move from `changes` to `baseContent`. But
-   * if a change is still loading, all changes made after the latest page stay in `changes`, so that they can be applied
-   * again in their original order.
-   *
-   * `newPage` is the latest page that has loaded but isn't on the screen yet, if there is one.
+   * Moves a new page, and the changes before it, from `changes` to `baseContent`. Drops earlier changes whose components
+   * are still loading, because the new page replaces the content that these changes were meant for.
    */
-  private mergeFinishedChanges(newPage: ContentChange | undefined): ContentToDraw {
-    // `laterChanges` are the changes made after the new page. If there is no new page, these are all changes.
-    const laterChangesStart = newPage ? this.changes.indexOf(newPage) + 1 : 0;
-    const changesUpToNewPage = this.changes.slice(0, laterChangesStart);
-    const laterChanges = this.changes.slice(laterChangesStart);
-    // If the components of all `laterChanges` have loaded, use `latestContent`, which already contains every change.
-    // Applying the changes again would create new objects for the replaced nodes, and React would draw these nodes
-    // again.
-    if (laterChanges.every(this.isLoaded)) return { baseContent: this.latestContent, changes: [] };
-    // Drop each change that came before the new page if the components of the change are still loading. The new page
-    // replaces the content that the change was meant for.
-    const finishedChanges = changesUpToNewPage.filter(this.isLoaded);
-    return { baseContent: applyAll(this.baseContent, finishedChanges), changes: laterChanges };
+  private mergeChangesUpTo(newPage: ContentChange): void {
+    const end = this.changes.indexOf(newPage) + 1;
+    const loadedChanges = this.changes.slice(0, end).filter(this.isLoaded);
+    this.baseContent = applyAll(this.baseContent, loadedChanges);
+    this.changes = this.changes.slice(end);
+  }
+
+  /** Makes React draw the content. The nodes that are drawn now come from `source` or, without it, from the page. */
+  private notifyListeners(source: Source | undefined): void {
+    // Nodes that are drawn later, for example when the shopper opens a tray, come from the page.
+    const pageSource = this.drawnPage?.source;
+    this.scope.timeline.drawWithSource(source ?? pageSource, pageSource, () => this.listeners.notify());
   }
 
   private readonly isLoaded = (change: ContentChange): boolean => !this.loading.has(change);

@@ -30,6 +30,11 @@ export interface AnswerOptions extends Pick<NodeScope, 'components' | 'report'> 
    * document as JSON text, and `scope` is used to draw the nodes in this document.
    */
   showAlert(alert: string, scope: NodeScope): void;
+  /**
+   * Called when the shopper returns to a page whose response is cached. The cache then counts the response as recently
+   * used, and keeps it longer.
+   */
+  onCachedPageShownAgain?(cacheKey: string): void;
 }
 
 /** The parts of a page that are needed when one of its requests is answered. */
@@ -56,13 +61,18 @@ const maxEmptyAnswers = 3;
 /** Updates a page with the responses to its requests, without overwriting newer changes of the page. */
 export class PageAnswers {
   /** The key under which the response with the current page is cached. */
-  cacheKey: string | undefined;
+  private cacheKey: string | undefined;
   private emptyAnswerCount = 0;
 
   constructor(
     private readonly page: AnsweredPage,
     private readonly options: AnswerOptions,
   ) {}
+
+  /** Call this when the shopper returns to the page. The cache then keeps the response with the page longer. */
+  markCachedPageUsed(): void {
+    if (this.cacheKey) this.options.onCachedPageShownAgain?.(this.cacheKey);
+  }
 
   /**
    * Applies a response. The promise resolves when the response is drawn, or, after an order, when the shopper has had
