@@ -63,8 +63,8 @@ interface DismissAreaProps extends Pick<OverlayPanelProps, 'modal' | 'onDismiss'
  * The area around a panel. A tap beside the panel dismisses the panel.
  *
  * A panel at an edge can also be swiped off the screen: the area is a scroll container (CSS class `swipeable`) with one
- * screen of free space beside the panel. When the shopper scrolls into this space, the panel is dismissed. Keys must
- * not scroll there: a key that scrolls, such as an arrow key, locks the area, and the next touch unlocks it.
+ * screen of free space beside the panel. When the shopper scrolls into this space, the panel is dismissed. Only
+ * touches may scroll there: an arrow key is meant for the content of the panel, and must not dismiss the panel.
  */
 function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): ReactNode {
   const canBeSwipedOff = onDismiss !== undefined && side !== 'middle';
@@ -80,8 +80,8 @@ function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): Re
       className={`${css.dismissArea} ${css[side]} ${modal ? css.modal : ''} ${canBeSwipedOff ? css.swipeable : ''}`}
       onClick={dismissIfBesidePanel}
       onScrollEnd={dismissIfSwipedOff}
-      onKeyDown={updateScrollLock}
-      onPointerDown={unlockScrolling}
+      onKeyDown={preventScrollingByKey}
+      onPointerDown={allowScrollingByTouch}
     >
       {children}
     </div>
@@ -92,14 +92,14 @@ const scrollKeys = /^(Arrow|Page|Home|End| )/;
 
 /**
  * Stops the area around the panel from scrolling when the shopper presses a key that scrolls, such as an arrow key.
- * Without this lock, the key would scroll the whole panel off the screen once the panel's content is at its end. Any
- * other key removes the lock. The style sheet defines the lock under `[data-scroll-locked]`.
+ * Otherwise, the key would scroll the whole panel off the screen once the panel's content is at its end. Any other key
+ * lets the area scroll again. The style sheet stops the scrolling of areas with the attribute `data-scroll-locked`.
  */
-function updateScrollLock({ key, currentTarget }: KeyboardEvent): void {
+function preventScrollingByKey({ key, currentTarget }: KeyboardEvent): void {
   currentTarget.toggleAttribute('data-scroll-locked', scrollKeys.test(key));
 }
 
-function unlockScrolling({ currentTarget }: PointerEvent): void {
+function allowScrollingByTouch({ currentTarget }: PointerEvent): void {
   currentTarget.removeAttribute('data-scroll-locked');
 }
 
