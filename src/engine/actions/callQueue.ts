@@ -450,16 +450,21 @@ export class CallQueue {
     this.storeAnswersAndNotifyControls(entries, results);
     // Block the orders that depend on a failed change before the next calls are sent.
     for (const entry of entries) this.retryLostChangeOrBlockOrders(entry);
-    // Undoing a failed call restores the values from before that call. If several calls have failed, the latest must be
-    // undone first, so apply the answers in reverse order. Don't await each answer: the values are restored
-    // synchronously, and only the drawing takes time.
-    for (const entry of entries.toReversed()) void this.applyAnswerAndContinueQueue(entry);
+    this.startApplyingAnswersLatestFirst(entries);
     // Most queued calls only wait for the responses to earlier calls, not for the page to be redrawn, so they can be
     // sent now.
     this.sendReadyEntries();
     // The backend may have answered some page loads and searches before it had processed the changes that are now
     // finished. Request those pages and searches again, because they may show old values.
     this.refetchResponsesIfMissingChangesSettled();
+  }
+
+  /**
+   * Lets the pages apply the answers, without waiting until the pages are drawn. A failed call is undone at once, by
+   * restoring the values from before that call. If several calls have failed, the latest must be undone first.
+   */
+  private startApplyingAnswersLatestFirst(entries: readonly QueueEntry[]): void {
+    for (const entry of entries.toReversed()) void this.applyAnswerAndContinueQueue(entry);
   }
 
   /** If a call has failed, sends it again or blocks the orders that depend on it. */
