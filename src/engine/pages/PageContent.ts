@@ -134,8 +134,9 @@ export class PageContent extends ContentStore {
    */
   private replacePage(document: JsonMap, isSameDocument: boolean, source: RoundTrip): void {
     const apply = this.createPageChange(document, isSameDocument);
-    this.replacements = this.findReplacementsNewerThan(document, source);
-    this.recordShownDocument(document, source);
+    // Do this before recording the new document, because `isObsolete` compares it with the previous one.
+    this.replacements = this.replacements.filter((replacement) => !this.isObsolete(replacement, document, source));
+    this.recordShownDocument(document, { firstSource: source, latestSource: source });
     this.applyNowAndDrawWhenLoaded({ apply, source, document, isNewPage: true }, this.replacements);
   }
 
@@ -148,7 +149,7 @@ export class PageContent extends ContentStore {
     // The document has no source of its own, so give it the source of the previous page. Without any source, its values
     // would count as newer than the shopper's edits.
     const source = this.latestDocument.firstSource;
-    this.recordShownDocument(document, undefined);
+    this.recordShownDocument(document);
     this.applyNowAndDrawWhenLoaded({ apply, source, document, isNewPage: true });
   }
 
@@ -160,27 +161,10 @@ export class PageContent extends ContentStore {
     return (content) => ({ ...content, ...newPage, ...scrollTarget });
   }
 
-  /**
-   * Records that the page now shows `document`. If `document` is only a substitute, such as an error page, `source` is
-   * undefined, and the sources of the previous document are kept.
-   */
-  private recordShownDocument(document: JsonMap, source: RoundTrip | undefined): void {
-    const { firstSource, latestSource } = this.latestDocument;
-    this.latestDocument = {
-      document,
-      firstSource: source ?? firstSource,
-      latestSource: source ?? latestSource,
-      shownAt: this.scope.timeline.currentLogicalTime,
-      hasAppendedParts: false,
-    };
-  }
-
-  /**
-   * Returns the node replacements that are newer than the given document of the page. Call this before
-   * `recordShownDocument`, because the comparison needs the previously shown document.
-   */
-  private findReplacementsNewerThan(document: JsonMap, source: RoundTrip): readonly AppliedReplacement[] {
-    return this.replacements.filter((replacement) => !this.isObsolete(replacement, document, source));
+  /** Records that the page now shows `document`. Without `sources`, keeps the sources of the previous document. */
+  private recordShownDocument(document: JsonMap, sources?: Pick<LatestDocument, 'firstSource' | 'latestSource'>): void {
+    const shownAt = this.scope.timeline.currentLogicalTime;
+    this.latestDocument = { ...this.latestDocument, ...sources, document, shownAt, hasAppendedParts: false };
   }
 
   /**

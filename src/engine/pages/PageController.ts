@@ -62,6 +62,7 @@ export class PageController implements Caller {
   readonly postponedActions: PostponedActions;
   isClosed = false;
   private readonly timeline = new Timeline();
+  private readonly form = new PageForm();
   private readonly outbox: PageOutbox;
   private readonly runner: ActionRunner;
   private readonly observerRuns = new ScheduledObserverRuns();
@@ -77,10 +78,9 @@ export class PageController implements Caller {
     const restoredInput = this.takeInputToRestore();
     // The order matters: each of these objects uses some of the objects created before it.
     const states = options.states.createPageStoreWithSharedStates(this.timeline, restoredInput.entries);
-    const form = new PageForm();
     this.content = this.createContent(states);
     this.engine = new StateEngine(states, this.reportError);
-    this.runner = this.createActionRunner(form);
+    this.runner = this.createActionRunner();
     this.outbox = new PageOutbox(options.queue);
     this.loads = new PageLoads(options.queue);
     this.refetcher = new Refetcher(this.content, this.runner.inputValues, (call) => {
@@ -88,11 +88,10 @@ export class PageController implements Caller {
     });
     this.placeholder = new Placeholder(this.content, () => this.pendingCalls, options);
     this.postponedActions = new PostponedActions((action) => this.runAndRetryIfReadOnly(action));
-    // The page isn't complete yet. That is fine, because `PageRequests` and `PageAnswers` only use it later, when it
-    // makes requests.
+    this.scope = this.createScope(states, restoredInput);
+    // These two come last, because they use all the objects above.
     this.requests = new PageRequests(this, options);
     this.answers = new PageAnswers(this, options);
-    this.scope = this.createScope(states, form, restoredInput);
     this.addRestoredValuesToRequests(restoredInput);
     if (options.cachedCopy) this.content.showCachedCopyUntilNewPage(options.cachedCopy);
   }
@@ -106,10 +105,10 @@ export class PageController implements Caller {
     });
   }
 
-  private createActionRunner(form: PageForm): ActionRunner {
+  private createActionRunner(): ActionRunner {
     const { queue, log } = this.options;
     return new ActionRunner(this.engine, {
-      form,
+      form: this.form,
       content: this.content,
       findLatestCallToSameUrl: (call) => this.findPossibleDoubleTap(call),
       send: (call) => this.send(call),
@@ -120,7 +119,7 @@ export class PageController implements Caller {
   }
 
   /** Creates the object through which the components of the page reach its data and functions. */
-  private createScope(states: NodeScope['states'], form: PageForm, restoredInput: UserInput): NodeScope {
+  private createScope(states: NodeScope['states'], restoredInput: UserInput): NodeScope {
     const { components, templates, showOverlay, layer, report } = this.options;
     return {
       // From the app:
@@ -131,7 +130,7 @@ export class PageController implements Caller {
       report,
       // Data of this page:
       states,
-      form,
+      form: this.form,
       timeline: this.timeline,
       memory: new ComponentMemory(restoredInput),
       inputValues: this.runner.inputValues,
