@@ -1,5 +1,5 @@
 import { createDeveloperTools, type DeveloperTools } from '../developer/developerTools';
-import { type StoredTemplate, storeTemplates } from '../engine/nodes/templates';
+import { addOrReplaceTemplatesAndNotify, type StoredTemplate } from '../engine/nodes/templates';
 import type { Exchange, NetworkDependencies } from '../network/dependencies';
 import { createNetwork } from '../network/network';
 import { appInfo } from '../platform/appInfo';
@@ -85,7 +85,7 @@ export function createBaseServices(logError: (error: unknown) => void): BaseServ
     extraHeaders: async () => ({ ...(await serviceHeaders()), ...(await session.createTokenHeadersAfterDueRenewal()) }),
     renewSession: (refused) => session.renewTokens(refused),
     track,
-    addTemplates: (added) => storeTemplates(templates, added),
+    addTemplates: (added) => addOrReplaceTemplatesAndNotify(templates, added),
     onNewVersion: () => void refreshRoutes(resources).catch(report),
     onExchange(exchange) {
       incidents.recordRequest(exchange);

@@ -175,7 +175,7 @@ function createPageController(
     applyResultBeyondPage(result, call) {
       // The timer doesn't retry a page that the backend has refused. Such a page is requested again when the shopper
       // comes back to the app, or when the phone is online again.
-      const isOutdated = findTopPage()?.isUpToDate === false && !isRefused(result);
+      const isOutdated = findTopPage()?.needsNoReload === false && !isRefused(result);
       if (hasNothingToShow(result) || isOutdated) scheduleRetry();
       return applyCallResult({ result, call, page: id }, app);
     },

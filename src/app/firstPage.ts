@@ -32,7 +32,9 @@ export async function finishAnySignInAndOpenPages(app: App, resources?: Promise<
 async function loadStoredDataAndOpenPages(app: App, resources: Promise<unknown> | undefined): Promise<void> {
   loadStoredTemplates(app).catch(app.report);
   const firstPath = await loadFirstPath(app, resources);
-  resendStoredChangesAndShowStoredMessages(app, app.queues, () => app.pages.topPage?.reloadNowOrWhenOnTop('quietly'));
+  resendStoredChangesAndShowStoredMessages(app, app.queues, () =>
+    app.pages.topPage?.sendChangesAndReloadWhenVisible('quietly'),
+  );
   return restoreOrOpenPages(firstPath, app);
 }
 

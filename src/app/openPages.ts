@@ -62,7 +62,7 @@ export class OpenPages {
       const controller = this.controllers.get(id);
       if (!controller) continue;
       controller.refetcher.repeatFailedSearchesAndParts();
-      if (!controller.isUpToDate) controller.reloadNowOrWhenOnTop('quietly');
+      if (!controller.needsNoReload) controller.sendChangesAndReloadWhenVisible('quietly');
     }
   }
 

@@ -192,7 +192,7 @@ test.each<[button: string, orders: number, textAfterReload: string, tap: Tap]>([
   await shop.press('[data-testid=plus_button]');
   expect(shop.find('[data-testid=order]')?.textContent).toBe('Order for $8');
   text = textAfterReload;
-  shop.pages.topPage?.reloadNowOrWhenOnTop();
+  shop.pages.topPage?.sendChangesAndReloadWhenVisible();
   await shop.press('[data-testid=order_button]', 10);
   if (leavesPage) shop.back();
   await advanceTime(5000);

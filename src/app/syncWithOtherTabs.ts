@@ -23,7 +23,10 @@ export function followSessionAndLocaleOfOtherTabs(app: AppServices, pendingCalls
 async function endSession(app: AppServices, pendingCalls: CallQueue): Promise<void> {
   const { signOutThisTab } = await import('../services/session/endedSession');
   await app.messages.postponeDuring(async () => {
-    await withTimeout(Promise.all(pendingCalls.unconfirmedUserChanges.map(({ done }) => done)), timeLimits.request);
+    await withTimeout(
+      Promise.all(pendingCalls.unfinishedUserChangesOfSession.map(({ done }) => done)),
+      timeLimits.request,
+    );
     const { goTo } = await signOutThisTab(app);
     await openPageOrSite({ url: goTo }, app);
   });

@@ -88,8 +88,8 @@ function holdLock(key: string, withLock: Device['withLock']): () => void {
  * changes that were already resent after an earlier restart and are still unconfirmed. Changes with secrets, such as a
  * PIN, are left out, because secrets must not be stored.
  */
-function findChangesToResend({ unconfirmedUserChanges }: CallQueue): UnconfirmedState['settings'] {
-  return unconfirmedUserChanges
+function findChangesToResend({ unfinishedUserChangesOfSession }: CallQueue): UnconfirmedState['settings'] {
+  return unfinishedUserChangesOfSession
     .filter(({ isRepeatableChange, call }) => isRepeatableChange || call.callbacks === resentOnce)
     .filter(({ call }) => call.secretKeys.length === 0)
     .map(({ call: { type, url, parameters, queue, role, from } }) => ({ type, url, parameters, queue, role, from }));
@@ -97,7 +97,7 @@ function findChangesToResend({ unconfirmedUserChanges }: CallQueue): Unconfirmed
 
 function findMessagesForNextStart(messages: AppServices['messages'], queue: CallQueue): readonly MessageContent[] {
   // Orders are never sent twice. Instead, a message tells the shopper that the order may have reached the shop.
-  const orders = queue.unconfirmedUserChanges.filter(({ call }) => call.role === 'order');
+  const orders = queue.unfinishedUserChangesOfSession.filter(({ call }) => call.role === 'order');
   return [
     ...messages.unreadImportant.map(({ content }) => content),
     ...orders.map(({ call }) => createUnansweredOrderMessage(call)),

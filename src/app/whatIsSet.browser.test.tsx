@@ -45,7 +45,7 @@ test.each([
   await shop.press('[data-testid="amount_quantifier_plus"]');
   await shop.press('input[type=checkbox]');
   await shop.press('[data-testid="add_button"]');
-  shop.pages.topPage?.reloadNowOrWhenOnTop();
+  shop.pages.topPage?.sendChangesAndReloadWhenVisible();
   await advanceTime(1000);
   expect(shop.visits()).toBeGreaterThan(1);
   await shop.press('[data-testid="add_button"]');
@@ -194,7 +194,7 @@ test('the state that a tap has changed is rolled back when its request fails, an
   await shop.press('[data-testid="send_button"]', 50);
   expect(shown()).toEqual(['', '2']);
   await advanceTime(1000);
-  shop.pages.topPage?.reloadNowOrWhenOnTop();
+  shop.pages.topPage?.sendChangesAndReloadWhenVisible();
   await advanceTime(1000);
   expect([shown(), shop.visits()]).toEqual([['Hello', '1'], 2]);
   shop.close();
@@ -215,7 +215,7 @@ test.each([
     else await shop.press('[data-testid="edit_button"]');
     const text = () => shop.find('[data-testid=hours]')?.textContent;
     expect(text()).toBe('On Saturday');
-    shop.pages.topPage?.reloadNowOrWhenOnTop();
+    shop.pages.topPage?.sendChangesAndReloadWhenVisible();
     await advanceTime(1000);
     expect([text(), shop.day(), shop.visits()]).toEqual([shown, chosen ?? 'Friday', 2]);
     shop.close();
@@ -241,7 +241,7 @@ test.each([
   if (what === 'refused') field.blur();
   await advanceTime(1000);
   expect(heard).toBe('8 Mill Lane');
-  shop.pages.topPage?.reloadNowOrWhenOnTop();
+  shop.pages.topPage?.sendChangesAndReloadWhenVisible();
   await advanceTime(1000);
   expect([field.value, field.isConnected, shop.visits()]).toEqual(['8 Mill Lane', true, 2]);
   field.blur();
@@ -257,7 +257,7 @@ test.each([
     return [{ type: 'radioGroup', key: 'day', parameters: { formId: 'day', groupValue, radios } }];
   }, {});
   await shop.choose('Sunday');
-  shop.pages.topPage?.reloadNowOrWhenOnTop();
+  shop.pages.topPage?.sendChangesAndReloadWhenVisible();
   await advanceTime(1000);
   expect([shop.day(), shop.visits()]).toEqual([left, 2]);
   shop.close();
@@ -530,7 +530,7 @@ test.each([
   await type('fern');
   shop.all('[aria-pressed]')[0]?.click();
   await type('rose');
-  if (answer === 'late') shop.pages.topPage?.reloadNowOrWhenOnTop('quietly');
+  if (answer === 'late') shop.pages.topPage?.sendChangesAndReloadWhenVisible('quietly');
   await advanceTime(60_000);
   isBad = false;
   shop.pages.resendFailedCallsAndReloadOutdatedPages();

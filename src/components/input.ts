@@ -125,7 +125,7 @@ export class Input<T> implements PageInput {
     // If the shopper's own tap has changed the value, the shopper knows the new value, so no orders are blocked.
     // Example: a tap on "Send" clears the text field of a chat.
     const isExpected = this.options.isStateChangedByUser?.() ?? false;
-    this.replaceValue(value, isExpected);
+    this.replaceValueAndBlockMistakenOrders(value, isExpected);
     // If the page's state replaces a value that the shopper has entered, the new value counts as entered by the
     // shopper, too. Example: the button "Clear" empties a field.
     if (this.edit) this.page.inputValues.rememberUserInput(this.sent());
@@ -140,8 +140,8 @@ export class Input<T> implements PageInput {
     // comment "Ring" and then changes the comment to "Ring twice". The response to the order still contains "Ring".
     const isNewValue = !isDeclaredOrEarlierUserValue(this.declaredValueWithRollBackValues, value);
     this.rememberValueInDocument(document, value);
-    if (this.mayDocumentReplaceValue(document, isNewValue)) this.replaceValue(value);
-    else if (isNewValue) this.blockEarlierOrders(value);
+    if (this.mayDocumentReplaceValue(document, isNewValue)) this.replaceValueAndBlockMistakenOrders(value);
+    else if (isNewValue) this.blockMistakenOrdersFromBeforeEdit(value);
     this.sendInsteadOfHiddenCopy(document, isNewValue);
   }
 
@@ -175,20 +175,21 @@ export class Input<T> implements PageInput {
    * Monday, but the backend has already moved the delivery to Friday. The shopper places an order, and then chooses
    * Tuesday. When the document with "Friday" arrives, the order is blocked, because the shopper had expected Monday.
    */
-  private blockEarlierOrders(newValue: T): void {
+  private blockMistakenOrdersFromBeforeEdit(maybeUnnoticedValue: T): void {
     const { edit, page } = this;
-    if (edit && this.mayShopperOrderUnawareOf(newValue)) page.timeline.addOutdatedPeriod(this.shownAt, edit.createdAt);
+    if (edit && this.mayShopperOrderUnawareOf(maybeUnnoticedValue))
+      page.timeline.addOutdatedPeriod(this.shownAt, edit.createdAt);
   }
 
   /**
    * Shows a new value from the page. Unless the shopper expects this value, also blocks the orders that the shopper
    * places before noticing it.
    */
-  private replaceValue(value: T, isExpected = false): void {
+  private replaceValueAndBlockMistakenOrders(value: T, isExpectedByShopper = false): void {
     // If the value stays the same, keep `optimisticValue`, because it contains the edit that set the value. If the
     // backend refuses a later edit, the control can return to this earlier edit.
     if (deepEqual(value, this.optimisticValue.value)) return;
-    if (!isExpected) this.blockMistakenOrders(value);
+    if (!isExpectedByShopper) this.blockOrdersPlacedUnawareOf(value);
     if (this.edit) this.edit.isReplaced = true;
     this.optimisticValue = { value };
   }
@@ -264,7 +265,7 @@ export class Input<T> implements PageInput {
    * Called before the page replaces the value. Blocks orders that the shopper places before noticing the new value. A
    * blocked order isn't sent, even if it is already waiting in the queue.
    */
-  private blockMistakenOrders(newValue: T): void {
+  private blockOrdersPlacedUnawareOf(newValue: T): void {
     if (!this.mayShopperOrderUnawareOf(newValue)) return;
     const { timeline } = this.page;
     // If orders contain the value of this control, block them until the shopper has had time to notice the new value.

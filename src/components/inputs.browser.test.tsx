@@ -236,7 +236,7 @@ test.each([1, 2, 3, 4])(
       const otherGivenValues = entry.kind.values.filter((value) => value !== entry.given);
       if ((change === 'set' || change === 'late') && !entry.isHidden) {
         // The page is requested before the shopper's change, but arrives after it.
-        if (change === 'late') host.page.reloadNowOrWhenOnTop();
+        if (change === 'late') host.page.sendChangesAndReloadWhenVisible();
         // A selected option can be replaced, but not deselected.
         const values = entry.kind.values === letters ? others.filter(Boolean) : others;
         const value = random.of(values);
@@ -253,7 +253,7 @@ test.each([1, 2, 3, 4])(
         if (change === 'hide') entry.isHidden = !entry.isHidden;
         if (change === 'give') entry.given = entry.value = random.of(otherGivenValues);
         if (random.chance(0.5)) {
-          host.page.reloadNowOrWhenOnTop();
+          host.page.sendChangesAndReloadWhenVisible();
           await host.answer('action:reload_page', { render: { body: [content()] } });
         } else run({ type: 'internal', partialUpdates: [{ targetNodeId: 'all', widget: content() }] });
       }
@@ -323,7 +323,7 @@ test('a choice in a tray is sent with an order until the page has no such tray a
     await expect.poll(input).toBe(null);
   };
   const reload = async (title: string, ...trays: object[]) => {
-    host.page.reloadNowOrWhenOnTop();
+    host.page.sendChangesAndReloadWhenVisible();
     await host.answer('action:reload_page', render(title, ...trays));
     await expect.poll(() => element.textContent).toContain(title);
   };
@@ -420,7 +420,7 @@ test.each([
     tiles()?.click();
     await host.answer('/view', {});
     await order();
-    host.page.reloadNowOrWhenOnTop('quietly');
+    host.page.sendChangesAndReloadWhenVisible('quietly');
     await host.answer('action:reload_page', render('2 products'));
     await expect.poll(() => element.textContent).toContain('2 products');
     expect(element.querySelector('input:checked')?.ariaLabel).toBe(shown);
@@ -482,7 +482,7 @@ test.each(controlsWithAction)(
     if (second) await expectRefusal([first, second], initial);
     await choose(first);
     await respond('done');
-    host.page.reloadNowOrWhenOnTop();
+    host.page.sendChangesAndReloadWhenVisible();
     await expectAfterReload(first);
     if (second) await expectRefusal([second, first, second], first);
   },

@@ -121,7 +121,7 @@ test.each(identifications.flatMap((identification) => [1, 2].map((seed) => [iden
         history.push(`${change} ${product?.name}`);
         const method = random.integerUpTo(2);
         if (method === 0) {
-          host.page.reloadNowOrWhenOnTop();
+          host.page.sendChangesAndReloadWhenVisible();
           await host.answer('action:reload_page', { render: { body: [list()] } });
         } else if (method === 1) run({ type: 'internal', partialUpdates: [{ targetNodeId: 'list', widget: list() }] });
         else {

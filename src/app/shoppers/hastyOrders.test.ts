@@ -76,7 +76,7 @@ test.each([
   async (delayMs, days) => {
     const { shop, app } = await openShop();
     shop.storedValues = { ...shop.storedValues, day: '1' };
-    app.topScreen.controller.reloadNowOrWhenOnTop('quietly');
+    app.topScreen.controller.sendChangesAndReloadWhenVisible('quietly');
     await vi.advanceTimersByTimeAsync(pageMs);
     expect(app.topScreen.readControl('day')).toBe('1');
     await vi.advanceTimersByTimeAsync(delayMs);
@@ -129,7 +129,7 @@ test.each<[because: string, order: (shopper: Shopper) => void]>([
   [
     'the page /home has changed since the tap.',
     ({ shop, app }) => {
-      app.topScreen.controller.reloadNowOrWhenOnTop();
+      app.topScreen.controller.sendChangesAndReloadWhenVisible();
       app.topScreen.setOrPressControl('order', '1');
       shop.storedValues = { ...shop.storedValues, day: '1' };
     },

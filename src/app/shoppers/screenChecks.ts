@@ -135,7 +135,7 @@ function describeWrongValue(
 }
 
 /** Describes the choices that the shop hasn't stored although there was no reason to refuse or delay them. */
-export function describeChoicesMissingInShop(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
+export function describeChoicesLostWithoutReason(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
   return [...shop.memory.expectedChoices]
     .filter(([name, value]) => shop.storedValues[name] !== value && !mayBeMissingInShop(name, value, screen, shop))
     .map(([name, value]) => `the shop hasn't stored ${name} ${value}`);

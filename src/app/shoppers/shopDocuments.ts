@@ -280,9 +280,13 @@ export class ShopDocumentBuilder {
       case 'size':
         return this.buildChoiceControl(controlName, value);
       case 'wrap':
-        return this.buildWrapToggle();
+        return this.buildGiftWrapToggleButton();
       case 'note':
-        return this.buildNode('field', 'note', { formId: 'note', value, onChanged: this.buildActionOnChange('note') });
+        return this.buildNode('field', 'note', {
+          formId: 'note',
+          value,
+          onChanged: this.buildSendOrKeepValueAction('note'),
+        });
       default:
         return this.buildControlThatStartsSearch(controlName, value);
     }
@@ -299,7 +303,7 @@ export class ShopDocumentBuilder {
       hType: this.appName,
       initialValue: amount,
       debounceMs: 500,
-      onChanged: this.buildActionOnChange(productName, { url: '/amount', ...reactions }),
+      onChanged: this.buildSendOrKeepValueAction(productName, { url: '/amount', ...reactions }),
     });
   }
 
@@ -329,7 +333,7 @@ export class ShopDocumentBuilder {
     return this.buildNode('choice', controlName, {
       formId: controlName,
       value: followsState ? { value, reactivePath: controlName } : value,
-      onChanged: this.buildActionOnChange(controlName, { reactions }),
+      onChanged: this.buildSendOrKeepValueAction(controlName, { reactions }),
     });
   }
 
@@ -356,9 +360,9 @@ export class ShopDocumentBuilder {
   }
 
   /** Builds a button that sets "wrap" to "yes" and, with the next press, to "no" again. */
-  private buildWrapToggle(): WrittenNode {
+  private buildGiftWrapToggleButton(): WrittenNode {
     const setWrap = (wrap: string) =>
-      this.buildActionOnChange('wrap', { parameters: { wrap }, reactions: [createSetReaction('wrap', wrap)] });
+      this.buildSendOrKeepValueAction('wrap', { parameters: { wrap }, reactions: [createSetReaction('wrap', wrap)] });
     const isWrapped = { targetId: 'cart', path: 'wrap', operation: 'eq', value: 'yes' };
     const toggleWrap = { ...isWrapped, whenTrue: setWrap('no'), whenFalse: setWrap('yes') };
     return this.buildNode('button', 'wrap', {
@@ -400,18 +404,18 @@ export class ShopDocumentBuilder {
    * Builds the action that a control runs when its value changes. The action sends the new value, unless this value is
    * only sent with the next order.
    */
-  private buildActionOnChange(
+  private buildSendOrKeepValueAction(
     controlName: string,
-    { parameters, ...more }: { readonly parameters?: Values } & JsonMap = {},
+    { parameters, ...otherActionFields }: { readonly parameters?: Values } & JsonMap = {},
   ): object {
-    if (isSentOnlyWithOrder(controlName, this.house)) return { type: 'internal', ...more };
+    if (isSentOnlyWithOrder(controlName, this.house)) return { type: 'internal', ...otherActionFields };
     const queue = this.getQueueName(controlName);
     return {
       type: 'post',
       url: `/${controlName}`,
       parameters: { ...parameters, ...this.optionalHouseParameter },
       queue,
-      ...more,
+      ...otherActionFields,
     };
   }
 

@@ -128,7 +128,7 @@ export class ShopperMemory {
     const { outcome } = result;
     const { id, name } = parseControlChangeOrOrder(call.url, call.parameters);
     const order = this.orders.get(id);
-    if (order) this.recordOutcomeAndReportWronglyUnsentOrder(id, order, outcome);
+    if (order) this.storeOutcomeAndReportNeedlessStop(id, order, outcome);
     else if (outcome !== 'done') this.log.add('app', `gets "${outcome}" for ${call.role} ${call.url}`);
     if (outcome !== 'done') this.recordFailure(name, result);
   }
@@ -142,7 +142,7 @@ export class ShopperMemory {
     if (!endsSession(result)) this.expectedChoices.delete(name);
   }
 
-  private recordOutcomeAndReportWronglyUnsentOrder(id: string, order: Order, outcome: ActionResult['outcome']): void {
+  private storeOutcomeAndReportNeedlessStop(id: string, order: Order, outcome: ActionResult['outcome']): void {
     this.log.add('app', `gets "${outcome}" for ${id}`);
     order.outcome = outcome;
     const isStoppedWithoutReason = outcome === 'outdated' && order.mustBeSent?.();
@@ -173,11 +173,11 @@ export class ShopperMemory {
 
   /**
    * Records which choices the shop receives with the next order, because the app restores them after a new sign-in.
-   * `storedByShop` are the values that the shop had stored when the session ended. They aren't sent again.
+   * `valuesStoredAtSignOut` are the values that the shop had stored when the session ended. They aren't sent again.
    */
-  markUnstoredChoicesAsUnsent(storedByShop: Values): void {
+  expectUnstoredChoicesInNextOrder(valuesStoredAtSignOut: Values): void {
     for (const [name, { value }] of this.latestChoices) {
-      const wasStored = value === storedByShop[name];
+      const wasStored = value === valuesStoredAtSignOut[name];
       // The app sends the amounts of products at once, and not with the next order.
       const isAmount = productNames.includes(name);
       if (!wasStored && !isAmount) this.unsentChoices.set(name, value);

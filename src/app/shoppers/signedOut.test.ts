@@ -44,7 +44,7 @@ async function startShopper() {
   return {
     shop,
     waitUntilIdle,
-    reload: () => app.topScreen.controller.reloadNowOrWhenOnTop(),
+    reload: () => app.topScreen.controller.sendChangesAndReloadWhenVisible(),
     set: (name: string, value: string) => app.topScreen.setOrPressControl(name, value),
     async setAndWait(size: string) {
       app.topScreen.setOrPressControl('size', size);

@@ -5,7 +5,7 @@ import { reactionTimeMs } from '../../platform/timeLimits';
 import { deepEqual } from '../../records/values';
 import { toChangeId } from './changes';
 import {
-  describeChoicesMissingInShop,
+  describeChoicesLostWithoutReason,
   describeShownValuesShopperDidNotChoose,
   describeUnexpectedValuesOnScreen,
 } from './screenChecks';
@@ -35,13 +35,13 @@ export async function testAppWithSimulatedShopper(seed: number, kind: ShopperKin
   await advanceTime(10_000);
   for (let round = 0; round < 3 && log.faults.length === 0; round++) {
     shop.isReliable = false;
-    await shopper.doRandomStepsWhileWatchingChoices();
+    await shopper.actRandomlyOnBadNetwork();
     await shopper.waitForRequestsAndRestoreNetwork();
     await shopper.signInAgainIfSignedOut();
     await shopper.refreshPagesTwiceAndWait();
     await shopper.reportIfAppStaysBusy();
     await shopper.comparePageAndTrayWithShop();
-    shopper.reportLostChoicesAndUnannouncedFailures();
+    shopper.reportLostChoicesAndSilentFailures();
     await shopper.goBackAndCheckEachPage();
     // All changes have been checked. From now on, the checks only expect what the shopper chooses in the next round.
     shop.changedOnOtherPhone.clear();
@@ -91,7 +91,7 @@ class SimulatedShopper {
   }
 
   /** Simulates up to 15 random steps. The shopper may also put the phone away, or have to sign in again. */
-  async doRandomStepsWhileWatchingChoices(): Promise<void> {
+  async actRandomlyOnBadNetwork(): Promise<void> {
     const { random } = this;
     const stepCount = 1 + random.integerUpTo(14);
     for (let step = 0; step < stepCount; step++) {
@@ -139,7 +139,7 @@ class SimulatedShopper {
     await advanceTime(30_000);
     if (shop.requestCount > requestCount) log.addFault('the app keeps sending requests');
     if (app.queue.hasUnansweredCalls) log.addFault('the app still waits for a response');
-    if (app.queue.unconfirmedUserChanges.length > 0) log.addFault('the app still has unconfirmed changes');
+    if (app.queue.unfinishedUserChangesOfSession.length > 0) log.addFault('the app still has unconfirmed changes');
   }
 
   /** Checks that the top page and its tray show what the shop has stored. */
@@ -150,7 +150,7 @@ class SimulatedShopper {
     if (topScreen.isTrayOpen) await this.toggleTray();
     // The app only notices a change from another phone when the page is reloaded.
     if (shop.changedOnOtherPhone.size > 0) {
-      topScreen.controller.reloadNowOrWhenOnTop();
+      topScreen.controller.sendChangesAndReloadWhenVisible();
       await advanceTime(10_000);
     }
     log.addFaults(describeUnexpectedValuesOnScreen(topScreen, shop));
@@ -163,9 +163,9 @@ class SimulatedShopper {
   /**
    * Checks that the shop has stored each choice and accepted each order, or that the shopper knows about the failure.
    */
-  reportLostChoicesAndUnannouncedFailures(): void {
+  reportLostChoicesAndSilentFailures(): void {
     const { shop, log } = this;
-    log.addFaults(describeChoicesMissingInShop(this.app.topScreen, shop));
+    log.addFaults(describeChoicesLostWithoutReason(this.app.topScreen, shop));
     log.addFaults(shop.memory.describeRefusalsAndOrdersWithoutMessage());
   }
 
@@ -183,7 +183,7 @@ class SimulatedShopper {
   async reloadPageAndCompareWithShop(): Promise<void> {
     const { shop, log, kind } = this;
     const { topScreen } = this.app;
-    topScreen.controller.reloadNowOrWhenOnTop('quietly');
+    topScreen.controller.sendChangesAndReloadWhenVisible('quietly');
     await advanceTime(10_000);
     log.addFaults(describeUnexpectedValuesOnScreen(topScreen, shop));
     const stock = topScreen.cartState?.get('stock');
@@ -374,7 +374,7 @@ class SimulatedShopper {
 
   private readonly reloadPage = (): void => {
     this.log.add('shopper', 'reloads the page');
-    this.app.topScreen.controller.reloadNowOrWhenOnTop();
+    this.app.topScreen.controller.sendChangesAndReloadWhenVisible();
   };
 
   private readonly openRandomPage = (): void => {
@@ -423,7 +423,7 @@ class SimulatedShopper {
     const { log, app } = this;
     // The browser isn't reloaded while an order is pending. The order might reach the shop after the reload, and the
     // simulation couldn't tell which values this order should contain.
-    const isOrderPending = app.queue.unconfirmedUserChanges.some(({ call }) => call.role === 'order');
+    const isOrderPending = app.queue.unfinishedUserChangesOfSession.some(({ call }) => call.role === 'order');
     if (!this.hasAppRunForFiveSeconds || isOrderPending) return;
     app.moveToBackground();
     app.unmountScreensAndMarkAsDead();
@@ -441,14 +441,14 @@ class SimulatedShopper {
     const pauseMs = random.of([0, 5000, 100_000]);
     await advanceTime(pauseMs);
     if (hasEnded) {
-      this.endAndRestartApp(pauseMs);
+      this.restartAppAndForgetExpiredChoices(pauseMs);
     } else {
       log.add('shopper', 'returns to the app');
       app.returnToForeground();
     }
   }
 
-  private endAndRestartApp(elapsedPauseMs: number): void {
+  private restartAppAndForgetExpiredChoices(elapsedPauseMs: number): void {
     this.app.unmountScreensAndMarkAsDead();
     // The app doesn't resend changes that are older than a minute, because the shopper may have changed the same value
     // on another phone. So stop expecting these choices to reach the shop.
@@ -487,7 +487,7 @@ class SimulatedShopper {
     const signInDurationMs = 10_000;
     await advanceTime(signInDurationMs);
     shop.memory.forgetOrdersAndUnreadRefusals();
-    shop.memory.markUnstoredChoicesAsUnsent(valuesAtSignOut);
+    shop.memory.expectUnstoredChoicesInNextOrder(valuesAtSignOut);
     shop.isSignedIn = true;
     log.add('shopper', 'signs in again');
     this.app = startApp(this.device, shop, log, app.navigation.pagesInStack, app.formAtSignOut);

@@ -113,7 +113,9 @@ export class SimulatedApp {
   start(openPages: readonly OpenPage[]): void {
     const { navigation, pages, queue, services } = this;
     setDocumentVisible(true);
-    resendStoredChangesAndShowStoredMessages(services, queue, () => pages.topPage?.reloadNowOrWhenOnTop('quietly'));
+    resendStoredChangesAndShowStoredMessages(services, queue, () =>
+      pages.topPage?.sendChangesAndReloadWhenVisible('quietly'),
+    );
     if (openPages.length > 0) navigation.restoreEntriesUnlessGuarded(openPages);
     else navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
     pages.endTransition();
@@ -226,7 +228,7 @@ export class SimulatedApp {
   private async applyResult(result: ActionResult, call: ActionCall, pageId: string): Promise<void> {
     if (!this.client.isAlive) return;
     this.shop.memory.recordOrderOutcomeOrFailedChange(call, result);
-    const isPageOutdated = this.pages.topPage?.isUpToDate === false;
+    const isPageOutdated = this.pages.topPage?.needsNoReload === false;
     // As in the real app, the timer doesn't retry a page that the backend has refused.
     if (isPageOutdated && result.outcome !== 'refused') this.retryTimer.scheduleRetry();
     await applyCallResult({ result, call, page: pageId }, this.services);

@@ -177,12 +177,12 @@ export class SimulatedScreen {
    */
   private renderPageAndForgetRemovedInputs(): void {
     const { page } = this.controller.content.current();
-    const renderings = this.renderNodes(page?.body ?? [], this.controller.scope, '');
+    const renderings = this.renderNodesAndInnerNodes(page?.body ?? [], this.controller.scope, '');
     // Run the cleanups of removed nodes before the effects of the remaining ones. Otherwise, the cleanup of a removed
     // node could undo what its replacement has just set up.
     this.unmountAllExcept(renderings.map(({ name }) => name));
     cleanUpAndRunPendingEffects(renderings.flatMap(({ components }) => components));
-    if (page !== this.page) this.removeInputsMissingOn(page);
+    if (page !== this.page) this.stopSendingValuesOfInputsGoneFrom(page);
     this.page = page;
   }
 
@@ -190,13 +190,13 @@ export class SimulatedScreen {
    * Removes the values of controls that aren't on the new page, so that later requests don't send them. `PageHost` does
    * this in the real app. Simulated pages have no templates, so only the page itself is searched.
    */
-  private removeInputsMissingOn(page: PageScaffold | undefined): void {
+  private stopSendingValuesOfInputsGoneFrom(page: PageScaffold | undefined): void {
     const isOnPage = (text: string) => containsValue([], page, text);
     this.controller.scope.inputValues.removeInputsGoneFromPage(isOnPage);
   }
 
   /** Renders the nodes and all nodes inside them. Children come before their parents in the result. */
-  private renderNodes(
+  private renderNodesAndInnerNodes(
     nodes: readonly NodeDefinition[],
     scope: NodeScope,
     namePrefix: string,
@@ -209,7 +209,9 @@ export class SimulatedScreen {
       this.nodes.set(name, renderedNode);
       const rendering = { name, components: renderedNode.render(node) };
       const { content } = renderedNode.control ?? {};
-      const innerRenderings = content ? this.renderNodes(content.nodes, content.scope, namePrefix + content.name) : [];
+      const innerRenderings = content
+        ? this.renderNodesAndInnerNodes(content.nodes, content.scope, namePrefix + content.name)
+        : [];
       return [...innerRenderings, rendering];
     });
   }

@@ -107,8 +107,8 @@ export class SimulatedShop {
     this.requestCount++;
     const request = readRequest(call, client);
     if (!this.isOnline)
-      return this.recordLossAndRespondWithError('request', request, this.random.of([10, 3000, timeoutMs]));
-    if (this.happensByChance('requestLost')) return this.recordLossAndRespondWithError('request', request, timeoutMs);
+      return this.markChangesLostAndSendError('request', request, this.random.of([10, 3000, timeoutMs]));
+    if (this.happensByChance('requestLost')) return this.markChangesLostAndSendError('request', request, timeoutMs);
     const isFastPage = this.isPageRequestFastByChance(request);
     await this.waitUntilRequestArrives(isFastPage);
     // The shop ignores a change if the shopper has changed the same value again since the app was restarted.
@@ -145,7 +145,7 @@ export class SimulatedShop {
     response: Partial<ActionResult>,
     isFastPage: boolean,
   ): Promise<ActionResult> {
-    if (this.happensByChance('responseLost')) return this.recordLossAndRespondWithError('response', request, timeoutMs);
+    if (this.happensByChance('responseLost')) return this.markChangesLostAndSendError('response', request, timeoutMs);
     const delayMs = isFastPage ? 100 : this.random.integerUpTo(maxDelayMs);
     return this.respondLaterIfClientIsAlive(request, 'delivers the response to', delayMs, response);
   }
@@ -193,13 +193,13 @@ export class SimulatedShop {
    * Simulates the loss of a request or of its response. After a lost request, the app may find out that the shop never
    * received it. After a lost response to a change, the app can't know whether the shop has stored the change.
    */
-  private recordLossAndRespondWithError(
-    lost: 'request' | 'response',
+  private markChangesLostAndSendError(
+    lostPart: 'request' | 'response',
     request: ShopRequest,
     delayMs: number,
   ): Promise<ActionResult> {
     for (const { id } of request.changes) this.lostChanges.add(id);
-    const possibleOutcomes = lost === 'request' ? [...uncertainOutcomes, 'unreached' as const] : uncertainOutcomes;
+    const possibleOutcomes = lostPart === 'request' ? [...uncertainOutcomes, 'unreached' as const] : uncertainOutcomes;
     const outcome = request.isChange ? this.random.of(possibleOutcomes) : 'unreached';
     return this.respondLaterIfClientIsAlive(request, 'has lost', delayMs, { outcome });
   }
@@ -270,7 +270,7 @@ export class SimulatedShop {
   private refuseRequest(request: ShopRequest): Promise<ActionResult> {
     const { call, changes, description } = request;
     // A real shop refuses an amount because the price or the stock has changed, so one of them changes first.
-    if (this.kind.changesPrices && call.url === '/amount') this.sellOutProductOrRaisePrice(changes);
+    if (this.kind.changesPrices && call.url === '/amount') this.changePriceOrStockToExplainRefusal(changes);
     this.log.add('shop', `refuses ${description}`);
     for (const { id } of changes) this.refusedChanges.add(id);
     const refusal = this.createRefusalWithOrWithoutPage(request);
@@ -283,14 +283,16 @@ export class SimulatedShop {
   /** Creates a refusal. A shop with totals on its page sometimes sends the whole page with the refusal. */
   private createRefusalWithOrWithoutPage(request: ShopRequest): Partial<ActionResult> {
     const containsPage = this.kind.calculates !== undefined && this.random.chance(0.3);
-    return containsPage ? { outcome: 'refused', render: this.createPage(request) } : { outcome: 'refused' };
+    return containsPage
+      ? { outcome: 'refused', render: this.createRequestedOrCurrentPage(request) }
+      : { outcome: 'refused' };
   }
 
   /**
    * Gives the shop a reason to refuse new amounts: the price rises, or a product sells out. If one of the products is
    * already sold out, this is reason enough, and nothing changes.
    */
-  private sellOutProductOrRaisePrice(refusedAmounts: readonly Change[]): void {
+  private changePriceOrStockToExplainRefusal(refusedAmounts: readonly Change[]): void {
     const productNames = refusedAmounts.map(({ name }) => name);
     const { soldOut = '', price } = this.storedValues;
     if (productNames.includes(soldOut)) return;
@@ -431,7 +433,7 @@ export class SimulatedShop {
 
   /** Creates responses after which the page shows the whole list, as if the shopper hadn't searched. */
   private listResponsesUndoingSearch(request: ShopRequest): readonly Partial<ActionResult>[] {
-    const responses = [{ reload: true }, { render: this.createPage(request) }];
+    const responses = [{ reload: true }, { render: this.createRequestedOrCurrentPage(request) }];
     if (respondsToSearchWithPage(this.kind)) return responses;
     const withoutSearch = readSearchValues({});
     const builder = this.createDocumentBuilder(request);
@@ -468,7 +470,7 @@ export class SimulatedShop {
    */
   private listPossiblePagesAfterChange(request: ShopRequest): readonly Partial<ActionResult>[] {
     const mayRespondWithPage = this.kind.pages !== 'three' || this.kind.mayRespondWithPage === true;
-    return mayRespondWithPage ? [{ render: this.createPage(request) }] : [];
+    return mayRespondWithPage ? [{ render: this.createRequestedOrCurrentPage(request) }] : [];
   }
 
   /** After an order, a shop with several pages may close the page, or make the pages below it reload. */
@@ -527,10 +529,10 @@ export class SimulatedShop {
   private createPageOrSearchResponse(request: ShopRequest): Partial<ActionResult> {
     const { url, parameters } = request.call;
     const { searchResponse } = this.kind;
-    if (url.startsWith(pageUrlPrefix)) return { render: this.createPage(request) };
+    if (url.startsWith(pageUrlPrefix)) return { render: this.createRequestedOrCurrentPage(request) };
     const [, route, controlName = ''] = url.split('/');
     if (route !== 'find') return {};
-    if (searchResponse === 'the page') return { render: this.createPage(request) };
+    if (searchResponse === 'the page') return { render: this.createRequestedOrCurrentPage(request) };
     const updatedResults = searchResponse === 'the list' ? listSearchControls : [controlName];
     const searchValues = readSearchValues(parameters);
     return {
@@ -543,7 +545,7 @@ export class SimulatedShop {
   }
 
   /** Creates the requested page. If the request isn't for a page, creates the page that has sent the request. */
-  private createPage(request: ShopRequest): JsonMap {
+  private createRequestedOrCurrentPage(request: ShopRequest): JsonMap {
     const { url, fromPath = '', parameters } = request.call;
     const path = url.startsWith(pageUrlPrefix) ? url.replace(pageUrlPrefix, '') : fromPath;
     const searchValues = readSearchValues(this.filtersPageInResponseTo(url) ? parameters : {});

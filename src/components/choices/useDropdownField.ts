@@ -140,7 +140,7 @@ function useDismissibleError(self: Pick<Self, 'document' | 'context' | 'statePat
       }
       // The message comes from the page's state, so delete it there. Otherwise, if the backend sent the same message
       // again, the state wouldn't change and the message wouldn't be shown.
-      states.findOrCreateDeclaredState(self.context?.id)?.setAll([[statePath, '']]);
+      states.findOrCreateDeclaredState(self.context?.id)?.setAllAllowingRollBack([[statePath, '']]);
     },
   };
 }

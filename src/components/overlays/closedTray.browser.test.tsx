@@ -107,14 +107,14 @@ test.each([
     const [none = '', value = ''] = values;
     await host.answer('action:load_page', render('First'));
     await open();
-    if (isOlder) host.page.reloadNowOrWhenOnTop();
+    if (isOlder) host.page.sendChangesAndReloadWhenVisible();
     set(control(1), value);
     control(1).blur();
     await expect.poll(() => host.sent().at(-1)).toMatchObject(['/set', { product: 'tea' }]);
     closeTrays();
     await host.answer('/set', {});
     await expect.poll(() => control(0)).toBeFalsy();
-    if (!isOlder) host.page.reloadNowOrWhenOnTop();
+    if (!isOlder) host.page.sendChangesAndReloadWhenVisible();
     await host.answer('action:reload_page', render('Second'));
     await expect.poll(() => element.textContent).toContain('Second');
     await open();

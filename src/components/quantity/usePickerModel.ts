@@ -26,7 +26,7 @@ interface Properties {
 /** The state and behaviour of a component that contains pickers. */
 interface PickerModel<P> {
   /** The latest change that wasn't sent yet. Changes are sent after a short delay, in case the shopper taps again. */
-  readonly pendingChange: Pick<DebouncedChange, 'sendOrDropPending'>;
+  readonly pendingChange: Pick<DebouncedChange, 'sendPendingOrDropIfObsolete'>;
   /** Called when the component appears on the screen. The returned function is called when the component disappears. */
   mount(surroundings: PickerSurroundings): () => void;
   update(properties: P): void;
@@ -101,7 +101,7 @@ function useModelLifecycle<P>(
     model.validateInitialAmount?.();
     return () => {
       unmount();
-      model.pendingChange.sendOrDropPending();
+      model.pendingChange.sendPendingOrDropIfObsolete();
     };
   }, [remembered, model, product, list]);
   useLayoutEffect(() => {

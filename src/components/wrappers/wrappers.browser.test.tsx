@@ -187,7 +187,7 @@ test('a contentFragment requests its content once, even if the response replaces
     createActionCallFromItem({ action: '/change', type: 'post', parameters: {} }, page.scope.states),
   );
   await answer('/change', {});
-  page.reloadNowOrWhenOnTop();
+  page.sendChangesAndReloadWhenVisible();
   await answer('action:reload_page', { render: { body: page1 } });
   await expect.poll(requests).toEqual(['/prices']);
   close();

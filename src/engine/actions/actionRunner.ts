@@ -53,7 +53,7 @@ export class ActionRunner {
     // An order needs the values of all form fields, so don't send it until the components of all fields have loaded.
     const blockedOrder = this.page.form.hasFieldsWithUnloadedCode ? findOrderingAction(action, event) : undefined;
     if (blockedOrder) return this.showFieldThatBlocksOrder(blockedOrder, event);
-    await this.createRun(event, event.edit ?? new Edit(event.cause)).run(action);
+    await this.createRun(event, event.edit ?? new Edit(event.cause)).runAndWaitForAppActions(action);
   }
 
   /**
@@ -127,7 +127,7 @@ class ActionRun {
    * Runs an action and its follow-up actions. Waits for actions that the app runs itself, such as sharing a text, but
    * not for requests to the backend.
    */
-  async run(action: ActionDefinition): Promise<void> {
+  async runAndWaitForAppActions(action: ActionDefinition): Promise<void> {
     await this.runWithFollowUps(action, new Map());
     // Only now is it known whether one of the actions has changed the page. This tells whether a second tap was
     // intentional.
@@ -275,9 +275,9 @@ class ActionRun {
   }
 
   private showFormErrorsAndCreateCall(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
-    // The form adds its values to `inputValues`. `createCall` reads them from there, so the form comes first.
+    // The form adds its values to `inputValues`. `createCallAndExtendFutureRequests` reads them from there, so the form comes first.
     const { hasShownErrors } = this.addFormValues();
-    const call = this.createCall(action, ownParameters);
+    const call = this.createCallAndExtendFutureRequests(action, ownParameters);
     // The call is sent even if the form has errors, because the app can't tell whether the pressed button belongs to
     // the form. But no placeholder is shown: it would cover the field that the shopper has to correct.
     return hasShownErrors ? { ...call, skeleton: '' } : call;
@@ -303,7 +303,7 @@ class ActionRun {
    * Creates the call of an action. If the action also sends entries of the page's states, later requests of the page
    * send these entries, too.
    */
-  private createCall(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
+  private createCallAndExtendFutureRequests(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
     const { control, callbacks, retry, layer } = this.event;
     const call = createCallAndExtendLaterRequests(
       action,
@@ -318,7 +318,7 @@ class ActionRun {
 
   /**
    * Sends a call. If the app runs the action itself, without the backend, also adds the call to `appActions`, so that
-   * `run` can wait until the action is finished.
+   * `runAndWaitForAppActions` can wait until the action is finished.
    */
   private send(call: ActionCall): void {
     const done = this.page.send(call);

@@ -73,7 +73,7 @@ test('a change is unconfirmed until it has a response, and a search never is', a
   const { queue, run, answer } = backend();
   run(call('get', 'search'));
   run(call('post', 'order'));
-  const unconfirmed = () => queue.unconfirmedUserChanges.map((entry) => entry.call.parameters.id);
+  const unconfirmed = () => queue.unfinishedUserChangesOfSession.map((entry) => entry.call.parameters.id);
   expect(unconfirmed()).toEqual(['order']);
   await answer(1);
   expect(unconfirmed()).toEqual([]);

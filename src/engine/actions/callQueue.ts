@@ -40,7 +40,7 @@ export class CallQueue {
    * Debounced changes that haven't been sent yet. Example: during several taps on "+", the amount is only sent after a
    * pause.
    */
-  readonly debouncedChanges = new Set<{ sendOrDropPending(): void }>();
+  readonly debouncedChanges = new Set<{ sendPendingOrDropIfObsolete(): void }>();
   private entries: readonly QueueEntry[] = [];
   /**
    * Calls that were sent while earlier changes had no response yet. The responses to these calls may lack the changes,
@@ -53,9 +53,9 @@ export class CallQueue {
    */
   private unnoticedFailures: readonly QueueEntry[] = [];
   private isAppInBackground = false;
-  /** Whether `sendReadyEntries` is running. */
+  /** Whether `sendOrRefuseWaitingEntries` is running. */
   private isSendingReady = false;
-  /** Whether `sendReadyEntries` was called again while it was running. It then checks all calls once more. */
+  /** Whether `sendOrRefuseWaitingEntries` was called again while it was running. It then checks all calls once more. */
   private mustCheckAgain = false;
   /**
    * Whether earlier changes were sent just before the current action. If so, the action waits until the components have
@@ -95,14 +95,14 @@ export class CallQueue {
   }
 
   /** The shopper's changes that the backend has neither accepted nor refused yet. */
-  get unconfirmedUserChanges(): readonly QueueEntry[] {
+  get unfinishedUserChangesOfSession(): readonly QueueEntry[] {
     return this.entries.filter(
       (entry) => entry.isUserChange && !entry.hasEndedIncludingRetries && entry.isSameSession(),
     );
   }
 
   /** Returns the calls of a page that have no response yet. */
-  callsAwaitedBy(caller: Caller): readonly QueueEntry[] {
+  pendingCallsOf(caller: Caller): readonly QueueEntry[] {
     return this.entries.filter((entry) => entry.caller === caller && !entry.isAttemptOver && !entry.isReplaced);
   }
 
@@ -121,7 +121,7 @@ export class CallQueue {
    */
   setAppInBackgroundAndSendReady(isInBackground: boolean): void {
     this.isAppInBackground = isInBackground;
-    this.sendReadyEntries();
+    this.sendOrRefuseWaitingEntries();
   }
 
   /**
@@ -136,7 +136,7 @@ export class CallQueue {
     const debouncedChanges = [...this.debouncedChanges];
     if (lostChanges.length + debouncedChanges.length > 0) this.letActionsOfThisEventWait();
     this.retryOrRollBackObsolete(lostChanges);
-    for (const change of debouncedChanges) change.sendOrDropPending();
+    for (const change of debouncedChanges) change.sendPendingOrDropIfObsolete();
   }
 
   /**
@@ -161,7 +161,7 @@ export class CallQueue {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
     const { isSearch, isIdempotent: setsValue } = roles[call.role];
     if (isSearch) this.ignoreOrLimitOlderAnswers(entry);
-    else if (setsValue) this.replaceOlderValues(entry);
+    else if (setsValue) this.cancelOlderValuesAndForgetFailures(entry);
     else if (call.role === 'sessionChange') this.keepChangesOfSameTap(call);
     else if (call.role === 'order') this.prepareOrder(entry);
     this.entries = [...this.entries, entry];
@@ -204,15 +204,15 @@ export class CallQueue {
   sendWhenReady(entry: QueueEntry): void {
     this.limitWaitForChanges(entry);
     if (entry.call.role === 'order') this.scheduleExplanationIfOrderStaysBlocked(entry);
-    if (entry.call.queue === undefined) this.markReadyAndSend([entry]);
+    if (entry.call.queue === undefined) this.stopGatheringAndSendReadyEntries([entry]);
     // Wait one microtask. By then, the current event handler has added all its calls, and calls of the same queue can
     // be sent together.
-    else queueMicrotask(() => this.markReadyAndSend(this.entries));
+    else queueMicrotask(() => this.stopGatheringAndSendReadyEntries(this.entries));
   }
 
-  private markReadyAndSend(entries: readonly QueueEntry[]): void {
-    for (const entry of entries) if (entry.state === 'gathered') entry.state = 'waiting';
-    this.sendReadyEntries();
+  private stopGatheringAndSendReadyEntries(gatheredEntries: readonly QueueEntry[]): void {
+    for (const entry of gatheredEntries) if (entry.state === 'gathered') entry.state = 'waiting';
+    this.sendOrRefuseWaitingEntries();
   }
 
   /** If an order still hasn't been sent after 3 seconds, tells developers the reason in the console. */
@@ -266,7 +266,7 @@ export class CallQueue {
    * Called when a control sends a new value. Cancels older values of the control that are unsent or got lost. If the
    * backend has just refused an older value, this refusal no longer blocks orders.
    */
-  private replaceOlderValues(newer: QueueEntry): void {
+  private cancelOlderValuesAndForgetFailures(newer: QueueEntry): void {
     this.unnoticedFailures = this.unnoticedFailures.filter(({ call }) => !areSettingsOfSameControl(call, newer.call));
     for (const older of this.findCallsReplacedBy(newer)) this.cancelInFavorOf(older, newer);
   }
@@ -309,12 +309,12 @@ export class CallQueue {
     if (maxWaitMs === 0) return;
     void delay(maxWaitMs).then(() => {
       entry.hasWaitedEnough = true;
-      this.sendReadyEntries();
+      this.sendOrRefuseWaitingEntries();
     });
   }
 
   /** Sends all calls that no longer have to wait. Calls that can never be sent end with a failure. */
-  private sendReadyEntries(): void {
+  private sendOrRefuseWaitingEntries(): void {
     // Sending a request can call this method again, before the first run has finished. The second run must not send
     // anything, because its requests could overtake the current one. Instead, the first run checks all entries once
     // more.
@@ -453,7 +453,7 @@ export class CallQueue {
     this.startApplyingAnswersLatestFirst(entries);
     // Most queued calls only wait for the responses to earlier calls, not for the page to be redrawn, so they can be
     // sent now.
-    this.sendReadyEntries();
+    this.sendOrRefuseWaitingEntries();
     // The backend may have answered some page loads and searches before it had processed the changes that are now
     // finished. Request those pages and searches again, because they may show old values.
     this.refetchResponsesIfMissingChangesSettled();
@@ -508,7 +508,7 @@ export class CallQueue {
     if (!entry.needsRetry) this.remove(entry);
     entry.markDoneAndResolvePromise();
     // Orders may have been waiting for this response to be drawn. They can be sent now.
-    this.sendReadyEntries();
+    this.sendOrRefuseWaitingEntries();
   }
 
   /**

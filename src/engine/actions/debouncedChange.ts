@@ -26,15 +26,15 @@ export class DebouncedChange {
   send(change: UnsentChange, delayMs = 0): void {
     this.isSameSession = this.page.queue.createSessionCheck();
     this.setPendingAndStopTimer(change);
-    if (delayMs > 0 && !this.page.isLeft) this.timer = setTimeout(() => this.sendOrDropPending(), delayMs);
-    else this.sendOrDropPending();
+    if (delayMs > 0 && !this.page.isLeft) this.timer = setTimeout(() => this.sendPendingOrDropIfObsolete(), delayMs);
+    else this.sendPendingOrDropIfObsolete();
   }
 
   /**
    * Sends the pending change immediately. The change is dropped if its control has a newer value, or if the shopper has
    * switched to another account or shop.
    */
-  sendOrDropPending(): void {
+  sendPendingOrDropIfObsolete(): void {
     const change = this.pendingChange;
     this.setPendingAndStopTimer(undefined);
     if (!change || change.isReplaced?.()) return;

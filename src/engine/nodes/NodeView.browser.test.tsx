@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import { components, type Drawn, drawNodes } from '../../components/testing';
 import type { DrawnComponent } from './componentRegistry';
 import { formatProblem } from './nodeScope';
-import { StoredTemplate, storeTemplates } from './templates';
+import { addOrReplaceTemplatesAndNotify, StoredTemplate } from './templates';
 
 let drawn: Drawn;
 afterEach(() => drawn.remove());
@@ -158,8 +158,10 @@ test('a node appears as soon as its template is stored', async () => {
   const templates: StoredTemplate[] = [];
   drawn = drawNodes([text('above'), { key: 'offer', template: { identity, parameters: [{}] } }], { templates });
   expect(drawn.element.textContent).toBe('above');
-  storeTemplates(templates, [StoredTemplate.read({ identity: { name: 'row', version: '2' }, value: text('row') })]);
-  storeTemplates(templates, [StoredTemplate.read({ identity, value: text('card') })]);
+  addOrReplaceTemplatesAndNotify(templates, [
+    StoredTemplate.read({ identity: { name: 'row', version: '2' }, value: text('row') }),
+  ]);
+  addOrReplaceTemplatesAndNotify(templates, [StoredTemplate.read({ identity, value: text('card') })]);
   await expect.poll(() => drawn?.element.textContent).toBe('abovecard');
   expect(drawn.problems).toHaveLength(1);
 });

@@ -17,7 +17,10 @@ export type StoredTemplate = RecordOf<typeof StoredTemplate>;
 const listenersByTemplates = new WeakMap<readonly StoredTemplate[], Listeners>();
 
 /** Stores templates. A new template replaces the stored template with the same name and version. */
-export function storeTemplates(storedTemplates: StoredTemplate[], added: readonly StoredTemplate[]): void {
+export function addOrReplaceTemplatesAndNotify(
+  storedTemplates: StoredTemplate[],
+  added: readonly StoredTemplate[],
+): void {
   for (const template of added) {
     const index = storedTemplates.findIndex(({ identity }) => deepEqual(identity, template.identity));
     if (index < 0) storedTemplates.push(template);
@@ -135,7 +138,10 @@ function createTemplateUse(
  * If `part` uses a template, returns the filled copies of this template. Returns an empty list if `part` uses no
  * template, or if the template is missing. A missing template is reported later, when the node is drawn.
  */
-export function fillTemplate(storedTemplates: readonly StoredTemplate[], part: object): readonly JsonMap[] {
+export function getFilledTemplateCopiesOrNone(
+  storedTemplates: readonly StoredTemplate[],
+  part: object,
+): readonly JsonMap[] {
   if (!('template' in part && isMap(part.template))) return [];
   try {
     return fillTemplateOrThrow(storedTemplates, toNode(part));
@@ -153,7 +159,7 @@ export function changeFilledTemplateCopies<N extends JsonMap | NodeDefinition>(
   templateNode: N,
   change: (copy: JsonMap) => JsonMap,
 ): N {
-  const copies = fillTemplate(storedTemplates, templateNode);
+  const copies = getFilledTemplateCopiesOrNone(storedTemplates, templateNode);
   const changedCopies = copies.map(change);
   if (changedCopies.every((copy, index) => copy === copies[index])) return templateNode;
   const changedNode = { ...templateNode };
@@ -169,7 +175,7 @@ export function containsValue(storedTemplates: readonly StoredTemplate[], docume
   const mayEqualText = !hasParts || /^[[{]/.test(text);
   if (mayEqualText && formatWithoutQuotes(document) === text) return true;
   if (!hasParts) return false;
-  const copies = fillTemplate(storedTemplates, document);
+  const copies = getFilledTemplateCopiesOrNone(storedTemplates, document);
   return [...Object.values(document), ...copies].some((part) => containsValue(storedTemplates, part, text));
 }
 

@@ -3,7 +3,7 @@ import { isMap } from '../../records/codecs';
 import type { ContextDataStore } from '../state/contextDataStore';
 import { useNodeScope } from './component';
 import { type NodeContext, type NodeDefinition, readDeclaredContext } from './node';
-import { fillTemplate, type StoredTemplate } from './templates';
+import { getFilledTemplateCopiesOrNone, type StoredTemplate } from './templates';
 
 /**
  * Makes the states of nodes in a long list available before these nodes are drawn. Example: an action changes the state
@@ -69,7 +69,8 @@ function createStates(contexts: readonly NodeContext[], states: ContextDataStore
 /** Finds every state that is declared by a node in this part of the page. */
 function* findContexts(value: unknown, templates: readonly StoredTemplate[]): Generator<NodeContext> {
   if (typeof value !== 'object' || value === null) return;
-  if (isMap(value) && isMap(value.template)) return yield* findContexts(fillTemplate(templates, value), templates);
+  if (isMap(value) && isMap(value.template))
+    return yield* findContexts(getFilledTemplateCopiesOrNone(templates, value), templates);
   const context = readDeclaredContext(value);
   if (context) yield context;
   for (const [key, inner] of Object.entries(value)) {

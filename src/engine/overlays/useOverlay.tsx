@@ -192,7 +192,7 @@ class OverlayState {
   /** Called when the component is unmounted. Closes the overlay, unless the component is mounted again at once. */
   closeUnlessMountedAgain(): void {
     this.isMounted = false;
-    if (this.opened) this.prepareForRemount(this.opened);
+    if (this.opened) this.rememberScrollAndFocusForRemount(this.opened);
     // If a new version of the page has only moved the component, the component is mounted again before this microtask
     // runs, and the overlay stays open.
     queueMicrotask(() => {
@@ -201,7 +201,7 @@ class OverlayState {
   }
 
   /** `container` stays on the screen while the component is unmounted. Only the panel inside it is replaced. */
-  private prepareForRemount({ element: container }: OpenedOverlay): void {
+  private rememberScrollAndFocusForRemount({ element: container }: OpenedOverlay): void {
     this.wasUnmountedWhileOpen = true;
     const restoreScrollAndFocus = captureScrollAndFocus(container);
     this.restoreScrollAndFocus = () => {

@@ -61,7 +61,7 @@ export class PageContent extends ContentStore {
   }
 
   /** The most recent request that returned the page. */
-  get requestOfShownDocument(): RoundTrip | undefined {
+  get lastRequestThatReturnedShownPage(): RoundTrip | undefined {
     return this.latestDocument.latestSource;
   }
 
@@ -90,8 +90,8 @@ export class PageContent extends ContentStore {
   }
 
   /** Whether the shown document is older than the response to `roundTrip`. */
-  isOlderThan(roundTrip: RoundTrip): boolean {
-    return !this.requestOfShownDocument || roundTrip.reflects(this.requestOfShownDocument);
+  isOlderThanAnswerTo(roundTrip: RoundTrip): boolean {
+    return !this.lastRequestThatReturnedShownPage || roundTrip.reflects(this.lastRequestThatReturnedShownPage);
   }
 
   /**
@@ -108,8 +108,8 @@ export class PageContent extends ContentStore {
       return;
     }
     this.runAndReportError('page', () => {
-      if (source) this.replacePage(document, isSameDocument, source);
-      else this.showDocumentWithoutSource(document, isSameDocument);
+      if (source) this.showPageWithNewerReplacements(document, isSameDocument, source);
+      else this.showDocumentWithPreviousSource(document, isSameDocument);
     });
   }
 
@@ -132,8 +132,8 @@ export class PageContent extends ContentStore {
    * Example: the shopper taps "+" while the page reloads. The document still says "1 in the cart", but the page must
    * show 2.
    */
-  private replacePage(document: JsonMap, isSameDocument: boolean, source: RoundTrip): void {
-    const apply = this.createPageChange(document, isSameDocument);
+  private showPageWithNewerReplacements(document: JsonMap, isSameDocument: boolean, source: RoundTrip): void {
+    const apply = this.createPageAndScrollChange(document, isSameDocument);
     // Do this before recording the new document, because `isObsolete` compares it with the previous one.
     this.replacements = this.replacements.filter((replacement) => !this.isObsolete(replacement, document, source));
     this.recordShownDocument(document, { firstSource: source, latestSource: source });
@@ -144,8 +144,8 @@ export class PageContent extends ContentStore {
    * Shows a document that no request of this page has returned, such as an error page. Replacements of single nodes
    * aren't applied to this document, but `this.replacements` keeps them for the next real page.
    */
-  private showDocumentWithoutSource(document: JsonMap, isSameDocument: boolean): void {
-    const apply = this.createPageChange(document, isSameDocument);
+  private showDocumentWithPreviousSource(document: JsonMap, isSameDocument: boolean): void {
+    const apply = this.createPageAndScrollChange(document, isSameDocument);
     // The document has no source of its own, so give it the source of the previous page. Without any source, its values
     // would count as newer than the shopper's edits.
     const source = this.latestDocument.firstSource;
@@ -154,7 +154,7 @@ export class PageContent extends ContentStore {
   }
 
   /** Reads a document, and returns the function that puts it on the page. Throws if the document can't be read. */
-  private createPageChange(document: JsonMap, isSameDocument: boolean): ContentChange['apply'] {
+  private createPageAndScrollChange(document: JsonMap, isSameDocument: boolean): ContentChange['apply'] {
     const newPage = this.readContent(document);
     // If the same document is drawn again, the page stays where the shopper has scrolled it.
     const scrollTarget = isSameDocument ? undefined : { scrollTarget: newPage.page.initialScrollPosition };

@@ -50,7 +50,7 @@ test('shows no placeholder over a reloading page while the shopper is typing', a
   await answer('action:load_page', { render: document('home') });
   const covers = async (isTyping: boolean) => {
     Object.assign(globalThis.document, { activeElement: { matches: () => isTyping } });
-    page.reloadNowOrWhenOnTop();
+    page.sendChangesAndReloadWhenVisible();
     await vi.advanceTimersByTimeAsync(200);
     const { placeholder } = page.content.current();
     await answer('action:reload_page', { render: document('home') });
@@ -108,10 +108,10 @@ test('doesn’t reload the page after changes that were sent in one request', as
 test('counts a cached page as outdated until the backend has confirmed it', async () => {
   const { page, answer } = openPage();
   await answer('action:load_page', { render: document('home'), outdated: true });
-  expect([keys(page), page.isUpToDate]).toEqual([['home'], false]);
-  page.reloadNowOrWhenOnTop('quietly');
+  expect([keys(page), page.needsNoReload]).toEqual([['home'], false]);
+  page.sendChangesAndReloadWhenVisible('quietly');
   await answer('action:reload_page', { render: document('home') });
-  expect(page.isUpToDate).toBe(true);
+  expect(page.needsNoReload).toBe(true);
 });
 
 test('shows a placeholder while a response is slow, and never for just a moment', async () => {
@@ -201,7 +201,7 @@ test('changes the state of the page that sent the request, even if another page 
 
 test('ignores a page that was requested before the current one, unless the current one is an offline page', async () => {
   const { page, answer } = openPage();
-  page.reloadNowOrWhenOnTop();
+  page.sendChangesAndReloadWhenVisible();
   await answer('action:reload_page', { render: document('no network'), offline: true });
   await answer('action:load_page', { render: document('home') });
   expect(keys(page)).toEqual(['home']);
@@ -228,7 +228,7 @@ test('lets an older response replace only nodes that nothing newer has replaced'
   const part = ActionDefinition.read({ type: 'get', url: '/part', parameters: { page_load_interaction: 'true' } });
   page.scope.run(part, {});
   page.scope.run(ActionDefinition.read({ type: 'internal', partialUpdates: [update('b', 'mine')] }), {});
-  page.reloadNowOrWhenOnTop();
+  page.sendChangesAndReloadWhenVisible();
   page.scope.run(ActionDefinition.read({ type: 'internal', partialUpdates: [update('a', 'mine')] }), {});
   await answer('action:reload_page', { render: { body: [box('a', 'new'), box('b', 'new')] } });
   page.scope.run(part, {});
@@ -239,7 +239,7 @@ test('lets an older response replace only nodes that nothing newer has replaced'
 
   // If the same document arrives again, the response to an earlier request can still update the page.
   page.scope.run(part, {});
-  page.reloadNowOrWhenOnTop();
+  page.sendChangesAndReloadWhenVisible();
   await answer('action:reload_page', { render: { body: [box('a', 'new'), box('b', 'new')] } });
   await answer('/part', { partialUpdates: [update('b', 'last')] });
   expect(texts()).toEqual(['mine', 'last']);
@@ -369,7 +369,7 @@ test.each([
   const [, before, now, outcome] = row;
   const { page, sent, answer, followed } = await opened(before);
   void page.runCallInQueue(call('/api/amount', 'post', 'amount'));
-  page.reloadNowOrWhenOnTop();
+  page.sendChangesAndReloadWhenVisible();
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: { ...before, key: 'late' } });
   const [button] = before.body;
@@ -402,7 +402,7 @@ test.each([
   const setTotal = (value: string) => ({
     reactions: [ExpressionBinding.read({ targetId: 'cart', path: 'total', expression: { operation: 'set', value } })],
   });
-  page.reloadNowOrWhenOnTop('quietly');
+  page.sendChangesAndReloadWhenVisible('quietly');
   page.scope.run(ActionDefinition.read(order), { control: { changedAt: 0, document: cart.body[0]?.parameters } });
   await answer('action:reload_page', { render: { ...cart, key: 'new' }, ...setTotal(total) });
   await vi.advanceTimersByTimeAsync(0);
@@ -422,7 +422,7 @@ test.each([
   const { page, answer, followed } = openPage({ templates: [template] });
   const cart = (total: string) => ({ body: [{ template: { identity, parameters: [{ total }] } }] });
   await answer('action:load_page', { render: cart('$2') });
-  page.reloadNowOrWhenOnTop('quietly');
+  page.sendChangesAndReloadWhenVisible('quietly');
   page.scope.run(ActionDefinition.read(onTap), { control: { changedAt: 0, document: { text: '$2', onTap } } });
   await answer('action:reload_page', { render: cart(total) });
   await vi.advanceTimersByTimeAsync(0);
@@ -441,7 +441,7 @@ test.each([
   const [button] = before.body;
   const order = ActionDefinition.read(button?.parameters.onTap);
   page.scope.run(order, { control: { changedAt: 0, document: button?.parameters } });
-  page.reloadNowOrWhenOnTop('quietly');
+  page.sendChangesAndReloadWhenVisible('quietly');
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: now });
   page.sendChangesAndClose();
@@ -530,7 +530,8 @@ test.each<[name: string, answers: readonly Partial<ActionResult>[]]>([
   ['has another request sent first, whose response is empty', [{ pollings: [again(1000)] }, {}]],
   ['asks for a new request again and again', [1000, 1000, 1000, 9999].map((time) => ({ pollings: [again(time)] }))],
 ])('shows an error page when the first response %s', async (_, answers) => {
-  const applyResultBeyondPage = async ({ reload }: ActionResult) => (reload ? page.reloadNowOrWhenOnTop() : undefined);
+  const applyResultBeyondPage = async ({ reload }: ActionResult) =>
+    reload ? page.sendChangesAndReloadWhenVisible() : undefined;
   const { page, answer, sent, problems } = openPage({ applyResultBeyondPage });
   for (const result of answers) {
     expect(keys(page)).toBeUndefined();
@@ -655,10 +656,10 @@ test.each<
 
 test('reloads a page that became outdated while another load of it was running', async () => {
   const { page, sent, answer } = await opened(document('home'));
-  page.reloadNowOrWhenOnTop('quietly');
+  page.sendChangesAndReloadWhenVisible('quietly');
   page.pauseAndSendChanges();
   // A refused amount may mean that the price has changed. The running load was sent before that.
-  page.reloadNowOrWhenOnTop('quietly');
+  page.sendChangesAndReloadWhenVisible('quietly');
   await answer(reload.action, { render: document('home') });
   expect(sent()).toEqual([]);
   page.resumeAndReloadIfNeeded();
@@ -680,7 +681,7 @@ const found: Partial<ActionResult> = { partialUpdates: [replacement('results', '
 
 test.each<
   [
-    how: Parameters<PageController['reloadNowOrWhenOnTop']>[0],
+    how: Parameters<PageController['sendChangesAndReloadWhenVisible']>[0],
     by: 'field' | 'button',
     answered: typeof found | undefined,
     again: boolean,
@@ -701,7 +702,7 @@ test.each<
     if (by === 'field') page.scope.inputValues.linkInput({ isShown: true, edit, sent: () => ({ words: 'cola' }) });
     void page.runCallInQueue({ ...call('/search'), edit });
     if (answered) await answer('/search', answered);
-    page.reloadNowOrWhenOnTop(how);
+    page.sendChangesAndReloadWhenVisible(how);
     await vi.advanceTimersByTimeAsync(5000);
     await answer('action:reload_page', { render: document('results', 'sum') });
     expect(searches()).toHaveLength(Number(again) + Number(!answered));
@@ -728,16 +729,16 @@ test('repeats a search when the second reload changes the page, after one that c
   const { page, sent, answer } = await opened(document('results'));
   void page.runCallInQueue(call('/search'));
   await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
-  page.reloadNowOrWhenOnTop();
+  page.sendChangesAndReloadWhenVisible();
   await answer('action:reload_page', { render: document('results') });
-  page.reloadNowOrWhenOnTop('quietly');
+  page.sendChangesAndReloadWhenVisible('quietly');
   await answer('action:reload_page', { render: document('results', 'sum') });
   expect(sent()).toEqual([['/search', expect.anything()]]);
   await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
   // The shopper has loaded another page instead, so the search isn't repeated.
-  page.reloadNowOrWhenOnTop();
+  page.sendChangesAndReloadWhenVisible();
   await answer('action:reload_page', { render: document('results') });
-  page.reloadNowOrWhenOnTop('quietly');
+  page.sendChangesAndReloadWhenVisible('quietly');
   await answer('action:reload_page', { render: document('results', 'sum') });
   expect(sent()).toEqual([]);
 });
@@ -778,7 +779,7 @@ test('repeats the latest search of each control after the page has reloaded', as
   await answer('/others?words=tea', found('others', 'tea'));
   expect(keys(page)).toEqual(['by name', 'tea']);
   expect(followed.map(([{ message }]) => message)).not.toContain('Late');
-  page.reloadNowOrWhenOnTop('quietly');
+  page.sendChangesAndReloadWhenVisible('quietly');
   await answer('action:reload_page', { render: document('list', 'others', 'sum') });
   expect(sent().map(([url]) => url)).toEqual(['/others?words=tea', '/list?by=name']);
 });
@@ -849,7 +850,7 @@ test('doesn’t repeat a lost filter after the page was loaded with a later one'
   };
   filter('small');
   filter('large');
-  page.reloadNowOrWhenOnTop();
+  page.sendChangesAndReloadWhenVisible();
   await answer('action:reload_page', { render: document('large') });
   await answer('action:update_page_parameters', unansweredResult);
   await answer('action:update_page_parameters', { render: document('large') });
@@ -884,7 +885,7 @@ test('keeps input values when the same document arrives again, and drops them wi
   const { page, answer } = await opened(document('a'));
   const drawn = page.content.current().page;
   page.scope.run(ActionDefinition.read({ type: 'internal' }), { values: { name: 'Ana' }, isChoice: true });
-  page.reloadNowOrWhenOnTop();
+  page.sendChangesAndReloadWhenVisible();
   await answer('action:reload_page', { render: document('a') });
   expect([page.content.current().page, page.scope.inputValues.getParameterValueToSend('name')]).toEqual([drawn, 'Ana']);
 
@@ -892,17 +893,17 @@ test('keeps input values when the same document arrives again, and drops them wi
   page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/cart', parameters: { identifier: 'cola' } }), {});
   await answer('/api/cart', {});
   expect(page.scope.inputValues.toRecord()).toEqual({ name: 'Ana', identifier: 'cola' });
-  page.reloadNowOrWhenOnTop();
+  page.sendChangesAndReloadWhenVisible();
   await answer('action:reload_page', { render: document('a') });
   expect(page.scope.inputValues.toRecord()).toEqual({ name: 'Ana' });
-  page.reloadNowOrWhenOnTop();
+  page.sendChangesAndReloadWhenVisible();
   await answer('action:reload_page', { render: document('b') });
   expect(page.scope.inputValues.getParameterValueToSend('name')).toBeUndefined();
 });
 
 test('reports a document that can’t be read, and keeps the page', async () => {
   const { page, answer, problems } = await opened(document('a'));
-  page.reloadNowOrWhenOnTop();
+  page.sendChangesAndReloadWhenVisible();
   await answer('action:reload_page', { render: { body: 'none' } });
   expect(keys(page)).toEqual(['a']);
   expect(problems).toHaveLength(1);
@@ -993,7 +994,7 @@ test('leaves no timers or states behind after 200 pages', async () => {
     const leave = page.content.subscribe(() => {});
     await answer('action:load_page', { render: document('a'), pollings });
     page.runCallInQueue(call('/api/never'));
-    page.reloadNowOrWhenOnTop();
+    page.sendChangesAndReloadWhenVisible();
     leave();
     page.sendChangesAndClose();
   }

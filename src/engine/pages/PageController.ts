@@ -18,7 +18,7 @@ import type { ContextState } from '../state/contextState';
 import { runObserversAfterChangeWhenVisible, ScheduledObserverRuns } from '../state/observers';
 import { StateEngine } from '../state/stateEngine';
 import { type Edit, Timeline } from '../state/timeline';
-import { findUnconfirmedInput } from './captureUserInput';
+import { findUnconfirmedInputForNextVisit } from './captureUserInput';
 import { PageContent } from './PageContent';
 import { type AnswerOptions, changesPage, PageAnswers } from './pageAnswers';
 import { PageForm } from './pageForm';
@@ -86,8 +86,8 @@ export class PageController implements Caller {
     this.refetcher = new Refetcher(this.content, this.runner.inputValues, (call) => {
       if (!this.isClosed) void this.runCallInQueue(call);
     });
-    this.placeholder = new Placeholder(this.content, () => this.pendingCalls, options);
-    this.postponedActions = new PostponedActions((action) => this.runAndRetryIfReadOnly(action));
+    this.placeholder = new Placeholder(this.content, () => this.callsAwaitedByPage, options);
+    this.postponedActions = new PostponedActions((action) => this.runTimedActionRetryingReads(action));
     this.scope = this.createScope(states, restoredInput);
     // These two come last, because they use all the objects above.
     this.requests = new PageRequests(this, options);
@@ -207,7 +207,7 @@ export class PageController implements Caller {
    * a request is still running.
    */
   private startLoadingUnlessPending(): void {
-    const isStillLoading = this.pendingCalls.length > 0;
+    const isStillLoading = this.callsAwaitedByPage.length > 0;
     if (!isStillLoading) this.startLoading();
   }
 
@@ -218,7 +218,7 @@ export class PageController implements Caller {
     const loadBeforeActions = loads.latestLoad;
     this.runActionsFor('onPageResumed');
     const isReloading = loads.latestLoad !== loadBeforeActions;
-    if (loads.neededReload && !isReloading) this.reloadNowOrWhenOnTop(loads.neededReload);
+    if (loads.neededReload && !isReloading) this.sendChangesAndReloadWhenVisible(loads.neededReload);
   }
 
   /**
@@ -230,7 +230,7 @@ export class PageController implements Caller {
     const { content, scope } = this;
     this.outbox.markPageLeftAndNotifyListeners();
     this.outbox.sendPendingChanges();
-    this.unconfirmedInput = content.latestPage ? findUnconfirmedInput(scope) : scope.memory.restoredInput;
+    this.unconfirmedInput = content.latestPage ? findUnconfirmedInputForNextVisit(scope) : scope.memory.restoredInput;
   }
 
   sendChangesAndClose(): void {
@@ -238,7 +238,7 @@ export class PageController implements Caller {
     this.leaveSendingChangesAndKeepingInput();
     this.runActionsFor('onPageClosed');
     this.isClosed = true;
-    for (const entry of this.pendingCalls) entry.notifyWaitForAnswerEnded();
+    for (const entry of this.callsAwaitedByPage) entry.notifyWaitForAnswerEnded();
     this.postponedActions.cancelAllTimedActions();
   }
 
@@ -280,7 +280,7 @@ export class PageController implements Caller {
     const { queue, openedBy } = this.options;
     // A page inside another page has the same path as the outer page, so the path can't identify an earlier visit to
     // the inner page.
-    const callers = openedBy ? [] : queue.unconfirmedUserChanges.map(({ caller }) => caller);
+    const callers = openedBy ? [] : queue.unfinishedUserChangesOfSession.map(({ caller }) => caller);
     const earlierVisit = callers.findLast(this.isSamePage);
     return earlierVisit?.handOverUnconfirmedInput() ?? { inputs: [], entries: [] };
   }
@@ -324,7 +324,7 @@ export class PageController implements Caller {
   }
 
   /** False if the app knows that something has changed at the backend, but the page doesn't show the change yet. */
-  get isUpToDate(): boolean {
+  get needsNoReload(): boolean {
     return this.nearestPageWithUrl.loads.neededReload === undefined;
   }
 
@@ -334,8 +334,8 @@ export class PageController implements Caller {
   }
 
   /** The requests that the page waits for. */
-  get pendingCalls(): readonly QueueEntry[] {
-    return this.options.queue.callsAwaitedBy(this);
+  get callsAwaitedByPage(): readonly QueueEntry[] {
+    return this.options.queue.pendingCallsOf(this);
   }
 
   /**
@@ -352,7 +352,7 @@ export class PageController implements Caller {
   }
 
   /** Reloads the page. If another page is open above this one, the reload waits until the shopper returns. */
-  reloadNowOrWhenOnTop(mode: ReloadMode = 'visibly'): void {
+  sendChangesAndReloadWhenVisible(mode: ReloadMode = 'visibly'): void {
     this.markForLaterReload(mode);
     if (this.content.isCoveredByOtherPage || this.isClosed) return;
     // If an earlier reload is still waiting in the queue, don't add another one. The waiting reload will load the
@@ -362,7 +362,7 @@ export class PageController implements Caller {
     void this.runCallInQueue(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
   }
 
-  readonly reloadQuietly = (): void => this.reloadNowOrWhenOnTop('quietly');
+  readonly reloadQuietly = (): void => this.sendChangesAndReloadWhenVisible('quietly');
 
   /** Call this when the shopper has pulled the page down. */
   readonly refresh = (): void => {
@@ -377,7 +377,7 @@ export class PageController implements Caller {
   readonly loadNextPart = async (retry: () => void): Promise<{ readonly willBeRetried: boolean }> => {
     const { latestPage } = this.content;
     if (!latestPage) return { willBeRetried: true };
-    const pendingEntry = this.pendingCalls.find(
+    const pendingEntry = this.callsAwaitedByPage.find(
       ({ call, roundTrip }) => call.loadMore && this.content.wasSourceCreatedAfterDocumentShown(roundTrip),
     );
     const entry = pendingEntry ?? this.requestNextPart(latestPage.updatePageUrl, retry);
@@ -411,7 +411,7 @@ export class PageController implements Caller {
   private updateStateIfOutdated(): Promise<void> | undefined {
     // Observers normally run in the next frame. But the next action may send values that observers calculate: an
     // "Order" tapped right after "+" must contain the new total.
-    return this.observerRuns.runAllIfAnyIsScheduled() ?? this.waitUntilSentChangesRendered();
+    return this.observerRuns.runScheduledUntilNoneIsLeft() ?? this.waitMicrotaskIfChangesJustSent();
   }
 
   /**
@@ -421,7 +421,7 @@ export class PageController implements Caller {
    * Example: a tap on "+" changes an amount from 0 to 1, and right after that the button "None" sets the amount back to
    * 0. If nothing is rendered in between, the control doesn't notice that the state has changed, and keeps showing 1.
    */
-  private waitUntilSentChangesRendered(): Promise<void> | undefined {
+  private waitMicrotaskIfChangesJustSent(): Promise<void> | undefined {
     return this.options.queue.hasJustSentOtherChanges ? Promise.resolve() : undefined;
   }
 
@@ -473,10 +473,10 @@ export class PageController implements Caller {
    * Runs an action that a response has scheduled, for example to update the status of an order. The response to this
    * action schedules the next one, so a lost request is sent again. Otherwise the status would never change again.
    */
-  private runAndRetryIfReadOnly(dueAction: ActionItem): void {
-    const call = createActionCallFromItem(dueAction, this.scope.states, 'page');
+  private runTimedActionRetryingReads(action: ActionItem): void {
+    const call = createActionCallFromItem(action, this.scope.states, 'page');
     // If the action changes something at the backend, don't repeat it.
-    const retry = roles[call.role].changeBy ? undefined : () => this.runAndRetryIfReadOnly(dueAction);
+    const retry = roles[call.role].changeBy ? undefined : () => this.runTimedActionRetryingReads(action);
     void this.runCallInQueue({ ...call, retry });
   }
 

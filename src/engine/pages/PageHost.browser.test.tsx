@@ -288,7 +288,7 @@ test('keeps typed text behind a placeholder, makes the page inert, and then focu
   expect([input.value, input.closest('[inert]') !== null]).toEqual(['typed', true]);
   expect(document.elementFromPoint(10, 10)).toBe(find('skeleton'));
   await expect.poll(() => document.activeElement).toBe(document.body);
-  page.reloadNowOrWhenOnTop();
+  page.sendChangesAndReloadWhenVisible();
   await answer('action:reload_page', {});
   page.content.removePlaceholder();
   await expect.poll(() => input.closest('[inert]')).toBe(null);

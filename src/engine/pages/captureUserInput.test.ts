@@ -14,7 +14,7 @@ function pizzaPage() {
     return state;
   });
   const press = new Edit();
-  pizza?.setAll(Object.entries({ size: 'large', price: 12 }), press);
+  pizza?.setAllAllowingRollBack(Object.entries({ size: 'large', price: 12 }), press);
   voucher?.set('code', 'SUMMER');
   return { ...scope, press, pizza };
 }

@@ -69,7 +69,7 @@ export function serializeInputToRestoreAfterSignIn(page: Page): SerializedUserIn
  * Returns the values that the shopper has set on a page and that the backend hasn't confirmed yet. The next page with
  * the same URL shows these values.
  */
-export function findUnconfirmedInput(page: Page): UserInput {
+export function findUnconfirmedInputForNextVisit(page: Page): UserInput {
   const isUnconfirmed = ({ mayStillFail }: Edit) => mayStillFail;
   const { inputs, entries } = collectUserInput(page, {
     isInputWanted: isUnconfirmed,
@@ -141,7 +141,7 @@ function collectInputs(page: Page, { isInputWanted }: InputFilter): readonly (In
  */
 function collectStateEntries(page: Page, { isStateEntryWanted }: InputFilter, inputs: readonly HeldValue[]) {
   const entries = page.states.statesRemovedWithThisPage.flatMap((state) =>
-    state.entriesSetByUser.map((entry) => ({ holder: state, ...entry })),
+    state.entriesSetByUserOrObservers.map((entry) => ({ holder: state, ...entry })),
   );
   return entries.filter(({ edit }) => {
     const hasSentRequest = edit.ownCall !== undefined || edit.hasStartedSearch;

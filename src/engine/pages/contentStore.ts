@@ -81,11 +81,11 @@ export class ContentStore {
     // `changes` may now contain a newer change twice. That is harmless: replacing a node twice by the same new node
     // gives the same content.
     this.changes = [...this.changes, change, ...newerChanges];
-    this.drawWhenLoaded(change);
+    this.drawWhenCodeLoaded(change);
   }
 
   /** Draws a change at once, or when its components are loaded. */
-  private drawWhenLoaded(change: ContentChange): void {
+  private drawWhenCodeLoaded(change: ContentChange): void {
     const loadingCode = loadVisibleThenUnseenComponents(this.scope, change.document);
     if (!loadingCode) {
       this.draw(change.source);
@@ -112,7 +112,7 @@ export class ContentStore {
    */
   private draw(source: Source | undefined): void {
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
-    if (newPage) this.startNewPage(newPage);
+    if (newPage) this.notifyAndMakePageTheBase(newPage);
     if (this.changes.every(this.isLoaded)) {
       // `latestContent` already contains every change. Applying the changes again would create new objects for the
       // replaced nodes, and React would draw these nodes again.
@@ -120,11 +120,11 @@ export class ContentStore {
       this.changes = [];
     }
     this.drawnContent = applyAll(this.baseContent, this.changes.filter(this.isLoaded));
-    this.notifyListeners(source);
+    this.letListenersDrawWithSource(source);
   }
 
   /** Announces a new page that is about to be drawn, and makes it the content to which later changes are applied. */
-  private startNewPage(newPage: ContentChange): void {
+  private notifyAndMakePageTheBase(newPage: ContentChange): void {
     const isSameDocument = deepEqual(newPage.document, this.drawnPage?.document);
     const wasCachedCopy = this.drawnContent.cachedCopy !== undefined;
     this.drawnPage = newPage;
@@ -144,7 +144,7 @@ export class ContentStore {
   }
 
   /** Makes React draw the content. The nodes that are drawn now come from `source` or, without it, from the page. */
-  private notifyListeners(source: Source | undefined): void {
+  private letListenersDrawWithSource(source: Source | undefined): void {
     // Nodes that are drawn later, for example when the shopper opens a tray, come from the page.
     const pageSource = this.drawnPage?.source;
     this.scope.timeline.drawWithSource(source ?? pageSource, pageSource, () => this.listeners.notify());

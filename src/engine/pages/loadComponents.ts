@@ -1,6 +1,6 @@
 import type { ComponentRegistry, ComponentType } from '../nodes/componentRegistry';
 import { isNode } from '../nodes/node';
-import { fillTemplate, type StoredTemplate } from '../nodes/templates';
+import { getFilledTemplateCopiesOrNone, type StoredTemplate } from '../nodes/templates';
 import { startLoadingPageThemeTable } from './pageThemeTable';
 
 interface ComponentSource {
@@ -63,7 +63,7 @@ function separateUnseenParts(document: object, templates: readonly StoredTemplat
     visible.push(part);
     // A `template` is copied and drawn once for each item, such as a product. The document doesn't contain the copies,
     // so they are visited separately, and `template` itself is skipped below.
-    const copies = fillTemplate(templates, part);
+    const copies = getFilledTemplateCopiesOrNone(templates, part);
     for (const copy of copies.slice(0, maxCheckedCopies)) visit(copy);
     // Pages have thousands of objects. `Object.entries` would create an array for each of them, which takes longer than
     // all other work here.
@@ -87,7 +87,7 @@ function isHiddenAtFirst(property: string, owner: object): boolean {
 export function doesDocumentPartContainInput(source: ComponentSource, documentPart: unknown): boolean {
   if (typeof documentPart !== 'object' || documentPart === null) return false;
   if (isNode(documentPart) && source.components.isInputType(documentPart.type)) return true;
-  const copies = fillTemplate(source.templates ?? [], documentPart);
+  const copies = getFilledTemplateCopiesOrNone(source.templates ?? [], documentPart);
   const inner = Object.entries(documentPart).flatMap(([name, value]) => (unseenProperties.has(name) ? [] : [value]));
   return [...copies, ...inner].some((value) => doesDocumentPartContainInput(source, value));
 }

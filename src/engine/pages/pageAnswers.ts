@@ -47,11 +47,11 @@ interface AnsweredPage {
   readonly placeholder: Placeholder;
   readonly postponedActions: PostponedActions;
   readonly isClosed: boolean;
-  readonly isUpToDate: boolean;
+  readonly needsNoReload: boolean;
   /** Whether the shopper has changed something on another page since this one was requested. */
   readonly mustReloadAfterChangesOnOtherPages: boolean;
   /** The requests that the page waits for. */
-  readonly pendingCalls: readonly QueueEntry[];
+  readonly callsAwaitedByPage: readonly QueueEntry[];
   reloadQuietly(): void;
 }
 
@@ -117,7 +117,7 @@ export class PageAnswers {
     // Start the reload before applying the response. Applying may take long, for example if it opens another page.
     this.reloadIfAnswerLeavesPageOutdated(entry, answer);
     // If the shopper has searched for something else since, don't show the results of this search.
-    if (!entry.isReplaced) await this.applyResultToPageAndApp(answer, entry);
+    if (!entry.isReplaced) await this.drawAnswerAndRunExpectedEffects(answer, entry);
     // Remove the placeholder only now. If the response has opened another page, the old page would otherwise be visible
     // for a moment.
     this.removePlaceholderOrShowErrorPage(answer);
@@ -127,7 +127,7 @@ export class PageAnswers {
   private reloadIfAnswerLeavesPageOutdated(entry: QueueEntry, answer: ActionResult): void {
     const { page } = this;
     // Do this first. It may record that the page is up to date, and the reload below records that the page is outdated.
-    page.loads.updateFreshnessAfterLatestLoad(entry);
+    page.loads.updateNeededReloadIfLatestLoad(entry);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
   }
 
@@ -142,11 +142,11 @@ export class PageAnswers {
    * messages from a search that was repeated automatically, and reloads that would never end. If the response opens
    * another page, the promise resolves when that page is visible.
    */
-  private applyResultToPageAndApp(answer: ActionResult, entry: QueueEntry): Promise<void> {
+  private drawAnswerAndRunExpectedEffects(answer: ActionResult, entry: QueueEntry): Promise<void> {
     const { postponedActions, refetcher } = this.page;
     const answerWithoutEmptyPage = this.omitAndReportEmptyPage(answer, entry);
     const result = omitUnexpectedEffects(answerWithoutEmptyPage, entry);
-    this.draw(result, entry);
+    this.drawPageOrNextPartOrNodes(result, entry);
     refetcher.handleAnswer(entry, result);
     postponedActions.addActionsForEvents(result);
     this.scheduleTimedActionsWhenDrawn(result, entry.roundTrip);
@@ -160,7 +160,7 @@ export class PageAnswers {
   private reloadIfDrawnTotalMayBeOutdated(): void {
     const { page } = this;
     // An outdated page is reloaded anyway.
-    if (!page.isUpToDate) return;
+    if (!page.needsNoReload) return;
     const states = page.scope.states.statesRemovedWithThisPage;
     if (states.some((state) => state.hidesNewerValuesBehindSettledEdits)) page.reloadQuietly();
   }
@@ -183,7 +183,7 @@ export class PageAnswers {
   /**
    * Draws what a response contains: a whole page, the next part of a long page, or else the nodes in `partialUpdates`.
    */
-  private draw(result: ActionResult, entry: QueueEntry): void {
+  private drawPageOrNextPartOrNodes(result: ActionResult, entry: QueueEntry): void {
     const { content } = this.page;
     // If the response asks for a reload, the page in the response isn't drawn, because the reloaded page would soon
     // replace it.
@@ -200,7 +200,7 @@ export class PageAnswers {
   private showPageUnlessNewerIsShown(document: JsonMap, result: ActionResult, entry: QueueEntry): void {
     const { page } = this;
     const { call, roundTrip } = entry;
-    if (!page.content.isOlderThan(roundTrip)) return;
+    if (!page.content.isOlderThanAnswerTo(roundTrip)) return;
     this.cacheKey = result.cacheKey;
     // Any response may replace a temporary page, even the response to an earlier request. So don't store which request
     // the temporary page came from.
@@ -214,7 +214,7 @@ export class PageAnswers {
   /** Call this after showing the page of a response. Reloads the page, now or later, if it lacks recent changes. */
   private reloadIfNewPageLacksChanges(result: ActionResult, entry: QueueEntry): void {
     const { page } = this;
-    page.loads.updateNeededReloadAfterShowingPage(entry.roundTrip, mayPageLackChanges(result, entry));
+    page.loads.updateFreshnessAfterPageShown(entry.roundTrip, mayPageLackChanges(result, entry));
     // If the shopper has changed something on another page while this page was loading, load this page again.
     if (page.mustReloadAfterChangesOnOtherPages) page.reloadQuietly();
   }
@@ -266,11 +266,11 @@ export class PageAnswers {
 
   /** Whether the page is visible but empty, and no pending response could still fill it. */
   private get isScreenLeftEmpty(): boolean {
-    const { content, isClosed, pendingCalls } = this.page;
+    const { content, isClosed, callsAwaitedByPage } = this.page;
     // An empty page only matters if the shopper can see it. If the response has closed this page, they can't. If
     // another page covers this page, it loads again when the shopper returns.
     const isVisible = !isClosed && !content.isCoveredByOtherPage;
-    return isVisible && !content.latestPage && pendingCalls.length === 0;
+    return isVisible && !content.latestPage && callsAwaitedByPage.length === 0;
   }
 
   /** Shows an error page, unless the response has scheduled another attempt to load the page. */

@@ -80,14 +80,14 @@ export class PageLoads {
    * Call this for each response. If the response belongs to the latest load of the page, the page then counts as up to
    * date, or as outdated if the load has failed.
    */
-  updateFreshnessAfterLatestLoad(answeredEntry: QueueEntry): void {
+  updateNeededReloadIfLatestLoad(answeredEntry: QueueEntry): void {
     if (answeredEntry !== this.latestLoad) return;
     if (answeredEntry.answer?.outcome !== 'done') this.markForLaterReload('quietly');
     else if (answeredEntry !== this.loadRunningWhenMarked) this.markUpToDate();
   }
 
   /** Call this when a response replaces the page. `isOutdated` tells whether the response may lack recent changes. */
-  updateNeededReloadAfterShowingPage(roundTrip: RoundTrip, isOutdated: boolean): void {
+  updateFreshnessAfterPageShown(roundTrip: RoundTrip, isOutdated: boolean): void {
     if (isOutdated) this.markForLaterReload('quietly');
     else if (this.neededReload && this.containsMissingChanges(roundTrip)) this.markUpToDate();
   }

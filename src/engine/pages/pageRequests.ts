@@ -117,7 +117,7 @@ export class PageRequests {
   private startMeasurementAndPlaceholderTimer(entry: QueueEntry): void {
     const stopMeasuring = this.options.measure(entry.call);
     const placeholderTimer = setTimeout(
-      () => this.page.placeholder.loadAndShowUnlessAnsweredOrTyping(entry),
+      () => this.page.placeholder.loadAndShowIfStillUseful(entry),
       placeholderDelayMs,
     );
     entry.onWaitEnd = () => {

@@ -38,7 +38,7 @@ export class Placeholder {
    * Loads the placeholder for a slow request, and then shows it if the response still hasn't arrived and the shopper
    * isn't typing.
    */
-  async loadAndShowUnlessAnsweredOrTyping(entry: QueueEntry): Promise<void> {
+  async loadAndShowIfStillUseful(entry: QueueEntry): Promise<void> {
     // If the page shows the cached copy from the last visit, the shopper learns more from this copy than from a
     // placeholder.
     if (this.content.isShowingCachedCopy) return;

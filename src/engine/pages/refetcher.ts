@@ -189,7 +189,7 @@ export class Refetcher {
   private findCurrentSourcesOfUpdatedContent(search: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = search;
     const mayUpdateWholePage = !answer || answer.render || isReplacedOrFailedWithoutContent(search);
-    if (mayUpdateWholePage) return [this.content.requestOfShownDocument];
+    if (mayUpdateWholePage) return [this.content.lastRequestThatReturnedShownPage];
     return answer.partialUpdates.map(({ targetNodeId }) => this.content.findNodeSourceOrPageSource(targetNodeId));
   }
 

@@ -2,7 +2,7 @@ import { isMap, type JsonMap } from '../../records/codecs';
 import { copyWith } from '../../records/record';
 import { actionTypes, type NodeReplacement } from '../actions/records';
 import { NodeDefinition } from '../nodes/node';
-import { changeFilledTemplateCopies, fillTemplate, type StoredTemplate } from '../nodes/templates';
+import { changeFilledTemplateCopies, getFilledTemplateCopiesOrNone, type StoredTemplate } from '../nodes/templates';
 import type { PageScaffold } from './pageScaffold';
 
 /**
@@ -41,7 +41,7 @@ export function findNodeById(part: unknown, id: string, templates: readonly Stor
   if (inProperties) return inProperties;
   // If a node has a `template`, copies of the template are drawn. The document doesn't contain these copies, so they
   // are searched separately.
-  const inTemplateCopies = findInList(fillTemplate(templates, part), id, templates);
+  const inTemplateCopies = findInList(getFilledTemplateCopiesOrNone(templates, part), id, templates);
   if (inTemplateCopies) return inTemplateCopies;
   return isNodeWithId(part, id) ? part : undefined;
 }

@@ -3,7 +3,7 @@ import { deepEqual } from '../../records/values';
 import { CallParameters } from '../actions/callParameters';
 import type { Obstacle, QueueEntry } from '../actions/queueEntry';
 import { outdatedResult, unansweredResult } from '../actions/response';
-import { fillTemplate, type StoredTemplate } from '../nodes/templates';
+import { getFilledTemplateCopiesOrNone, type StoredTemplate } from '../nodes/templates';
 import type { ContextDataStore } from '../state/contextDataStore';
 import type { ContextState } from '../state/contextState';
 import type { Edit, Timeline } from '../state/timeline';
@@ -48,7 +48,7 @@ export class StaleOrderGuard {
     private readonly tap: Edit | undefined,
   ) {
     this.pressedAt = page.scope.timeline.currentLogicalTime;
-    const shownButton = this.extractContentShownBeforeTap(button);
+    const shownButton = this.rebuildContentAsSeenBeforeTap(button);
     if (this.isButtonUnchangedOnPage(shownButton)) this.button = shownButton;
   }
 
@@ -59,13 +59,13 @@ export class StaleOrderGuard {
    */
   findObstacle(requestPage: () => QueueEntry): Obstacle | undefined {
     // If the page is closed, it can't be reloaded, so its order doesn't wait for a reload.
-    if (this.page.isClosed) return this.findChangeSinceTap();
+    if (this.page.isClosed) return this.findChangeShopperHadNotSeen();
     const { isLoading, neededReload } = this.page.nearestPageWithUrl.loads;
     if (isLoading) return { rule: 'waits' };
     // Reload successfully only once. The page may be outdated again afterwards, because a change in another queue is
     // still pending, but the order doesn't wait for other queues.
     const hasReloaded = this.latestReload?.answer?.render !== undefined;
-    if (!neededReload || hasReloaded) return this.findChangeSinceTap();
+    if (!neededReload || hasReloaded) return this.findChangeShopperHadNotSeen();
     // If all attempts to reload the page have failed, the order is given up.
     if (this.reloadsLeft === 0) return { rule: 'lostPage', result: unansweredResult };
     const reloadPage = () => {
@@ -79,7 +79,7 @@ export class StaleOrderGuard {
    * Returns an obstacle if something has changed since the tap: the value of a control, or the text or action of the
    * button.
    */
-  private findChangeSinceTap(): Obstacle | undefined {
+  private findChangeShopperHadNotSeen(): Obstacle | undefined {
     const { page, pressedAt, button } = this;
     const hasControlChanged = page.scope.timeline.wasPageOutdatedAt(pressedAt);
     const hasButtonChanged = button !== undefined && !this.isButtonUnchangedOnPage(button);
@@ -87,7 +87,7 @@ export class StaleOrderGuard {
   }
 
   private isButtonUnchangedOnPage(shownButton: unknown): boolean {
-    return contains(this.extractContentShownBeforeTap(this.page.content.latestPage), shownButton);
+    return contains(this.rebuildContentAsSeenBeforeTap(this.page.content.latestPage), shownButton);
   }
 
   /**
@@ -98,8 +98,8 @@ export class StaleOrderGuard {
    * Example: `{ text: { reactivePath: 'total' } }` becomes `{ text: 'Pay $10' }`. After a reload, these texts are
    * compared to check that the pressed button still means the same, and hasn't become "Pay $12".
    */
-  private extractContentShownBeforeTap(documentPart: unknown, state?: ContextState): unknown {
-    if (Array.isArray(documentPart)) return documentPart.map((item) => this.extractContentShownBeforeTap(item, state));
+  private rebuildContentAsSeenBeforeTap(documentPart: unknown, state?: ContextState): unknown {
+    if (Array.isArray(documentPart)) return documentPart.map((item) => this.rebuildContentAsSeenBeforeTap(item, state));
     if (!isMap(documentPart)) return documentPart;
     const { reactivePath, value, values } = documentPart;
     const isBoundToState = typeof reactivePath === 'string';
@@ -113,11 +113,11 @@ export class StaleOrderGuard {
    * node's action sends, and the copies that the page shows if the node has a template.
    */
   private extractNodeShownBeforeTap(node: JsonMap, state?: ContextState): JsonMap {
-    const templateCopies = fillTemplate(this.page.scope.templates, node);
+    const templateCopies = getFilledTemplateCopiesOrNone(this.page.scope.templates, node);
     return {
       ...this.extractPropertiesShownBeforeTap(node, state),
       ...this.extractSentStatesWithoutTapChanges(node),
-      templateCopies: this.extractContentShownBeforeTap(templateCopies, state),
+      templateCopies: this.rebuildContentAsSeenBeforeTap(templateCopies, state),
     };
   }
 
@@ -125,7 +125,9 @@ export class StaleOrderGuard {
     // If a node has a `context`, the node and everything inside it use the state with the context's id.
     const state = isMap(node.context) ? this.findState(node.context.id) : outerState;
     const properties = Object.entries(omitKeysAndIds(node));
-    return Object.fromEntries(properties.map(([name, part]) => [name, this.extractContentShownBeforeTap(part, state)]));
+    return Object.fromEntries(
+      properties.map(([name, part]) => [name, this.rebuildContentAsSeenBeforeTap(part, state)]),
+    );
   }
 
   /**

@@ -182,7 +182,7 @@ describe('a change', () => {
     state.subscribeToEntry('b', b);
     state.subscribeToAllEntries(all);
 
-    state.setAll([
+    state.setAllAllowingRollBack([
       ['a', 1],
       ['c', 2],
     ]);

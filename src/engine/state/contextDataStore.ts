@@ -130,7 +130,7 @@ export class ContextDataStore {
   /** Called when the last node of this page that uses the state is unmounted. */
   private endUsage(usage: Usage): void {
     const { state } = usage;
-    if (state.isRemovedWithPage) this.rememberRemovedState(state);
+    if (state.isRemovedWithPage) this.markStateEndedAndRememberInput(state);
     // If a new node takes over this state, apply the new node's start values, even if they equal those of the old node.
     // Otherwise, the new node would show what the shopper changed in the old one. Example: a list row is reused for the
     // next product.
@@ -222,13 +222,13 @@ export class ContextDataStore {
     else this.usages.delete(state.id);
   }
 
-  private rememberRemovedState({ id, entriesSetByUser }: ContextState): void {
+  private markStateEndedAndRememberInput({ id, entriesSetByUserOrObservers }: ContextState): void {
     // Remember the id, so that a late action of this page doesn't change the state of another page that has the same
     // id.
     this.endedIds.add(id);
     // Remember the entries that controls have set. `restoreRemovedEntriesSetBy` restores them when the controls are
     // mounted again, for example when a tray reopens.
-    for (const entry of entriesSetByUser.filter(({ edit }) => edit.isInputValue)) {
+    for (const entry of entriesSetByUserOrObservers.filter(({ edit }) => edit.isInputValue)) {
       const earlierEntries = this.removedEntriesByEdit.get(entry.edit) ?? [];
       this.removedEntriesByEdit.set(entry.edit, [...earlierEntries, entry]);
     }

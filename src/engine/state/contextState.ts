@@ -100,7 +100,7 @@ export class ContextState implements ValueHolder {
     if (!keepsFirstValues && !this.appliedContexts.has(context)) {
       this.mayNextNodeResetValues = false;
       this.appliedContexts.add(context);
-      this.applyNewerStartValues(context);
+      this.mergeStartValuesKeepingNewerEdits(context);
     }
     return () => void this.appliedContexts.delete(context);
   }
@@ -109,7 +109,7 @@ export class ContextState implements ValueHolder {
    * Sets the entries to the start values that a node declares. If a start value is older than the shopper's edit of an
    * entry, the edit stays. The start value is then only shown if the edit is rolled back.
    */
-  private applyNewerStartValues(context: NodeContext): void {
+  private mergeStartValuesKeepingNewerEdits(context: NodeContext): void {
     const startValues = readStartValues(context);
     const { newerValues, olderValues } = this.splitIntoNewerAndOlderValues(context, startValues);
     // Remember the start values only now, because the comparison above needs those of the previous document.
@@ -118,16 +118,16 @@ export class ContextState implements ValueHolder {
     const source = this.timeline.sourceOrCurrentlyDrawnSource(context);
     // If there is no `source`, an earlier document is being applied again, and its values have already been stored.
     if (source) for (const [path, value] of olderValues) this.applyOlderValue(path, value, source);
-    if (newerValues.length > 0) this.setAllOnlyOnThisPage(newerValues, source);
+    if (newerValues.length > 0) this.stopSharingAndSetAll(newerValues, source);
   }
 
   /**
    * Sets several entries without changing other pages. Two product pages may use the same state id, so this page first
    * gets its own copy of the entries.
    */
-  private setAllOnlyOnThisPage(values: readonly StartValue[], source: Source | undefined): void {
+  private stopSharingAndSetAll(values: readonly StartValue[], source: Source | undefined): void {
     this.replaceSharedEntriesWithOwnCopy();
-    this.setAll(values, source);
+    this.setAllAllowingRollBack(values, source);
   }
 
   /** Splits start values into those that may replace the current values, and those that are older. */
@@ -164,7 +164,7 @@ export class ContextState implements ValueHolder {
   }
 
   /** The entries that the shopper has set, with the data that is needed to restore them later. */
-  get entriesSetByUser(): readonly EntrySetByUser[] {
+  get entriesSetByUserOrObservers(): readonly EntrySetByUser[] {
     const { id } = this;
     return [...this.shared.entries].flatMap(([path, { value, source }]) =>
       source instanceof Edit
@@ -271,11 +271,11 @@ export class ContextState implements ValueHolder {
   }
 
   set(path: string, value: unknown, source: Source = new Edit()): void {
-    this.setAll([[path, value]], source);
+    this.setAllAllowingRollBack([[path, value]], source);
   }
 
   /** Sets several entries and notifies listeners once. Values without a `source` can be replaced by any document. */
-  setAll(values: Iterable<readonly [path: string, value: unknown]>, source?: Source): void {
+  setAllAllowingRollBack(values: Iterable<readonly [path: string, value: unknown]>, source?: Source): void {
     const { entries } = this.shared;
     // If the backend refuses the edit, the edit restores the previous values in all its `holders`.
     if (source instanceof Edit) source.holders.add(this);

@@ -28,7 +28,7 @@ function observe(state: ContextState, run: Observation['run']) {
 
 function cart() {
   const state = new ContextState(NodeContext.read({ id: 'cart' }));
-  state.setAll([
+  state.setAllAllowingRollBack([
     ['count', 1],
     ['total', 10],
     ['note', ''],
@@ -132,7 +132,7 @@ test('observers wait while another page covers theirs, and then run only if a va
 
 test('a change in a large state with many observing nodes compares only what has changed', () => {
   const state = cart();
-  state.setAll(Array.from({ length: 1000 }, (_, index) => [`row ${index}`, index]));
+  state.setAllAllowingRollBack(Array.from({ length: 1000 }, (_, index) => [`row ${index}`, index]));
   const run = vi.fn<Observation['run']>();
   for (let node = 0; node < 100; node++) observe(state, run);
   const compare = vi.spyOn(Object, 'is');

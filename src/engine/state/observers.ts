@@ -45,7 +45,7 @@ export class ScheduledObserverRuns {
    * Runs all scheduled observers immediately. If these observers schedule others, runs those as well, until none are
    * left. Returns undefined if no observers are scheduled.
    */
-  runAllIfAnyIsScheduled(): Promise<void> | undefined {
+  runScheduledUntilNoneIsLeft(): Promise<void> | undefined {
     if (this.frames.size > 0) this.allDone ??= this.runUntilNoneIsLeft();
     return this.allDone;
   }

@@ -63,7 +63,7 @@ function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T>): Optimis
  * was at $5, the backend knows $5. A later document may then repeat $5, so the app must still remember this value.
  */
 function wasNeverSent(source: Source | undefined): boolean {
-  return source instanceof Edit && source.isReplacedWithoutOwnCall && !source.includingCall;
+  return source instanceof Edit && source.wasReplacedBeforeOwnRequest && !source.includingCall;
 }
 
 /** Removes the values from before `current`, unless a rollback may still go back further than `current`. */
@@ -119,5 +119,5 @@ export function findLatestUnrefusedValue<T>(current: OptimisticValue<T>): Optimi
  * Example: a slider passes $5 on its way to $8, so $5 is never sent.
  */
 function isSkippedByRollBack(source: Source | undefined): boolean {
-  return source instanceof Edit && (source.isRefusedOrLost || source.isReplacedWithoutOwnCall);
+  return source instanceof Edit && (source.isRefusedOrLost || source.wasReplacedBeforeOwnRequest);
 }

@@ -114,11 +114,11 @@ export class Edit {
    * selected seats, just like before the edit. That is correct, so the selection must be cleared.
    */
   get canBeOverwrittenByUnchangedDocument(): boolean {
-    const { isCalculatedFromResponse, ownCall, isSettledByAcceptedOrder } = this.firstTriggeringEditOrSelf;
+    const { isCalculatedFromResponse, ownCall, isAcceptedWithoutControlShowingIt } = this.firstTriggeringEditOrSelf;
     // A request was made just to save this edit. If a later document has the old value, the backend has rejected the
     // edit.
     const wasSentAlone = ownCall !== undefined;
-    return isCalculatedFromResponse || wasSentAlone || isSettledByAcceptedOrder;
+    return isCalculatedFromResponse || wasSentAlone || isAcceptedWithoutControlShowingIt;
   }
 
   /**
@@ -126,7 +126,7 @@ export class Edit {
    * While a control still shows the value, the edit is kept, because the backend may not store the values of all
    * controls with an order.
    */
-  get isSettledByAcceptedOrder(): boolean {
+  get isAcceptedWithoutControlShowingIt(): boolean {
     const isShownByControl = this.isInputValue && !this.isReplaced;
     return this.includingCall?.result === 'accepted' && !isShownByControl;
   }
@@ -135,7 +135,7 @@ export class Edit {
    * Whether the control got a newer value before a request was made for this edit. Example: a slider passes $5 on its
    * way to $8, so no request is made for $5.
    */
-  get isReplacedWithoutOwnCall(): boolean {
+  get wasReplacedBeforeOwnRequest(): boolean {
     return this.isReplaced && !this.ownCall && !this.hasStartedSearch;
   }
 
@@ -156,7 +156,7 @@ export class Edit {
    * Called when the edit starts a search or another read-only request. If a search is repeated, its earlier result is
    * kept until the new response arrives.
    */
-  markSearchStarted(): void {
+  markFirstSearchStarted(): void {
     this.search ??= 'running';
   }
 
@@ -308,7 +308,7 @@ export class RoundTrip {
     // If both calls were sent in the same HTTP request, the backend has handled them in the order in which they were
     // created.
     if (this.batch && this.batch === other.batch) return this.createdAt > other.createdAt;
-    return this.isNewerBySendAndResponseTimes(other);
+    return this.reflectsLaterBackendStateThan(other);
   }
 
   /**
@@ -316,7 +316,7 @@ export class RoundTrip {
    * response to the later request is newer, even if it arrives first. Exception: a response that may lack a change, such
    * as a new product in the cart, counts as older than the response to that change.
    */
-  private isNewerBySendAndResponseTimes(other: RoundTrip): boolean {
+  private reflectsLaterBackendStateThan(other: RoundTrip): boolean {
     if (other.isChange) return !this.mayMissChange(other);
     // If `other` may lack the change that this request made, this response is the newer one. Page loads are compared
     // only by the time at which they were sent, because a page that may lack a change is loaded again anyway.
@@ -407,7 +407,7 @@ export class Timeline {
 
   /** Creates the `RoundTrip` of a request that only reads data from the backend, such as a page load or a search. */
   createRoundTripForRead(editToMarkAsSearch?: Edit): RoundTrip {
-    editToMarkAsSearch?.markSearchStarted();
+    editToMarkAsSearch?.markFirstSearchStarted();
     return new RoundTrip(false, editToMarkAsSearch, this.latestAnswered);
   }
 

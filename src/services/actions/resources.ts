@@ -1,5 +1,5 @@
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
-import { StoredTemplate, storeTemplates } from '../../engine/nodes/templates';
+import { addOrReplaceTemplatesAndNotify, StoredTemplate } from '../../engine/nodes/templates';
 import type { BackendCall } from '../../network/network';
 import { findRoute, getReplacementTimeInThisRun, offlinePath, Route } from '../../network/routes';
 import { readHomeAndSpecialPagePaths } from '../../network/specialRoutes';
@@ -145,7 +145,7 @@ function chooseInitialLocale(store: KeyValueStore): void {
 /** Reads the stored templates into memory. Responses can add newer ones. */
 export async function loadStoredTemplates({ device, templates, report }: Dependencies): Promise<void> {
   const stored = await device.documents.templates.getAll();
-  storeTemplates(templates, listOf(StoredTemplate).read(stored, report));
+  addOrReplaceTemplatesAndNotify(templates, listOf(StoredTemplate).read(stored, report));
 }
 
 /** Stores the locale if the shop has only one language and one country. */
