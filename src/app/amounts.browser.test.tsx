@@ -219,11 +219,13 @@ function compare(screen: Screen, { cart }: Backend): string[] {
   const text = screen.all('[data-testid="beer_text"]')[0];
   const values = screen.pages.topPage?.scope.inputValues;
   values?.clearActionValuesThatReplaceInputs();
-  const last = values?.getParameterValueToSend('identifier');
+  const last = values?.getActionValueOrElseInputValue('identifier');
   return [
     ...[...cartOn(screen)].flatMap(([name, amount]) => differs('on screen', name, amount, cart.get(name))),
     ...(text ? differs('in the text', 'beer', text.textContent, shown.get('beer')) : []),
-    ...(last ? differs('in the next request', last, values?.getParameterValueToSend('quantity'), shown.get(last)) : []),
+    ...(last
+      ? differs('in the next request', last, values?.getActionValueOrElseInputValue('quantity'), shown.get(last))
+      : []),
   ];
 }
 

@@ -44,7 +44,7 @@ function openPage(more: Partial<Input<string>['options']> = {}) {
       roundTrip.reflectsSearchesUntil = edit?.createdAt ?? 0;
       return roundTrip;
     },
-    day: () => inputValues.getParameterValueToSend('day'),
+    day: () => inputValues.getActionValueOrElseInputValue('day'),
   };
 }
 

@@ -405,7 +405,7 @@ export class Input<T> implements PageInput {
   mount(): () => void {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;
     const { source } = this.optimisticValue;
-    if (source instanceof Edit) this.page.states.restoreRemovedEntriesSetBy(source);
+    if (source instanceof Edit) this.page.states.restoreRemovedEntriesUnlessChangedSince(source);
     this.page.inputValues.linkIfNewerOrOthersHidden(this);
     return () => {
       if (--this.mountedCount === 0) this.shownAt = Number.POSITIVE_INFINITY;

@@ -175,7 +175,7 @@ export class ShopDocumentBuilder {
     const searchNames = controlNames.filter((name) => searchControls.includes(name));
     const values = { ...this.shop.storedValues, ...searchValues };
     const body = [
-      this.buildCartStateDeclaration(),
+      this.buildCartStateNode(),
       ...controlNames.map((name) => this.buildControl(name, values)),
       ...(this.kind.hasTrays ? [this.buildOrderTrayWithControlCopies(controlNames)] : []),
       this.buildOrderButtonLabelledWithValues(controlNames),
@@ -202,7 +202,7 @@ export class ShopDocumentBuilder {
   }
 
   buildCartStateUpdate(): NodeUpdate {
-    return { targetNodeId: 'sums', widget: this.buildCartStateDeclaration() };
+    return { targetNodeId: 'sums', widget: this.buildCartStateNode() };
   }
 
   buildSearchResultUpdates(controlNames: readonly string[], searchValues: Values): readonly NodeUpdate[] {
@@ -218,7 +218,7 @@ export class ShopDocumentBuilder {
   }
 
   /** Builds the node that declares the page's state and, on some pages, the observer that calculates the totals. */
-  private buildCartStateDeclaration(): WrittenNode {
+  private buildCartStateNode(): WrittenNode {
     const { kind, shop, house } = this;
     const state = calculateCartState(shop.storedValues, shop.stock, kind, house);
     const contextData = Object.entries(state).map(([path, value]) => ({ path, value }));

@@ -189,7 +189,7 @@ export class ShopperMemory {
   }
 
   /** Describes the refused changes and uncertain orders for which the shopper hasn't read a message. */
-  describeRefusalsAndOrdersWithoutMessage(): readonly string[] {
+  describeFailuresNotShownToShopper(): readonly string[] {
     const refusals = [...this.unreadRefusals.keys()].map((name) => `no message has said that ${name} was refused`);
     const orders = [...this.orders]
       .filter(([, order]) => mayBePlacedAgain(order))

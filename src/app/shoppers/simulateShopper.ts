@@ -37,7 +37,7 @@ export async function testAppWithSimulatedShopper(seed: number, kind: ShopperKin
     shop.isReliable = false;
     await shopper.actRandomlyOnBadNetwork();
     await shopper.waitForRequestsAndRestoreNetwork();
-    await shopper.signInAgainIfSignedOut();
+    await shopper.ensureShopperSignedIn();
     await shopper.refreshPagesTwiceAndWait();
     await shopper.reportIfAppStaysBusy();
     await shopper.comparePageAndTrayWithShop();
@@ -95,13 +95,13 @@ class SimulatedShopper {
     const { random } = this;
     const stepCount = 1 + random.integerUpTo(14);
     for (let step = 0; step < stepCount; step++) {
-      await this.doRandomStep();
+      await this.doRandomStepOrSignIn();
       await this.watchChoices(random.of([0, 0, 50, 400, 1500, 6000]));
     }
     if (this.isAway) await this.reopenOrRestartAppAfterPause();
   }
 
-  private async doRandomStep(): Promise<void> {
+  private async doRandomStepOrSignIn(): Promise<void> {
     if (this.app.formAtSignOut) await this.signInAndRestartApp();
     else if (!this.isAway) this.doRandomAction();
     else if (this.random.chance(0.7)) await this.reopenOrRestartAppAfterPause();
@@ -116,7 +116,7 @@ class SimulatedShopper {
   }
 
   /** If the session has ended, signs in again. */
-  async signInAgainIfSignedOut(): Promise<void> {
+  async ensureShopperSignedIn(): Promise<void> {
     if (this.shop.isSignedIn) return;
     // The app must send a request first to notice that the session has ended.
     await advanceTime(20_000);
@@ -138,7 +138,7 @@ class SimulatedShopper {
     const { requestCount } = shop;
     await advanceTime(30_000);
     if (shop.requestCount > requestCount) log.addFault('the app keeps sending requests');
-    if (app.queue.hasUnansweredCalls) log.addFault('the app still waits for a response');
+    if (app.queue.hasUnsentOrUnansweredCalls) log.addFault('the app still waits for a response');
     if (app.queue.unfinishedUserChangesOfSession.length > 0) log.addFault('the app still has unconfirmed changes');
   }
 
@@ -166,7 +166,7 @@ class SimulatedShopper {
   reportLostChoicesAndSilentFailures(): void {
     const { shop, log } = this;
     log.addFaults(describeChoicesLostWithoutReason(this.app.topScreen, shop));
-    log.addFaults(shop.memory.describeRefusalsAndOrdersWithoutMessage());
+    log.addFaults(shop.memory.describeFailuresNotShownToShopper());
   }
 
   /** Goes back page by page, and checks each page. */

@@ -131,7 +131,7 @@ export class SimulatedShop {
   private respondOrSimulateMishap(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
     if (this.kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
     if (!this.isSignedIn) return this.respondThatSessionEnded(request);
-    this.checkOrderHasCurrentSum(request.call);
+    this.reportWrongOrderSum(request.call);
     if (this.isRefusedByChanceOrForReason(request)) return this.refuseRequest(request);
     const response = request.isChange
       ? this.storeChangesAndCreateResponse(request)
@@ -260,7 +260,7 @@ export class SimulatedShop {
    * Reports a fault if an order has the current price, but an old sum. Only checked in shops whose page has an
    * observer, because an observer calculates the sum again when the price changes.
    */
-  private checkOrderHasCurrentSum({ url, parameters }: BackendCall): void {
+  private reportWrongOrderSum({ url, parameters }: BackendCall): void {
     if (url !== '/order' || this.kind.calculates !== 'by observers') return;
     const { price, contextData } = parameters;
     if (price === this.storedValues.price && this.isTotalPriceWrong(contextData))
@@ -341,7 +341,7 @@ export class SimulatedShop {
   /** Receives an order from the "Order" or "Add" button, and checks that the app was right to send it. */
   private receiveOrderAndLogFaults(change: Change): void {
     const { id, name, parameters } = change;
-    const order = this.recordArrivalOfOrder(change);
+    const order = this.countOrderArrivalAndForgetRefusal(change);
     // A repeated "add" is no fault: it has the same idempotency key, so the shop ignores the second request.
     if (name === 'order' && order.arrivalCount > 1) this.log.addFault(`${id} arrives twice`);
     // Before the app sends an order, the app compares the page with what the shopper saw. This is impossible if the
@@ -351,7 +351,7 @@ export class SimulatedShop {
     this.checkShopperSawOrderedValues(id, order, parameters);
   }
 
-  private recordArrivalOfOrder({ id, name }: Change): Order {
+  private countOrderArrivalAndForgetRefusal({ id, name }: Change): Order {
     this.log.add('shop', `receives ${id} while it stores ${Object.values(this.storedValues).join(' ')}`);
     const order = this.memory.orders.get(id);
     if (!order) throw new Error(`Nobody has pressed ${id}.`);
@@ -427,7 +427,7 @@ export class SimulatedShop {
       return { partialUpdates: [this.createDocumentBuilder(request).buildAddButtonUpdate(++this.lastAddButtonKey)] };
     const possibleResponses = this.kind.searchResponse
       ? this.listResponsesUndoingSearch(request)
-      : this.listPossiblePageUpdatesAfterCartChange(request);
+      : this.listResponsesToChangeOrOrder(request);
     return this.random.of(possibleResponses);
   }
 
@@ -444,7 +444,7 @@ export class SimulatedShop {
    * Creates the responses that a shop may give to a change of the cart. Real shops differ: some send nothing, some send
    * the whole page, and others update a part of it. A response that is in the list several times is chosen more often.
    */
-  private listPossiblePageUpdatesAfterCartChange(request: ShopRequest): readonly Partial<ActionResult>[] {
+  private listResponsesToChangeOrOrder(request: ShopRequest): readonly Partial<ActionResult>[] {
     const changedControls = getNamesOfChangedControls(request);
     const minimalResponse = this.createMinimalResponse(request, changedControls);
     const pages = this.listPossiblePagesAfterChange(request);

@@ -220,7 +220,7 @@ test.each<[type: string, press: string[], parameters: (isOffered: (option: { key
   const draw = (gone?: string) => [node(type, { formId: 'f', ...parameters(({ key }) => key !== gone) })];
   drawn = drawNodes(draw());
   for (const key of presses) await press(key);
-  const sent = () => drawn?.inputValues.getParameterValueToSend('f') ?? '';
+  const sent = () => drawn?.inputValues.getActionValueOrElseInputValue('f') ?? '';
   expect(sent()).toContain('b');
   drawn.redraw(draw('b'));
   expect(sent()).toBe('');
@@ -239,7 +239,7 @@ test('the selected option of a long group is sent even if it is not drawn yet', 
   await press('at 39_gesture_detector');
   drawn.redraw([]);
   drawn.redraw(page);
-  expect([count(), drawn.inputValues.getParameterValueToSend('slot')]).toEqual([32, '39']);
+  expect([count(), drawn.inputValues.getActionValueOrElseInputValue('slot')]).toEqual([32, '39']);
 });
 
 test('of the options outside a group, one can be selected for each "formId"', async () => {
@@ -454,9 +454,9 @@ test('segmented controls without items are not drawn', () => {
 test('the space bar removes a rating, as a second tap does', async () => {
   drawn = drawNodes([node('rating', { formId: 'f', itemCount: 3 })]);
   await press('x_rating_bar_rating_2');
-  expect(drawn.inputValues.getParameterValueToSend('f')).toBe('2');
+  expect(drawn.inputValues.getActionValueOrElseInputValue('f')).toBe('2');
   await userEvent.keyboard(' ');
-  expect([chosen(), drawn.inputValues.getParameterValueToSend('f')]).toEqual(['0 0 0', '0']);
+  expect([chosen(), drawn.inputValues.getActionValueOrElseInputValue('f')]).toEqual(['0 0 0', '0']);
 });
 
 test('custom symbols of a rating are as large as its stars', async () => {
@@ -487,7 +487,7 @@ test('requests contain a dragged range at once, and its action runs even if the 
   await drag(end as Element, 80, 0);
   expect(Number(end?.value)).toBeGreaterThan(30);
   const sent = `{start: ${start?.value}.0, end: ${end?.value}.0}`;
-  expect(drawn.inputValues.getParameterValueToSend('f')).toBe(sent);
+  expect(drawn.inputValues.getActionValueOrElseInputValue('f')).toBe(sent);
   drawn.redraw([]);
   await expect.poll(() => runActions()?.at(-1)).toContain(sent);
 });

@@ -71,7 +71,8 @@ export function useDropdownField<P extends Properties>(
       isSentWithForm.current = false;
       inputValues.addFromAction(action?.parameters ?? {});
       selectIndexes(indexes);
-      const mayRunAction = !form.hasMountedForm || inputValues.getParameterValueToSend('Galvor:sendEvent') === 'true';
+      const mayRunAction =
+        !form.hasMountedForm || inputValues.getActionValueOrElseInputValue('Galvor:sendEvent') === 'true';
       if (mayRunAction) selection.run(action, input, selection.sent(), more);
     },
   };

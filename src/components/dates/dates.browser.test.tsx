@@ -168,9 +168,9 @@ test('the selected day stays when the calendar is removed and comes back, and wh
 test('a selected day outside the new limits is not sent any more', () => {
   const [calendar] = drawCalendar();
   press(day('1/5/2027'));
-  expect(drawn.inputValues.getParameterValueToSend('selectedDay')).toBe('2027-01-05T00:00:00.000Z');
+  expect(drawn.inputValues.getActionValueOrElseInputValue('selectedDay')).toBe('2027-01-05T00:00:00.000Z');
   drawn.redraw([{ ...calendar, parameters: { ...calendar?.parameters, firstDay: '2027-01-06' } }]);
-  expect([find('[aria-selected="true"]'), drawn.inputValues.getParameterValueToSend('selectedDay')]).toEqual([
+  expect([find('[aria-selected="true"]'), drawn.inputValues.getActionValueOrElseInputValue('selectedDay')]).toEqual([
     null,
     undefined,
   ]);

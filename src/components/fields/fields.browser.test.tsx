@@ -155,7 +155,10 @@ test('the selected place to search in stays selected, and is sent', async () => 
   drawn.redraw([]);
   drawn.redraw([search]);
   expect((drawn.find('x_single_selection_dropdown') as HTMLSelectElement).selectedIndex).toBe(1);
-  expect([drawn.runs[0]?.event.input, drawn.inputValues.getParameterValueToSend('selectedItem')]).toEqual(['1', '1']);
+  expect([drawn.runs[0]?.event.input, drawn.inputValues.getActionValueOrElseInputValue('selectedItem')]).toEqual([
+    '1',
+    '1',
+  ]);
   drawn.remove();
 });
 

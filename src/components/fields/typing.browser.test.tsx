@@ -134,7 +134,7 @@ test.each<[parameters: object, typed: string, sent: string, fault?: string]>([
 ])('%o: typing %s sends %s', async (parameters, typed, sent, fault = '') => {
   const input = field({ ...parameters, formId: 'x' });
   await userEvent.keyboard(typed);
-  expect([input.value, drawn?.inputValues.getParameterValueToSend('x')]).toEqual([typed, sent]);
+  expect([input.value, drawn?.inputValues.getActionValueOrElseInputValue('x')]).toEqual([typed, sent]);
   input.blur();
   await expect.poll(() => drawn?.element.textContent).toBe(fault);
   expect(input.value).toBe(sent);

@@ -101,7 +101,7 @@ function useCopyInputToProduct(): () => void {
   const { productProvider } = use(ProvidersContext);
   const { inputValues } = useNodeScope();
   return () => {
-    if (inputValues.getParameterValueToSend('quantity') === undefined)
+    if (inputValues.getActionValueOrElseInputValue('quantity') === undefined)
       productProvider?.mergeValues?.(inputValues.toRecordWithoutSecrets());
   };
 }

@@ -141,7 +141,7 @@ export class AmountPicker implements PageInput {
     // The shopper's edit may also have set entries of the page's state. If these entries were removed in the meantime,
     // restore them.
     const edit = this.currentAmount.editThatSetShownQuantity;
-    if (edit) this.page.states.restoreRemovedEntriesSetBy(edit);
+    if (edit) this.page.states.restoreRemovedEntriesUnlessChangedSince(edit);
     this.page.inputValues.linkIfNewerOrOthersHidden(this);
     this.joinSharedAmount();
     this.updateViewStateAndNotify();

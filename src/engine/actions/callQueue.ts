@@ -90,7 +90,7 @@ export class CallQueue {
     };
   };
 
-  get hasUnansweredCalls(): boolean {
+  get hasUnsentOrUnansweredCalls(): boolean {
     return this.entries.some(({ isAttemptOver }) => !isAttemptOver);
   }
 
@@ -364,7 +364,7 @@ export class CallQueue {
     const isChange = roles[role].changeBy !== undefined;
     // If the shopper has signed out or switched to another shop since the tap, the change is never sent.
     if (isChange && !entry.isSameSession()) return { rule: 'otherShopper', result: failedResult };
-    return role === 'order' ? this.askPageForObstacle(entry) : undefined;
+    return role === 'order' ? this.findReasonPageBlocksOrder(entry) : undefined;
   }
 
   private findCallToWaitFor(entry: QueueEntry, sentTogether: readonly QueueEntry[]): QueueEntry | undefined {
@@ -372,7 +372,7 @@ export class CallQueue {
     return earlierEntries.find((other) => entry.mustWaitFor(other, this.isAppInBackground));
   }
 
-  private askPageForObstacle(order: QueueEntry): Obstacle | undefined {
+  private findReasonPageBlocksOrder(order: QueueEntry): Obstacle | undefined {
     try {
       return order.caller.findOrderObstacleAndRemedy?.(order);
     } catch (error) {

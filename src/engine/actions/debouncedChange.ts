@@ -25,7 +25,7 @@ export class DebouncedChange {
    */
   send(change: UnsentChange, delayMs = 0): void {
     this.isSameSession = this.page.queue.createSessionCheck();
-    this.setPendingAndStopTimer(change);
+    this.replacePendingAndMarkEditsPostponed(change);
     if (delayMs > 0 && !this.page.isLeft) this.timer = setTimeout(() => this.sendPendingOrDropIfObsolete(), delayMs);
     else this.sendPendingOrDropIfObsolete();
   }
@@ -36,7 +36,7 @@ export class DebouncedChange {
    */
   sendPendingOrDropIfObsolete(): void {
     const change = this.pendingChange;
-    this.setPendingAndStopTimer(undefined);
+    this.replacePendingAndMarkEditsPostponed(undefined);
     if (!change || change.isReplaced?.()) return;
     if (this.isSameSession()) change.run({ callbacks: change, edit: change.edits?.[0] });
     else change.onRefused?.();
@@ -45,7 +45,7 @@ export class DebouncedChange {
   /** Drops the pending change without sending it. Returns whether there was a pending change. */
   cancel(): boolean {
     const wasPending = this.pendingChange !== undefined;
-    this.setPendingAndStopTimer(undefined);
+    this.replacePendingAndMarkEditsPostponed(undefined);
     return wasPending;
   }
 
@@ -53,13 +53,13 @@ export class DebouncedChange {
    * Stores the change to send next. Its edits are marked as postponed: the backend doesn't know them yet, so responses
    * must not overwrite them.
    */
-  private setPendingAndStopTimer(change: UnsentChange | undefined): void {
+  private replacePendingAndMarkEditsPostponed(newChange: UnsentChange | undefined): void {
     clearTimeout(this.timer);
     for (const edit of this.pendingChange?.edits ?? []) edit.isPostponed = false;
-    for (const edit of change?.edits ?? []) edit.isPostponed = true;
-    this.pendingChange = change;
+    for (const edit of newChange?.edits ?? []) edit.isPostponed = true;
+    this.pendingChange = newChange;
     const { debouncedChanges } = this.page.queue;
-    if (change) debouncedChanges.add(this);
+    if (newChange) debouncedChanges.add(this);
     else debouncedChanges.delete(this);
   }
 }

@@ -5,7 +5,7 @@ test('the amount of a product is no longer sent when the next page lacks the pro
   const values = new RequestValues();
   values.linkInput({ isShown: false, edit: undefined, sent: () => ({ identifier: 'cola', quantity: '2' }) });
   const showPageWith = (product: string) => {
-    values.clearActionValuesAndMarkNewDocument();
+    values.clearActionValuesAndScheduleInputCleanup();
     values.removeInputsGoneFromPage((text) => ['identifier', 'quantity', product].includes(text));
   };
   showPageWith('cola');

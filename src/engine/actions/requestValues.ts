@@ -52,12 +52,12 @@ export class RequestValues {
    * Returns the value that requests send for a parameter. If both an action and a control have set the parameter, the
    * action's value is sent.
    */
-  getParameterValueToSend(name: string): string | undefined {
-    const { input, substitute, actionValue } = this.parameters.get(name) ?? {};
+  getActionValueOrElseInputValue(parameterName: string): string | undefined {
+    const { input, substitute, actionValue } = this.parameters.get(parameterName) ?? {};
     const valueOfAction = actionValue && findLatestUnrefusedValue(actionValue).value;
     const shownInput = substitute?.isShown ? substitute : input;
     // If an action sets a parameter to null, the parameter isn't sent, even if a control has a value for it.
-    const value = valueOfAction === undefined ? shownInput?.sent()[name] : valueOfAction;
+    const value = valueOfAction === undefined ? shownInput?.sent()[parameterName] : valueOfAction;
     return value ?? undefined;
   }
 
@@ -167,7 +167,7 @@ export class RequestValues {
    */
   findKeysWithSecretValues(values: Readonly<Record<string, string>>): string[] {
     const secretNames = [...this.parameters].filter(([, { isSecret }]) => isSecret).map(([name]) => name);
-    const secrets = secretNames.map((name) => this.getParameterValueToSend(name)).filter(Boolean);
+    const secrets = secretNames.map((name) => this.getActionValueOrElseInputValue(name)).filter(Boolean);
     return Object.keys(values).filter((name) => secrets.includes(values[name]));
   }
 
@@ -184,7 +184,7 @@ export class RequestValues {
    * Called when the page has a new document. Removes the values that actions have set, but doesn't reset which
    * parameters are secret, because their fields may still be on the page.
    */
-  clearActionValuesAndMarkNewDocument(): void {
+  clearActionValuesAndScheduleInputCleanup(): void {
     for (const parameter of this.parameters.values()) parameter.actionValue = undefined;
     this.hasNewDocument = true;
   }
@@ -218,7 +218,9 @@ export class RequestValues {
 
   /** Returns all parameters that have a value. */
   toRecord(): Record<string, string> {
-    const values = [...this.parameters.keys()].map((name) => [name, this.getParameterValueToSend(name)] as const);
+    const values = [...this.parameters.keys()].map(
+      (name) => [name, this.getActionValueOrElseInputValue(name)] as const,
+    );
     return Object.fromEntries(values.filter((entry): entry is [string, string] => entry[1] !== undefined));
   }
 

@@ -887,7 +887,10 @@ test('keeps input values when the same document arrives again, and drops them wi
   page.scope.run(ActionDefinition.read({ type: 'internal' }), { values: { name: 'Ana' }, isChoice: true });
   page.sendChangesAndReloadWhenVisible();
   await answer('action:reload_page', { render: document('a') });
-  expect([page.content.current().page, page.scope.inputValues.getParameterValueToSend('name')]).toEqual([drawn, 'Ana']);
+  expect([page.content.current().page, page.scope.inputValues.getActionValueOrElseInputValue('name')]).toEqual([
+    drawn,
+    'Ana',
+  ]);
 
   // The cart has changed since the page was loaded, so the same document is drawn again, with new values.
   page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/cart', parameters: { identifier: 'cola' } }), {});
@@ -898,7 +901,7 @@ test('keeps input values when the same document arrives again, and drops them wi
   expect(page.scope.inputValues.toRecord()).toEqual({ name: 'Ana' });
   page.sendChangesAndReloadWhenVisible();
   await answer('action:reload_page', { render: document('b') });
-  expect(page.scope.inputValues.getParameterValueToSend('name')).toBeUndefined();
+  expect(page.scope.inputValues.getActionValueOrElseInputValue('name')).toBeUndefined();
 });
 
 test('reports a document that can’t be read, and keeps the page', async () => {

@@ -110,7 +110,7 @@ export class PageController implements Caller {
     return new ActionRunner(this.engine, {
       form: this.form,
       content: this.content,
-      findLatestCallToSameUrl: (call) => this.findPossibleDoubleTap(call),
+      findLatestCallToSameUrl: (call) => this.findAccidentallyRepeatedCall(call),
       send: (call) => this.send(call),
       report: this.reportError,
       explain: queue.explain,
@@ -197,7 +197,7 @@ export class PageController implements Caller {
     this.content.setCoveredByOtherPage(false);
     this.outbox.markPageReturnedAndNotifyListeners();
     this.placeholder.removeAfterMinTimeUnlessNeeded();
-    this.answers.markCachedPageUsed();
+    this.answers.tellCachePageWasShownAgain();
     if (this.content.latestPage) this.runReturnActionsAndReloadIfNeeded();
     else this.startLoadingUnlessPending();
   }
@@ -312,7 +312,7 @@ export class PageController implements Caller {
   private removeActionValuesOfPreviousPage(isSameDocument: boolean): void {
     const { inputValues } = this.scope;
     if (isSameDocument) inputValues.clearActionValuesWithoutUserValue();
-    else inputValues.clearActionValuesAndMarkNewDocument();
+    else inputValues.clearActionValuesAndScheduleInputCleanup();
   }
 
   /**
@@ -330,7 +330,7 @@ export class PageController implements Caller {
 
   /** Whether the app can restart without losing any of the shopper's input. */
   get canAppRestartWithoutLoss(): boolean {
-    return !this.options.queue.hasUnansweredCalls && this.scope.inputValues.editsBehindInputValues.length === 0;
+    return !this.options.queue.hasUnsentOrUnansweredCalls && this.scope.inputValues.editsBehindInputValues.length === 0;
   }
 
   /** The requests that the page waits for. */
@@ -447,17 +447,17 @@ export class PageController implements Caller {
   }
 
   /**
-   * Returns the earlier call that `newCall` may repeat by accident, for example after a double tap on "Order".
-   * `ActionRunner` compares the buttons and the values of both calls, and then decides whether to send `newCall`.
+   * Returns the earlier call that `possibleRepeat` may repeat by accident, for example after a double tap on "Order".
+   * `ActionRunner` compares the buttons and the values of both calls, and then decides whether to send `possibleRepeat`.
    */
-  private findPossibleDoubleTap(newCall: ActionCall): ActionCall | undefined {
+  private findAccidentallyRepeatedCall(possibleRepeat: ActionCall): ActionCall | undefined {
     const isThisPage = (page?: Caller) => page === this;
     // An order is also compared with orders from earlier visits to this page. Otherwise a shopper who goes back, opens
     // the cart again and presses "Order" would order twice.
-    const isCaller = newCall.role === 'order' ? this.isSamePage : isThisPage;
-    const earlier = this.options.queue.findLatestCallToSameUrl(newCall, isCaller);
+    const isCaller = possibleRepeat.role === 'order' ? this.isSamePage : isThisPage;
+    const earlier = this.options.queue.findLatestCallToSameUrl(possibleRepeat, isCaller);
     if (!earlier || !this.couldBeRepeatedByDoubleTap(earlier)) return undefined;
-    return withCurrentControl(earlier, newCall, this.options.id);
+    return withCurrentControl(earlier, possibleRepeat, this.options.id);
   }
 
   /** Whether a double tap on the current page could repeat this earlier call by accident. */

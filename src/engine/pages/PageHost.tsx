@@ -18,7 +18,7 @@ import { findPageScrollerInside } from './findPageScroller';
 import { hideTextsWithNumbers } from './hideNumbers';
 import { Page } from './PageView';
 import css from './PageView.module.css';
-import { useHeadingAsWindowTitle, usePageFocus } from './pageFocus';
+import { useHeadingAsWindowTitle, useRestoredFocus } from './pageFocus';
 import type { Content, PageScaffold } from './pageScaffold';
 import { PageVersionContext } from './pageVersion';
 
@@ -35,7 +35,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   const { cachedCopy, page = cachedCopy, placeholder, scrollTarget, version = 0 } = shown;
   const screen = useRef<HTMLDivElement>(null);
   useHeadingAsWindowTitle(screen, shown);
-  usePageFocus(screen, shown);
+  useRestoredFocus(screen, shown);
   useScrollTarget(screen, page, scrollTarget);
   useRestoredScrollTop(screen, page, restoredScrollTop);
   useStatusBarColor(screen, shown);

@@ -70,7 +70,7 @@ export class PageAnswers {
   ) {}
 
   /** Call this when the shopper returns to the page. The cache then keeps the response with the page longer. */
-  markCachedPageUsed(): void {
+  tellCachePageWasShownAgain(): void {
     if (this.cacheKey) this.options.onCachedPageShownAgain?.(this.cacheKey);
   }
 
@@ -88,7 +88,7 @@ export class PageAnswers {
       this.options.report({ type: 'page', error }),
     );
     await page.content.waitUntilDrawn(roundTrip);
-    this.reloadIfDrawnTotalMayBeOutdated();
+    this.reloadIfEditsHideNewerValues();
     // Give the shopper a moment to read the result. A tap during this delay counts as a repeated tap for the same
     // order, not as a new order.
     if (call.role === 'order' && hasResultToRead(answer)) await delay(reactionTimeMs);
@@ -115,7 +115,7 @@ export class PageAnswers {
 
   private async applyAnswerAndReloadPageIfOutdated(entry: QueueEntry, answer: ActionResult): Promise<void> {
     // Start the reload before applying the response. Applying may take long, for example if it opens another page.
-    this.reloadIfAnswerLeavesPageOutdated(entry, answer);
+    this.recordFreshnessAndReloadIfOutdated(entry, answer);
     // If the shopper has searched for something else since, don't show the results of this search.
     if (!entry.isReplaced) await this.drawAnswerAndRunExpectedEffects(answer, entry);
     // Remove the placeholder only now. If the response has opened another page, the old page would otherwise be visible
@@ -124,7 +124,7 @@ export class PageAnswers {
   }
 
   /** Reloads the page if it may still show outdated content after this response, for example after a failed change. */
-  private reloadIfAnswerLeavesPageOutdated(entry: QueueEntry, answer: ActionResult): void {
+  private recordFreshnessAndReloadIfOutdated(entry: QueueEntry, answer: ActionResult): void {
     const { page } = this;
     // Do this first. It may record that the page is up to date, and the reload below records that the page is outdated.
     page.loads.updateNeededReloadIfLatestLoad(entry);
@@ -134,7 +134,7 @@ export class PageAnswers {
   /** Removes the placeholder of the answered request. If this leaves the screen empty, shows an error page. */
   private removePlaceholderOrShowErrorPage(answer: ActionResult): void {
     this.page.placeholder.removeAfterMinTimeUnlessNeeded();
-    if (this.isScreenLeftEmpty) this.showErrorPageUnlessRetriesRemain(answer);
+    if (this.willVisiblePageStayEmpty) this.showErrorPageUnlessRetriesRemain(answer);
   }
 
   /**
@@ -157,7 +157,7 @@ export class PageAnswers {
    * Reloads the page if it might show a new price next to a total that was calculated from the old price. Call this
    * only after the new nodes have been drawn, because drawing them updates the page's states.
    */
-  private reloadIfDrawnTotalMayBeOutdated(): void {
+  private reloadIfEditsHideNewerValues(): void {
     const { page } = this;
     // An outdated page is reloaded anyway.
     if (!page.needsNoReload) return;
@@ -265,7 +265,7 @@ export class PageAnswers {
   }
 
   /** Whether the page is visible but empty, and no pending response could still fill it. */
-  private get isScreenLeftEmpty(): boolean {
+  private get willVisiblePageStayEmpty(): boolean {
     const { content, isClosed, callsAwaitedByPage } = this.page;
     // An empty page only matters if the shopper can see it. If the response has closed this page, they can't. If
     // another page covers this page, it loads again when the shopper returns.

@@ -15,7 +15,7 @@ type Cover = 'placeholder' | 'otherPage' | undefined;
  * Manages the focus for shoppers who use a screen reader or a keyboard. When a page opens, a screen reader reads it
  * from the top. When the shopper returns to a page, the focus is where they left it.
  */
-export function usePageFocus(screen: ScreenRef, content: Content): void {
+export function useRestoredFocus(screen: ScreenRef, content: Content): void {
   useEffect(() => (screen.current ? keepFocusOnReplacedElements(screen.current) : undefined), [screen]);
   useFocusWhenUncovered(screen, findCover(content));
 }

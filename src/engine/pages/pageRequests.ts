@@ -55,7 +55,7 @@ export class PageRequests {
     // new values, so they are sent again. This can't go on forever, because a repeated search doesn't repeat others.
     if (isSearch(entry)) page.refetcher.rememberSearchAndRepeatUnsuccessfulOnes(entry);
     if (call.role === 'order') this.guardOrderIfPageOutdated(entry);
-    this.send(entry);
+    this.sendWhenReadyWithPlaceholderIfSlow(entry);
     return entry;
   }
 
@@ -65,7 +65,7 @@ export class PageRequests {
    */
   insertBeforeAndSendWhenReady(next: QueueEntry, call: ActionCall): QueueEntry {
     const entry = this.options.queue.insertBefore(next, this.addRoundTripAndMarkEditsSent(call), this.page);
-    this.send(entry);
+    this.sendWhenReadyWithPlaceholderIfSlow(entry);
     return entry;
   }
 
@@ -86,7 +86,7 @@ export class PageRequests {
   /**
    * Prepares the page for the response. The queue then sends the request when no earlier request blocks it any more.
    */
-  private send(entry: QueueEntry): void {
+  private sendWhenReadyWithPlaceholderIfSlow(entry: QueueEntry): void {
     if (roles[entry.call.role].loadsPage) this.page.loads.latestLoad = entry;
     this.startMeasurementAndPlaceholderTimer(entry);
     this.options.queue.sendWhenReady(entry);

@@ -46,13 +46,14 @@ export class Placeholder {
       const document = await this.options.loadPlaceholder(entry.call);
       await loadVisibleThenUnseenComponents(this.options, document);
       const isStillPending = this.findPendingCalls().includes(entry);
-      if (document && isStillPending && !wouldInterruptTyping(entry, this.content)) this.show(document, entry);
+      if (document && isStillPending && !wouldInterruptTyping(entry, this.content))
+        this.showOrExtendForSlowRequest(document, entry);
     } catch (error) {
       this.options.report({ type: 'page', error });
     }
   }
 
-  private show(document: JsonMap, entry: QueueEntry): void {
+  private showOrExtendForSlowRequest(document: JsonMap, entry: QueueEntry): void {
     // If the same placeholder is already on the screen, it now stays until this request has a response.
     if (this.shown && deepEqual(document, this.shown.document)) {
       this.shown = { ...this.shown, entry };

@@ -97,7 +97,7 @@ export class ContextDataStore {
    */
   takeOverOrCreateStateForNode(context: NodeContext): ContextState {
     const existingState = this.findGlobalOrMountedStateFor(context);
-    if (!existingState) return this.prepareState(context);
+    if (!existingState) return this.getOrCreateStateAndApplyStartValues(context);
     // Reserve this state for the new node. When the old node is unmounted, `endUsage` then knows that the new node's
     // start values may be applied.
     this.reservedStates.add(existingState);
@@ -108,7 +108,7 @@ export class ContextDataStore {
    * Returns a state that no mounted node uses yet. Several nodes with the same id may be rendered before the first of
    * them is mounted, so the state is created for the first node and then found by the others.
    */
-  private prepareState(context: NodeContext): ContextState {
+  private getOrCreateStateAndApplyStartValues(context: NodeContext): ContextState {
     const state = this.preparedStates.get(context.id) ?? this.createState(context);
     // Apply the start values now, because the node already needs them for its first render.
     state.applyStartValuesOncePerMount(context);
@@ -143,7 +143,7 @@ export class ContextDataStore {
    * Called when a control is mounted again. If a state that `edit` had changed was removed in the meantime, restores
    * the values that `edit` had set in this state.
    */
-  restoreRemovedEntriesSetBy(edit: Edit): void {
+  restoreRemovedEntriesUnlessChangedSince(edit: Edit): void {
     const entries = this.removedEntriesByEdit.get(edit);
     if (!entries) return;
     this.removedEntriesByEdit.delete(edit);
@@ -226,7 +226,7 @@ export class ContextDataStore {
     // Remember the id, so that a late action of this page doesn't change the state of another page that has the same
     // id.
     this.endedIds.add(id);
-    // Remember the entries that controls have set. `restoreRemovedEntriesSetBy` restores them when the controls are
+    // Remember the entries that controls have set. `restoreRemovedEntriesUnlessChangedSince` restores them when the controls are
     // mounted again, for example when a tray reopens.
     for (const entry of entriesSetByUserOrObservers.filter(({ edit }) => edit.isInputValue)) {
       const earlierEntries = this.removedEntriesByEdit.get(entry.edit) ?? [];
