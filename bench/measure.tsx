@@ -1,13 +1,13 @@
 import type { ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import { createRegistry } from '../src/components/registry';
+import { createRegistryWithFirstPageLoaded } from '../src/components/registry';
 import { ThemeScope } from '../src/design/ThemeScope';
 import { builtInTheme } from '../src/design/theme';
 import type { NodeScope } from '../src/engine/nodes/nodeScope';
 import { createStandaloneScope, StandalonePage } from '../src/engine/pages/testing';
 
-const components = createRegistry();
+const components = createRegistryWithFirstPageLoaded();
 
 /** Loads the code of all components, so that no measurement includes loading. */
 export async function loadAllComponents(): Promise<void> {

@@ -2,7 +2,7 @@ import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'rea
 import { flushSync } from 'react-dom';
 import { ChapterPage } from './ChapterPage';
 import { ComponentOrActionPage } from './ComponentOrActionPage';
-import { families, type GalleryPage, galleryPageName, loadGalleryPage, pageNamesByGroup } from './catalogue';
+import { families, type GalleryPage, galleryPathToPageName, loadGalleryPage, pageNamesByGroup } from './catalogue';
 import { findTitleInChapterFile } from './chapters';
 import { DesignTokensPage } from './DesignTokensPage';
 import { FamilyPage } from './FamilyPage';
@@ -54,7 +54,7 @@ function openGalleryLinksInPlace(show: (galleryPage: OpenGalleryPage) => void): 
     if (!event.canIntercept || !leadsToGalleryPage) return;
     event.intercept({
       async handler() {
-        const name = galleryPageName(pathname);
+        const name = galleryPathToPageName(pathname);
         const galleryPage = await loadGalleryPage(name);
         flushSync(() => show({ name, galleryPage }));
         // The browser scrolls when this function ends, so the new page must have its final height by then.

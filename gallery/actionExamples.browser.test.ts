@@ -4,7 +4,7 @@ import { configuration, startApp } from '../src/app/testing';
 import { testDevice } from '../src/platform/testing';
 import { saveTokensAndShopperId } from '../src/services/session/tokens';
 import { documentedActionNames, findActionDescription } from './actions';
-import { findChapter } from './chapters';
+import { findAndParseChapter } from './chapters';
 import { isPage } from './openExample';
 
 const galleryPages = await Promise.all(
@@ -29,7 +29,7 @@ const sections = {
     preference_center_id: 'shop',
   },
 };
-const [consentTexts = ''] = (findChapter('consent')?.pieces ?? []).flatMap((piece) =>
+const [consentTexts = ''] = (findAndParseChapter('consent')?.pieces ?? []).flatMap((piece) =>
   'code' in piece ? piece.code.slice(piece.code.indexOf('{')) : [],
 );
 const shop = configuration(`${location.origin}/api`);

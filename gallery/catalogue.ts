@@ -1,8 +1,8 @@
 import type { Examples } from '../sample-backend/nodes';
-import { createRegistry } from '../src/components/registry';
+import { createRegistryWithFirstPageLoaded } from '../src/components/registry';
 import { loadVisibleThenUnseenComponents } from '../src/engine/pages/loadComponents';
 import { documentedActionNames as actionNames, findActionDescription } from './actions';
-import { chapterNames, findChapter, type Piece } from './chapters';
+import { chapterNames, findAndParseChapter, type Piece } from './chapters';
 import { createPageForEachSurrounding } from './family';
 import { createRecordDocumentationTables, type Table } from './tables';
 
@@ -47,7 +47,7 @@ export const pageNamesByGroup: ReadonlyMap<string, readonly string[]> = new Map(
   ['actions', actionNames],
 ]);
 
-export const registry = createRegistry();
+export const registry = createRegistryWithFirstPageLoaded();
 
 const galleryPages = new Map<string, Promise<GalleryPage | undefined>>();
 
@@ -69,7 +69,7 @@ async function loadUncachedGalleryPage(name: string): Promise<GalleryPage | unde
 const familyPrefix = 'family:';
 
 async function loadChapter(name: string): Promise<GalleryPage | undefined> {
-  const chapter = findChapter(name);
+  const chapter = findAndParseChapter(name);
   if (chapter) await loadVisibleThenUnseenComponents({ components: registry }, chapter.examples);
   return chapter;
 }
@@ -108,6 +108,6 @@ async function loadFamilyPage(family: string): Promise<GalleryPage> {
 }
 
 /** Returns the name of the page in a URL's path: "button" for "/gallery/button". */
-export function galleryPageName(path: string): string {
-  return decodeURIComponent(path.split('/')[2] ?? '');
+export function galleryPathToPageName(urlPath: string): string {
+  return decodeURIComponent(urlPath.split('/')[2] ?? '');
 }

@@ -59,7 +59,7 @@ interface Chapter {
 }
 
 /** Returns a chapter by its name. "start" is the introduction of the manual. */
-export function findChapter(name: string): Chapter | undefined {
+export function findAndParseChapter(name: string): Chapter | undefined {
   const text = files[`./chapters/${name}.md`];
   if (text === undefined) return undefined;
   const pieces = parsePieces(text.replace('{smallestShop.mjs}', () => smallestShop.trim()));

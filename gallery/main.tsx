@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client';
 import '../src/design/fonts.css';
 import { ThemeScope } from '../src/design/ThemeScope';
 import { getBuiltInTheme } from '../src/design/theme';
-import { galleryPageName, loadGalleryPage } from './catalogue';
+import { galleryPathToPageName, loadGalleryPage } from './catalogue';
 import { rootElementChanges } from './family';
 import { Gallery } from './Gallery';
 import { PageExample } from './PageExample';
@@ -38,4 +38,4 @@ async function renderGalleryPage(name: string): Promise<void> {
   );
 }
 
-void renderGalleryPage(galleryPageName(location.pathname));
+void renderGalleryPage(galleryPathToPageName(location.pathname));

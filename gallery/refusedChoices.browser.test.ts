@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { advanceTime, openTestShopBehindNetwork } from '../src/app/testShop';
-import { findChapter } from './chapters';
+import { findAndParseChapter } from './chapters';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
 
-const chapter = findChapter('forms');
+const chapter = findAndParseChapter('forms');
 const example = JSON.stringify(chapter?.examples['A day that can be full']);
 const codes = chapter?.pieces.flatMap((piece) => ('code' in piece ? piece.code : [])) ?? [];
 const refusal = JSON.stringify(JSON.parse(codes.find((code) => code.includes('chosenDay')) ?? ''));

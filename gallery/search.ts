@@ -1,4 +1,4 @@
-import { chapterNames, findChapter } from './chapters';
+import { chapterNames, findAndParseChapter } from './chapters';
 
 /** A passage in a chapter that contains the search words. */
 export interface Passage {
@@ -48,7 +48,7 @@ function shortenStart(text: string): string {
 
 /** Returns the headings, paragraphs and table rows of a chapter, and the captions of its examples. */
 function searchableLinesOf(chapter: string): readonly Line[] {
-  const { pieces = [], examples = {} } = findChapter(chapter) ?? {};
+  const { pieces = [], examples = {} } = findAndParseChapter(chapter) ?? {};
   const html = pieces.flatMap((piece) => ('html' in piece ? piece.html : [])).join('');
   const words = new DOMParser().parseFromString(html, 'text/html').querySelectorAll('[id]');
   return [

@@ -17,7 +17,7 @@ import { translate, translateHtmlAndSetDirection } from './languages/translate';
 import { drawAndSendMapTile } from './map/tiles';
 import { openMenuEntry } from './menu';
 import { saveComplaint, saveComplaintPhoto } from './orderHelp';
-import { receiveReports } from './outsideServices';
+import { storeServiceCallsAndPushSubscriptions } from './outsideServices';
 import { sendStaticFile } from './pictures';
 import { lastAccountByPhone } from './push';
 import { samplePage } from './samplePages';
@@ -147,7 +147,7 @@ async function handleServiceRequest(
     return true;
   }
   if (path.startsWith('/api/others/')) {
-    await receiveReports(path.replace('/api/others/', ''), request, response);
+    await storeServiceCallsAndPushSubscriptions(path.replace('/api/others/', ''), request, response);
     return true;
   }
   if (path.startsWith('/api/identity/')) {

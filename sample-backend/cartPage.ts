@@ -10,7 +10,7 @@ import {
   minOrderCents,
   setProductCountWithinLimits,
 } from './cart';
-import { findProduct, formatMoney, type Product, unitPriceFor } from './catalogue';
+import { findProduct, formatCentsAsDollars, type Product, unitPriceFor } from './catalogue';
 import { cartCostRows, cartTotals, emptyCartNotice, errorBannerAction, openOrderAction, orderButton } from './checkout';
 import { deliveryTimeForm } from './deliveryOptions';
 import { deliveryDayToIsoDate } from './deliveryTimes';
@@ -245,7 +245,7 @@ function checkoutBar(request: ShopRequest): PageNode {
   if (isCartEmpty(cart)) return node('sizedBox', { nodeId, width: 0, height: 0 });
   const sum = calculateProductsTotalCents(cart);
   const missing = minOrderCents - sum;
-  const total = text(formatMoney(sum + deliveryFeeCents), {
+  const total = text(formatCentsAsDollars(sum + deliveryFeeCents), {
     fontSize: 'qx-font-size-6',
     fontWeight: 'qx-font-weight-semibold',
     wrapWords: false,
@@ -259,6 +259,6 @@ function checkoutBar(request: ShopRequest): PageNode {
   });
   const totalAndButton = row([expanded(total), horizontalSpace(12), node('container', { width: 160, child: button })]);
   if (missing <= 0) return bottomBar(totalAndButton, nodeId);
-  const hint = note(`Add products for ${formatMoney(missing)} and we deliver.`);
+  const hint = note(`Add products for ${formatCentsAsDollars(missing)} and we deliver.`);
   return bottomBar(column([hint, verticalSpace(8), totalAndButton]), nodeId);
 }

@@ -140,7 +140,7 @@ export function unitPriceFor({ price, bulk }: Product, count: number): number {
   return bulk && count >= bulk.from ? bulk.price : price;
 }
 
-export function formatMoney(cents: number): string {
+export function formatCentsAsDollars(cents: number): string {
   return dollarFormat.format(cents / 100);
 }
 

@@ -8,10 +8,10 @@ import {
   findProductsInCart,
   loadCart,
 } from './cart';
-import { formatMoney } from './catalogue';
-import { courierRouteMap, describeDeliveryProgress, hasArrived } from './delivery';
+import { formatCentsAsDollars } from './catalogue';
+import { courierRouteMap, describeDeliveryProgress, hasArrivalPeriodBegun } from './delivery';
 import { deliveryTimeForm, paymentOptions } from './deliveryOptions';
-import { asSoonAsPossible, formatDayOrToday } from './deliveryTimes';
+import { asSoonAsPossible, formatDayOrEnglishToday } from './deliveryTimes';
 import { costRow, courierCodeCard, describeOrderLine, invoiceCard, totalRow } from './invoice';
 import {
   between,
@@ -111,7 +111,7 @@ export function orderButton(request: ShopRequest): PageNode {
   const total = calculateProductsTotalCents(cart) + deliveryFeeCents;
   return node('button', {
     nodeId: 'order-button',
-    text: `Place order · ${formatMoney(total)}`,
+    text: `Place order · ${formatCentsAsDollars(total)}`,
     size: 'large',
     shrinkWrapText: false,
     disabled: findProductsInCart(cart).length === 0,
@@ -139,9 +139,9 @@ function placeOrderAction({ baseUrl }: ShopRequest, cart: Cart, totalCents: numb
 export function cartCostRows(cart: Cart): PageNode[] {
   const products = calculateProductsTotalCents(cart);
   const costs = [
-    ['Products', formatMoney(products)],
+    ['Products', formatCentsAsDollars(products)],
     ...findOrderLinesOfGifts(cart).map(describeOrderLine),
-    ['Delivery', formatMoney(deliveryFeeCents)],
+    ['Delivery', formatCentsAsDollars(deliveryFeeCents)],
   ] as const;
   const rows = costs.map(([what, cost]) => costRow(note(what), text(cost)));
   return [...between(verticalSpace(8), rows), verticalSpace(16), totalRow(products + deliveryFeeCents)];
@@ -208,7 +208,7 @@ function orderDetails(order: Order, { language }: ShopRequest): PageNode[] {
       }),
     ]),
     verticalSpace(16),
-    ...(hasArrived(order) ? [] : [courierCodeCard(order), verticalSpace(16)]),
+    ...(hasArrivalPeriodBegun(order) ? [] : [courierCodeCard(order), verticalSpace(16)]),
     invoiceCard(order),
   ];
 }
@@ -217,9 +217,9 @@ function orderDetails(order: Order, { language }: ShopRequest): PageNode[] {
 function deliveryTimeRow(order: Order, language: string): PageNode {
   const { date, time } = order;
   // When the order has arrived, "As soon as possible" would be confusing below the date.
-  const isTimeOutdated = time === asSoonAsPossible && hasArrived(order);
+  const isTimeOutdated = time === asSoonAsPossible && hasArrivalPeriodBegun(order);
   const texts = date
-    ? { text: formatDayOrToday(date, language), subText: isTimeOutdated ? undefined : time }
+    ? { text: formatDayOrEnglishToday(date, language), subText: isTimeOutdated ? undefined : time }
     : { text: time };
   return listItem({ ...texts, leadingIcon: { iconName: 'calendar', semanticLabel: 'Delivery day' } });
 }

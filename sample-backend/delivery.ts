@@ -51,7 +51,7 @@ export function minutesUntilArrival(order: Order): number {
   return Math.max(0, Math.ceil((Date.parse(arrivalPeriod(order).start) - currentOrSimulatedTime().getTime()) / 60_000));
 }
 
-export function hasArrived(order: Order): boolean {
+export function hasArrivalPeriodBegun(order: Order): boolean {
   return minutesUntilArrival(order) === 0;
 }
 

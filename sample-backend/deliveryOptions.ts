@@ -4,7 +4,7 @@ import {
   availableDeliveryDays,
   availableDeliveryTimes,
   deliveryDayLabelsByStateValue,
-  formatDayOrToday,
+  formatDayOrEnglishToday,
   isoDateToUtcMidnight,
   numberingSystem,
   toTimestampOrTodayKeyword,
@@ -29,7 +29,7 @@ import type { ShopRequest } from './shopRequest';
 /** The form for the delivery day and time. */
 export function deliveryTimeForm(request: ShopRequest): PageNode {
   const { date, time } = loadDeliveryDetailsWithAvailableTime(request);
-  const label = formatDayOrToday(date, request.language);
+  const label = formatDayOrEnglishToday(date, request.language);
   const dayTray = node(
     'tray',
     {

@@ -56,7 +56,7 @@ export function toTimestampOrTodayKeyword(date: string): string {
  */
 export function deliveryDayLabelsByStateValue(language: string): ReadonlyMap<string, string> {
   const labels = availableDeliveryDays().map(
-    (date) => [isoDateToUtcMidnight(date), formatDayOrToday(date, language)] as const,
+    (date) => [isoDateToUtcMidnight(date), formatDayOrEnglishToday(date, language)] as const,
   );
   return new Map([['today', 'Today'], ...labels]);
 }
@@ -75,7 +75,7 @@ export function deliveryDayToIsoDate(todayOrTimestamp: string): string {
 export const numberingSystem = 'latn';
 
 /** Returns "Today", or the date in the shopper's language: "Saturday, January 2". */
-export function formatDayOrToday(date: string, language: string): string {
+export function formatDayOrEnglishToday(date: string, language: string): string {
   if (date === dateInDays(0)) return 'Today';
   const day = new Date(date).toLocaleDateString(language, {
     weekday: 'long',

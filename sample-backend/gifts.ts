@@ -21,7 +21,7 @@ import { type ShopRequest, type ShopResponse, splitQueuedChanges } from './shopR
  * The page on which shoppers choose gifts for their loyalty points. The app limits the choice to the available points,
  * and the backend checks the limit again.
  */
-export function giftsPage(request: ShopRequest): PageDocument {
+export function loyaltyGiftsPage(request: ShopRequest): PageDocument {
   const numberFromProvider = (field: string) => ({
     field,
     replace: field,

@@ -1,5 +1,5 @@
 import { deliveryFeeCents } from './cart';
-import { findGift, findProduct, formatMoney, pointsSpentOn } from './catalogue';
+import { findGift, findProduct, formatCentsAsDollars, pointsSpentOn } from './catalogue';
 import {
   between,
   column,
@@ -29,7 +29,7 @@ export function invoiceCard(order: Order): PageNode {
 
 /** The costs of an order: one row for each product and gift, and one for the delivery. */
 export function orderCostRows({ lines }: Order): PageNode[] {
-  const all = [...lines.map(describeOrderLine), ['Delivery', formatMoney(deliveryFeeCents)] as const];
+  const all = [...lines.map(describeOrderLine), ['Delivery', formatCentsAsDollars(deliveryFeeCents)] as const];
   return between(
     verticalSpace(4),
     all.map(([what, cost]) => costRow(text(what), text(cost))),
@@ -42,12 +42,12 @@ export function describeOrderLine(line: OrderLine): readonly [what: string, cost
   const gift = findGift(id);
   return [
     `${count} × ${(gift ?? findProduct(id))?.name ?? id}`,
-    gift ? `${pointsSpentOn([line])} points` : formatMoney(price * count),
+    gift ? `${pointsSpentOn([line])} points` : formatCentsAsDollars(price * count),
   ];
 }
 
 export function totalRow(cents: number): PageNode {
-  return costRow(heading('Total'), heading(formatMoney(cents)));
+  return costRow(heading('Total'), heading(formatCentsAsDollars(cents)));
 }
 
 /** A row with a label at the start and its price at the end. */

@@ -1,5 +1,5 @@
 import { deliveryFeeCents } from './cart';
-import { formatMoney } from './catalogue';
+import { formatCentsAsDollars } from './catalogue';
 import { describeOrderLine } from './invoice';
 import { findOrder, type Order } from './orders';
 import type { ShopRequest } from './shopRequest';
@@ -18,8 +18,8 @@ function invoiceLines({ number, name, street, lines, total }: Order): readonly (
     [street, ''],
     ['', ''],
     ...lines.map(describeOrderLine),
-    ['Delivery', formatMoney(deliveryFeeCents)],
-    ['Total', formatMoney(total)],
+    ['Delivery', formatCentsAsDollars(deliveryFeeCents)],
+    ['Total', formatCentsAsDollars(total)],
   ];
 }
 

@@ -1,4 +1,4 @@
-import { arrivalPeriod, hasArrived } from './delivery';
+import { arrivalPeriod, hasArrivalPeriodBegun } from './delivery';
 import {
   bindToEntry,
   declareState,
@@ -19,7 +19,7 @@ import type { ShopRequest, ShopResponse } from './shopRequest';
 /** A list of services for an order: a calendar event, the invoice, and a form for complaints after the delivery. */
 export function orderServices(request: ShopRequest, order: Order): PageNode {
   return listCard(
-    hasArrived(order)
+    hasArrivalPeriodBegun(order)
       ? [invoiceRow(request, order), complaintRow(order)]
       : [calendarRow(order), invoiceRow(request, order)],
   );

@@ -7,7 +7,7 @@ import {
   loadCart,
   minOrderCents,
 } from './cart';
-import { formatMoney, pointsPerMonth, pointsSpentOn, unitPriceFor } from './catalogue';
+import { formatCentsAsDollars, pointsPerMonth, pointsSpentOn, unitPriceFor } from './catalogue';
 import { currentOrSimulatedTime } from './clock';
 import { database } from './database';
 import { availableDeliveryDays, availableDeliveryTimes, deliveryDayToIsoDate } from './deliveryTimes';
@@ -177,7 +177,8 @@ function findOrderError(order: NewOrder, request: OrderRequest): string | undefi
 
 function findCartError({ lines, total }: NewOrder, request: OrderRequest): string | undefined {
   if (total === deliveryFeeCents) return 'Your cart is empty.';
-  if (total - deliveryFeeCents < minOrderCents) return `We deliver products for ${formatMoney(minOrderCents)} or more.`;
+  if (total - deliveryFeeCents < minOrderCents)
+    return `We deliver products for ${formatCentsAsDollars(minOrderCents)} or more.`;
   // If the total on the screen is outdated, the shopper must see the new total before ordering.
   if (request.fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
   if (pointsSpentOn(lines) > calculatePointsLeftAfterOrders(request))

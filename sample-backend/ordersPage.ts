@@ -1,5 +1,5 @@
 import { signInInvitation } from './accountPage';
-import { formatMoney } from './catalogue';
+import { formatCentsAsDollars } from './catalogue';
 import { numberingSystem } from './deliveryTimes';
 import { orderCostRows } from './invoice';
 import { column, node, note, openPageAction, type PageDocument, type PageNode, verticalSpace } from './nodes';
@@ -40,5 +40,8 @@ function orderCard({ language }: ShopRequest, order: Order, index: number): Page
     verticalSpace(16),
     node('button', { text: 'See the order', variant: 'secondary', onTap: openPageAction(`/thanks?number=${number}`) }),
   ]);
-  return expandableCard(`${title} · ${formatMoney(total)}`, content, { key: `order-${number}`, isOpen: index === 0 });
+  return expandableCard(`${title} · ${formatCentsAsDollars(total)}`, content, {
+    key: `order-${number}`,
+    isOpen: index === 0,
+  });
 }

@@ -27,7 +27,11 @@ const maxReportsPerPhone = 200;
  * POST /api/others/SERVICE: stores what the app reports to an outside service. The page "/others" shows the stored
  * reports to the shopper. If a report contains a push subscription, stores the subscription for the push service, too.
  */
-export async function receiveReports(path: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+export async function storeServiceCallsAndPushSubscriptions(
+  path: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
   const [service = ''] = path.split('/');
   if (request.method !== 'POST' || !isService(service)) return sendJson(response, 404);
   if (request.headers.authorization !== `Bearer ${outsideServiceKeys[service]}`) return sendJson(response, 401);

@@ -1,6 +1,6 @@
 import { menuEntries, sideMenu } from './menu';
 import { node, openPageAction, type PageDocument, type PageNode } from './nodes';
-import { cartButton } from './parts';
+import { cartButtonWithPrice } from './parts';
 import type { ShopRequest } from './shopRequest';
 
 const tabs = menuEntries.filter(({ isTab }) => isTab);
@@ -20,7 +20,7 @@ export function pageWithTabBar(
 ): PageDocument {
   return {
     type: 'page',
-    appBar: node('topNavigation', { title, hideLogo: true, actions: [...actions, cartButton(request)] }),
+    appBar: node('topNavigation', { title, hideLogo: true, actions: [...actions, cartButtonWithPrice(request)] }),
     body,
     bottomBar: node('navBottomBar', {
       selectedIndex: tabs.findIndex((tab) => tab.path === currentPath),

@@ -1,6 +1,6 @@
 import { calculateProductsTotalCents, loadCart, maxCountPerProduct } from './cart';
-import { formatMoney, type Product } from './catalogue';
-import { asSoonAsPossible, formatDayOrToday, isShopOpen, msUntilOpeningOrClosing } from './deliveryTimes';
+import { formatCentsAsDollars, type Product } from './catalogue';
+import { asSoonAsPossible, formatDayOrEnglishToday, isShopOpen, msUntilOpeningOrClosing } from './deliveryTimes';
 import {
   between,
   bindToEntry,
@@ -49,7 +49,7 @@ export function bottomBar(content: PageNode, nodeId?: string): PageNode {
 }
 
 /** A button that opens the cart and shows the price of its products. */
-export function cartButton(request: ShopRequest): PageNode {
+export function cartButtonWithPrice(request: ShopRequest): PageNode {
   const { label, spoken } = cartTexts(request);
   return node('button', {
     text: bindToEntry('label', label),
@@ -74,7 +74,7 @@ export function createSharedStateUpdates(request: ShopRequest) {
     setEntry('cart', 'label', label),
     setEntry('cart', 'spoken', spoken),
     setEntry('delivery', 'label', streetOrHint(request)),
-    setEntry('hours', 'label', deliveryTimeLabel()),
+    setEntry('hours', 'label', deliveryDurationOrOpeningTime()),
   ];
 }
 
@@ -86,7 +86,7 @@ export function openingHoursUpdate({ baseUrl }: ShopRequest) {
 function cartTexts(request: ShopRequest): { readonly label: string; readonly spoken: string } {
   const sum = calculateProductsTotalCents(loadCart(request));
   return sum > 0
-    ? { label: formatMoney(sum), spoken: `Open the cart: ${formatMoney(sum)}` }
+    ? { label: formatCentsAsDollars(sum), spoken: `Open the cart: ${formatCentsAsDollars(sum)}` }
     : { label: 'Cart', spoken: 'Open the cart' };
 }
 
@@ -209,7 +209,7 @@ export function deliveryCard(request: ShopRequest): PageNode {
       subText:
         time === asSoonAsPossible
           ? 'Arrives in about 25 minutes'
-          : `${formatDayOrToday(date, request.language)} · ${time}`,
+          : `${formatDayOrEnglishToday(date, request.language)} · ${time}`,
       leadingIcon: { iconName: 'map_pin', semanticLabel: 'Delivery address' },
       trailingIcon: { iconName: 'chevron_right' },
       onPressed: openPageAction('/street'),
@@ -242,7 +242,7 @@ export function streetOrHint(request: ShopRequest): string {
 }
 
 /** Returns how long a delivery takes, or when the shop opens. */
-export function deliveryTimeLabel(): string {
+export function deliveryDurationOrOpeningTime(): string {
   return isShopOpen() ? '25 minutes' : 'Opens at 8:00';
 }
 
@@ -314,13 +314,13 @@ export function priceTag({ price, oldPrice, bulk }: Product, size: 'small' | 'la
     size === 'small'
       ? { fontSize: 'qx-font-size-3', lineHeight: 'qx-font-line-height-5' }
       : { fontSize: 'qx-font-size-6', lineHeight: 'qx-font-line-height-7' };
-  const currentPrice = text(formatMoney(price), {
+  const currentPrice = text(formatCentsAsDollars(price), {
     ...fontStyle,
     fontWeight: 'qx-font-weight-semibold',
     wrapWords: false,
   });
-  const crossedOutPrice = oldPrice ? [note(formatMoney(oldPrice), { decorations: ['lineThrough'] })] : [];
-  const bulkPrice = bulk ? [note(`from ${bulk.from}: ${formatMoney(bulk.price)}`)] : [];
+  const crossedOutPrice = oldPrice ? [note(formatCentsAsDollars(oldPrice), { decorations: ['lineThrough'] })] : [];
+  const bulkPrice = bulk ? [note(`from ${bulk.from}: ${formatCentsAsDollars(bulk.price)}`)] : [];
   return wrap([currentPrice, ...crossedOutPrice, ...bulkPrice], { runSpacing: 0 });
 }
 

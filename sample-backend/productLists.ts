@@ -15,7 +15,7 @@ import {
   verticalSpace,
   wrap,
 } from './nodes';
-import { cartButton, listCard, listItem, productGrid, productList, topBar } from './parts';
+import { cartButtonWithPrice, listCard, listItem, productGrid, productList, topBar } from './parts';
 import { svgPictureUrl } from './pictures';
 import type { ShopRequest } from './shopRequest';
 
@@ -29,7 +29,7 @@ export function pageWithNextBatchOfProducts(request: ShopRequest): PageDocument 
   const part = products.slice(from, next);
   return {
     type: 'page',
-    appBar: topBar('All products', [cartButton(request)]),
+    appBar: topBar('All products', [cartButtonWithPrice(request)]),
     body: [
       node('container', { padding: from === 0 ? '16,16,16,12' : '16,0,16,12', child: productGrid(request, part) }),
     ],
@@ -81,7 +81,7 @@ function pictureHeader(request: ShopRequest, { name, banner }: Category): PageNo
     flexibleSpace: node('flexibleSpaceBar', {
       background: node('stack', { fit: 'expand', children: [picture, gradient] }),
     }),
-    actions: [cartButton(request)],
+    actions: [cartButtonWithPrice(request)],
   });
 }
 

@@ -1,7 +1,7 @@
 import { categories, type Product, products } from './catalogue';
 import { translate } from './languages/translate';
 import { column, node, note, type PageDocument, type PageNode, verticalSpace } from './nodes';
-import { cartButton, productList, topBar } from './parts';
+import { cartButtonWithPrice, productList, topBar } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 import { splitIntoPlainWords } from './words';
 
@@ -20,7 +20,7 @@ export function searchPageWithPopularProducts(request: ShopRequest): PageDocumen
   return {
     type: 'page',
     initialScrollPosition: { widgetKey: 'search' },
-    appBar: topBar('Search', [cartButton(request)]),
+    appBar: topBar('Search', [cartButtonWithPrice(request)]),
     body: [column([field, verticalSpace(16), popularProducts(request)], { padding: 'qx-space-4' })],
   };
 }

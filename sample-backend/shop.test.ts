@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { handleCartRequest } from './cartPage';
-import { formatMoney } from './catalogue';
+import { formatCentsAsDollars } from './catalogue';
 import { orderButton } from './checkout';
-import { formatDayOrToday } from './deliveryTimes';
+import { formatDayOrEnglishToday } from './deliveryTimes';
 import { setGiftCountsIfPointsSuffice } from './gifts';
 import { moveDataToAccount } from './identity/visitor';
 import { translate } from './languages/translate';
@@ -136,7 +136,7 @@ test.each([
   ['es-CO', '$\u00a01.187,01'],
   ['ar-EG', '\u200e$1,187.01\u200e'],
 ])('formats amounts for the language %s', (language, written) => {
-  expect(translate(formatMoney(118701), language)).toBe(written);
+  expect(translate(formatCentsAsDollars(118701), language)).toBe(written);
 });
 
 test('an Arabic text keeps the house number on the correct side of its street', () => {
@@ -309,7 +309,7 @@ test.each([
 });
 
 test('the chosen delivery day applies to the current order, but not to the next one', () => {
-  const line = new RegExp(`"text":({"value":)?"${formatDayOrToday('2027-01-05', 'en-US')}"`);
+  const line = new RegExp(`"text":({"value":)?"${formatDayOrEnglishToday('2027-01-05', 'en-US')}"`);
   setCountInCart('cola', '3');
   const answer = handleCartRequest(createRequest('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
   saveFieldsOneByOne({ name: 'Ana' });

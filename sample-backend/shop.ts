@@ -3,9 +3,9 @@ import { deliveryAddressPage } from './addressForm';
 import { cartPage } from './cartPage';
 import { categories, findProduct, type Product, products } from './catalogue';
 import { checkoutPage, orderProgressPage } from './checkout';
-import { hasArrived } from './delivery';
+import { hasArrivalPeriodBegun } from './delivery';
 import { actionExamplePage } from './examples';
-import { giftsPage } from './gifts';
+import { loyaltyGiftsPage } from './gifts';
 import { languageAndCountryPage } from './languages/languageAndCountryPage';
 import {
   between,
@@ -30,9 +30,9 @@ import {
   amountPicker,
   bindSharedText,
   bottomBar,
-  cartButton,
+  cartButtonWithPrice,
   createSharedStateUpdates,
-  deliveryTimeLabel,
+  deliveryDurationOrOpeningTime,
   openingHoursUpdate,
   picture,
   priceTag,
@@ -60,7 +60,7 @@ const pages: Readonly<Record<string, (request: ShopRequest) => PageDocument | un
   product: productPage,
   products: pageWithNextBatchOfProducts,
   search: searchPageWithPopularProducts,
-  gifts: giftsPage,
+  gifts: loyaltyGiftsPage,
   cart: cartPage,
   checkout: checkoutPage,
   thanks: orderProgressPage,
@@ -130,7 +130,9 @@ export function answerPageRequest(request: ShopRequest): ShopResponse | undefine
 function scheduledUpdates(request: ShopRequest) {
   if (request.name !== 'thanks') return [openingHoursUpdate(request)];
   const order = findOrder(request);
-  return order && !hasArrived(order) ? [{ action: 'action:reload_page', type: 'get', timeInMilliseconds: 60_000 }] : [];
+  return order && !hasArrivalPeriodBegun(order)
+    ? [{ action: 'action:reload_page', type: 'get', timeInMilliseconds: 60_000 }]
+    : [];
 }
 
 function homePage(request: ShopRequest): PageDocument {
@@ -162,7 +164,7 @@ function homePage(request: ShopRequest): PageDocument {
 function deliverySummary(request: ShopRequest): PageNode {
   const summary = column([
     note('', {
-      ...bindSharedText('hours', deliveryTimeLabel()),
+      ...bindSharedText('hours', deliveryDurationOrOpeningTime()),
       fontSize: 'qx-font-size-1',
       lineHeight: 'qx-font-line-height-3',
       maxLines: 1,
@@ -204,7 +206,7 @@ function productPage(request: ShopRequest): PageDocument | undefined {
   const others = products.filter(({ category, id }) => category === product.category && id !== product.id);
   return {
     type: 'page',
-    appBar: topBar('', [shareButton(request, product), cartButton(request)]),
+    appBar: topBar('', [shareButton(request, product), cartButtonWithPrice(request)]),
     body: bodyWithSpacing([
       node('card', { bottomPadding: 0, child: node('center', { child: picture(request, product.id, 220) }) }),
       column([

@@ -4,7 +4,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Browser, BrowserContext, Page } from 'playwright';
 import { afterAll, beforeAll, expect, inject, test } from 'vitest';
-import { findChapter } from '../gallery/chapters';
+import { findAndParseChapter } from '../gallery/chapters';
 import {
   cartPageWithMistakes,
   firstPageWithMistakes,
@@ -57,7 +57,7 @@ test('the small shop sells pizzas for the price on the button, and no page repor
 
 test('the manual’s product page can order twice, and opens the cart', async () => {
   const page = await browser.newPage();
-  const { pieces = [] } = findChapter('product-page') ?? {};
+  const { pieces = [] } = findAndParseChapter('product-page') ?? {};
   const [document] = pieces.flatMap((piece) => ('document' in piece ? [piece.document] : []));
   const [answer] = pieces.flatMap((piece) => ('code' in piece ? [piece.code] : []));
   const orders: object[] = [];
@@ -87,7 +87,7 @@ test.each([
   ['where no frame may show it', ['Cancel', 'Pay']],
   ['in a tab', ['Cancel', 'Pay']],
 ])('the manual’s payment page works %s: the buttons %j lead to the receipt', async (place, presses) => {
-  const { pieces = [] } = findChapter('payment') ?? {};
+  const { pieces = [] } = findAndParseChapter('payment') ?? {};
   const [pay, again] = pieces.flatMap((piece) => ('document' in piece ? [piece.document] : []));
   const [payment = '', paid, cancelled, resumed = '', wayBack, inTab] = pieces.flatMap((piece) =>
     'code' in piece ? [piece.code] : [],
@@ -159,7 +159,7 @@ type Fields = Readonly<Record<string, string>>;
 
 /** Opens a recipe of the manual. `answers` creates the backend's responses, by path. The first one is the recipe's page. */
 async function openRecipe(name: string, answers: Readonly<Record<string, (fields: Fields, recipe: object) => object>>) {
-  const recipe = findChapter('recipes')?.examples[name] as object;
+  const recipe = findAndParseChapter('recipes')?.examples[name] as object;
   const phone = await phoneWithPages(Object.keys(answers));
   await phone.route('**/api/**', async (route) => {
     const request = route.request();

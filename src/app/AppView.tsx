@@ -8,7 +8,7 @@ import { isClosedByBackButton, isPage } from '../services/navigation/navigation'
 import css from './AppView.module.css';
 import { rememberCachedControls } from './correctMisplacedTaps';
 import type { App } from './createApp';
-import { createErrorPageWithRetryButton } from './errorPage';
+import { createErrorPageWithReloadButton } from './errorPage';
 import type { DrawnPage } from './openPages';
 import { usePageTheme } from './pageTheme';
 import { TapShield } from './TapShield';
@@ -108,6 +108,6 @@ class PageErrorBoundary extends Component<PageErrorBoundaryProps, { readonly has
 
   override render(): ReactNode {
     if (!this.state.hasFailed) return this.props.children;
-    return <div ref={(element) => element?.replaceChildren(createErrorPageWithRetryButton())} />;
+    return <div ref={(element) => element?.replaceChildren(createErrorPageWithReloadButton())} />;
   }
 }

@@ -78,7 +78,7 @@ export function createBaseServices(logError: (error: unknown) => void): BaseServ
     app: appInfo,
     pageInfo: (from = navigation.currentPage?.path ?? firstPath) => ({
       current: from,
-      previous: navigation.findReferrerPath(from),
+      previous: navigation.findReferrerPathOrLastKnown(from),
       mediaSource: navigation.mediaSource,
     }),
     settings,

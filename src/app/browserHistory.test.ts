@@ -120,7 +120,7 @@ test('going back skips the entries of a web page in a frame', () => {
 const thanks = { path: '/thanks', address: '/thanks', parameters: {} };
 
 test.each<[what: string, next: (navigation: Navigation) => void]>([
-  ['is replaced', (navigation) => navigation.replacePagesFrom('/payment', thanks)],
+  ['is replaced', (navigation) => navigation.replacePagesFromButKeepFirst('/payment', thanks)],
   [
     'closes after the next one has opened',
     (navigation) => {

@@ -1,4 +1,4 @@
-import { randomId } from '../platform/randomId';
+import { randomUuid } from '../platform/randomId';
 import { delay } from '../platform/timeLimits';
 import { listOf, mapOf, required, text } from '../records/codecs';
 import { nested, type RecordOf, record } from '../records/record';
@@ -64,7 +64,7 @@ export class BrowserHistory {
    * Marks the browser's history entries that the app has written since its first page. Entries with this id follow each
    * other without a gap, so the app can count the steps between them.
    */
-  private historyId = randomId();
+  private historyId = randomUuid();
 
   constructor(
     private readonly navigation: Navigation,
@@ -90,10 +90,10 @@ export class BrowserHistory {
       // The browser sends the same event when the app has gone back and when the shopper has pressed a browser button.
       if (this.backNavigation) this.endBackNavigation(this.backNavigation);
       else this.handleBrowserButton();
-      this.updateHistory();
+      this.updateHistoryToMatchOpenPages();
     });
-    this.navigation.subscribe(() => this.updateHistory());
-    this.updateHistory();
+    this.navigation.subscribe(() => this.updateHistoryToMatchOpenPages());
+    this.updateHistoryToMatchOpenPages();
   }
 
   /**
@@ -112,7 +112,7 @@ export class BrowserHistory {
   private handleBrowserButton(): void {
     const storedPages = this.readStoredPages();
     // If there are no stored pages, this version of the app can't read the history entry. Keep the open pages;
-    // `updateHistory` then overwrites the entry with them.
+    // `updateHistoryToMatchOpenPages` then overwrites the entry with them.
     if (storedPages.length === 0) return;
     if (this.currentEntryBelongsToThisHistory)
       this.navigation.restoreEntriesUnlessGuarded(this.findOrRecreateExceptClosedOverlays(storedPages));
@@ -141,7 +141,7 @@ export class BrowserHistory {
    * to the entry of the last page that is still open. The `popstate` listener then calls this function again, and the
    * second call adds the entries of new pages.
    */
-  private updateHistory(): void {
+  private updateHistoryToMatchOpenPages(): void {
     // The history can't be changed while the browser is going back.
     if (this.backNavigation) return;
     const openPages = this.pagesClosableByBackButton.map(toStoredPage);
@@ -153,7 +153,7 @@ export class BrowserHistory {
     // `historyUpdate` lets a navigation to another website wait until the browser has gone back.
     if (stepsBack > 0) this.navigation.historyUpdate = this.goBack(stepsBack);
     // A browser tab always has a current entry, so there is at least one to overwrite.
-    else this.writeEntries(openPages, Math.max(pagesWithEntry.length, 1));
+    else this.replaceLastAndAddEntries(openPages, Math.max(pagesWithEntry.length, 1));
   }
 
   /** Whether the app shows web pages in frames. Such web pages can add their own entries to the browser's history. */
@@ -165,7 +165,7 @@ export class BrowserHistory {
    * Adds a history entry for each page after the first `existingEntryCount` pages, which already have an entry. Of the
    * existing entries, only the current one is overwritten.
    */
-  private writeEntries(pages: readonly StoredPage[], existingEntryCount: number): void {
+  private replaceLastAndAddEntries(pages: readonly StoredPage[], existingEntryCount: number): void {
     this.writeHistoryEntry('replaceState', pages.slice(0, existingEntryCount));
     for (let length = existingEntryCount + 1; length <= pages.length; length++)
       this.writeHistoryEntry('pushState', pages.slice(0, length));
@@ -181,7 +181,7 @@ export class BrowserHistory {
       const backNavigation = { hasEnded: false, onEnd };
       this.backNavigation = backNavigation;
       if (navigation) void this.goBackOrBeginNewHistory(navigation, stepsBack, backNavigation);
-      else void this.goBackOneStep(backNavigation);
+      else void this.startOneStepBackUnlessEnded(backNavigation);
     });
   }
 
@@ -201,8 +201,8 @@ export class BrowserHistory {
       // A press of a browser button has interrupted this navigation.
       if (backNavigation.hasEnded) return;
       this.endBackNavigation(backNavigation);
-      this.historyId = randomId();
-      this.updateHistory();
+      this.historyId = randomUuid();
+      this.updateHistoryToMatchOpenPages();
     }
   }
 
@@ -210,7 +210,7 @@ export class BrowserHistory {
    * Goes back one step. `back()` also stops at the entries of frames in the closed page, so this waits until the
    * browser has removed these entries together with the frames.
    */
-  private async goBackOneStep(backNavigation: BackNavigation): Promise<void> {
+  private async startOneStepBackUnlessEnded(backNavigation: BackNavigation): Promise<void> {
     if (this.windowContainsIframes) await delay(frameRemovalMs);
     if (!backNavigation.hasEnded) this.browser.history.back();
   }

@@ -5,7 +5,7 @@ import { appText } from '../platform/texts/appText';
  * Creates the page that is shown when the app can't start, or when a page can't be drawn. It uses neither React nor
  * components, because their code may be what is missing.
  */
-export function createErrorPageWithRetryButton(): HTMLElement {
+export function createErrorPageWithReloadButton(): HTMLElement {
   const page = document.createElement('main');
   page.className = 'failed-start';
   const text = document.createElement('p');

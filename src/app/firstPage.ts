@@ -1,4 +1,4 @@
-import { randomId } from '../platform/randomId';
+import { randomUuid } from '../platform/randomId';
 import { signInResponseKey } from '../platform/settings';
 import { loadStoredTemplates } from '../services/actions/resources';
 import { bannerPausedKey } from '../services/consent/permissions';
@@ -97,5 +97,5 @@ async function storeSignInResponse(app: App): Promise<void> {
 }
 
 function createOpenPage({ path, address, query }: AppAddress, theme: OpenPage['theme']): OpenPage {
-  return { id: randomId(), path, address, parameters: query, valid: true, theme };
+  return { id: randomUuid(), path, address, parameters: query, valid: true, theme };
 }

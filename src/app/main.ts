@@ -1,4 +1,4 @@
-import { hasStoredAllStartRoutes } from '../network/specialRoutes';
+import { hasStoredAllStartPagePaths } from '../network/specialRoutes';
 import { signInResponseKey } from '../platform/settings';
 import { switchToStoredLanguageOrEnglish } from '../platform/texts/appText';
 import { ReadError } from '../records/errors';
@@ -6,7 +6,7 @@ import { loadResources } from '../services/actions/resources';
 import { returnPath } from '../services/session/dependencies';
 import { type BaseServices, createBaseServices } from './baseServices';
 import type { App } from './createApp';
-import { createErrorPageWithRetryButton } from './errorPage';
+import { createErrorPageWithReloadButton } from './errorPage';
 import { enableOfflineStartAndUpdates, unregisterServiceWorkers } from './registerServiceWorker';
 
 /**
@@ -62,9 +62,9 @@ async function startApp(): Promise<void> {
 async function startBackgroundServices(app: App): Promise<void> {
   const setUpServiceWorker = import.meta.env.DEV ? unregisterServiceWorkers : enableOfflineStartAndUpdates;
   if ('serviceWorker' in navigator) setTimeout(() => setUpServiceWorker().catch(report), serviceWorkerDelayMs);
-  const { startServices } = await import('../services/start/afterFirstPage');
+  const { startBackgroundTasks } = await import('../services/start/afterFirstPage');
   app.lifecycle.markFirstPageShown();
-  startServices(app);
+  startBackgroundTasks(app);
 }
 
 /**
@@ -86,7 +86,7 @@ function loadOtherScriptsAfter(storedDataLoaded: Promise<unknown>) {
 function loadMissingResources(baseServices: BaseServices): Promise<unknown> | undefined {
   const { store } = baseServices.device;
   const isBackFromSignIn = location.pathname === returnPath || store.read(signInResponseKey) !== undefined;
-  return isBackFromSignIn || hasStoredAllStartRoutes(store) ? undefined : loadResources(baseServices);
+  return isBackFromSignIn || hasStoredAllStartPagePaths(store) ? undefined : loadResources(baseServices);
 }
 
 /**
@@ -95,7 +95,7 @@ function loadMissingResources(baseServices: BaseServices): Promise<unknown> | un
  */
 function handleFatalError(error: unknown): void {
   reportError(error);
-  document.getElementById('app')?.replaceChildren(createErrorPageWithRetryButton());
+  document.getElementById('app')?.replaceChildren(createErrorPageWithReloadButton());
   removeSplash();
 }
 

@@ -165,9 +165,7 @@ export class OpenPages {
       const controller = this.controllers.get(page.id) ?? this.findControllerOfDrawnPage(page);
       // A page gets its controller when it is on top for the first time. Before that, the page isn't drawn.
       if (!controller) return [];
-      return [
-        { page, controller, overlays: this.findOverlaysOfPage(page), state: this.getVisibilityDuringTransition(page) },
-      ];
+      return [{ page, controller, overlays: this.findOverlaysOfPage(page), state: this.getDrawnState(page) }];
     });
     this.listeners.notify();
   }
@@ -176,7 +174,7 @@ export class OpenPages {
     return this.currentDrawnPages.find(({ page }) => page.id === id)?.controller;
   }
 
-  private getVisibilityDuringTransition(page: OpenPage): DrawnPage['state'] {
+  private getDrawnState(page: OpenPage): DrawnPage['state'] {
     const { transition } = this;
     const isTop = page === this.pages.at(-1);
     if (!transition) return isTop ? 'shown' : 'hidden';

@@ -4,7 +4,7 @@ import type { CallQueue } from '../engine/actions/callQueue';
 import { emptyResult } from '../engine/actions/response';
 import type { Device } from '../platform/device';
 import { isRecent } from '../platform/isRecent';
-import { randomId } from '../platform/randomId';
+import { randomUuid } from '../platform/randomId';
 import { runWhenVisible } from '../platform/runWhenVisible';
 import { readValuesIdentifyingShopperAndStore } from '../platform/settings';
 import { applyCallResult, createUnansweredOrderMessage } from '../services/actions/applyCallResult';
@@ -49,7 +49,7 @@ interface UnconfirmedState {
  */
 export function storeUnconfirmedState({ device, messages }: AppServices, queue: CallQueue): () => void {
   const { store, withLock } = device;
-  const key = storageKeyPrefix + randomId();
+  const key = storageKeyPrefix + randomUuid();
   const storeState = () => {
     const state: UnconfirmedState = {
       leftAt: Date.now(),

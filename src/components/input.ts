@@ -205,7 +205,7 @@ export class Input<T> implements PageInput {
     if (!this.mayDocumentContainEdit(document, edit)) return false;
     // A repeated value can mean that the backend has refused the edit. Example: the shopper changes Monday to Tuesday,
     // and the response to this change still says Monday.
-    return isNewValue || this.shouldRepeatedValueUndoEdit(document, edit);
+    return isNewValue || this.shouldOldValueInResponseUndoEdit(document, edit);
   }
 
   /**
@@ -220,7 +220,7 @@ export class Input<T> implements PageInput {
    * Whether a document that still contains the old value may undo the edit. Example: the shopper changes Monday to
    * Tuesday, and the response still says Monday.
    */
-  private shouldRepeatedValueUndoEdit(document: JsonMap, edit: Edit): boolean {
+  private shouldOldValueInResponseUndoEdit(document: JsonMap, edit: Edit): boolean {
     const source = this.page.timeline.sourceOrCurrentlyDrawnSource(document);
     // Only the response to a request can show that the backend still has the value from before the edit. A document
     // that came with an action may have been written before the edit.
@@ -359,7 +359,7 @@ export class Input<T> implements PageInput {
     // First apply the latest document or state to the control. If the backend refuses the edit, the control goes back
     // to the value that it has now, so this value must be up to date.
     this.updateFromNewDocumentOrState();
-    this.replaceEditAndValue(edit, value);
+    this.setValueUntilEditIsRefused(edit, value);
     const { inputValues } = this.page;
     // From now on, requests take the value from this control, and not from a copy of the control in a tray.
     inputValues.linkInput(this);
@@ -370,7 +370,7 @@ export class Input<T> implements PageInput {
   }
 
   /** Stores the shopper's new value, together with the earlier value to restore if the backend refuses the edit. */
-  private replaceEditAndValue(edit: Edit, value: T): void {
+  private setValueUntilEditIsRefused(edit: Edit, value: T): void {
     // Mark the previous edit as replaced before the new value is created. Example: a slider passes $5 on its way to $8.
     // If the backend refuses the $8, the control must not go back to the $5, which was never sent.
     if (this.edit) this.edit.isReplaced = true;

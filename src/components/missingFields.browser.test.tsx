@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import type { DrawnComponent } from '../engine/nodes/componentRegistry';
 import { ChunkLoadError } from '../platform/loadChunk';
 import { components as fields } from './fields/components';
-import { createRegistry } from './registry';
+import { createRegistryWithFirstPageLoaded } from './registry';
 import { type Opened, openOnScreen } from './testing';
 import { components as wrappers } from './wrappers/components';
 
@@ -31,7 +31,7 @@ const press = async (name: string) => {
 
 /** Opens a page. `loadIfNotLoaded` provides the code of one of its component types. */
 async function open(type: string, load: () => Promise<DrawnComponent>, body: readonly object[]) {
-  const components = createRegistry().add({ inputText: fields.inputText });
+  const components = createRegistryWithFirstPageLoaded().add({ inputText: fields.inputText });
   await Promise.all(['button', 'tray'].map((other) => components.loadIfNotLoaded(other)?.loaded));
   components.addLazy([type], async () => ({ [type]: await load() }));
   // The page doesn't wait for this code any longer, and shows a placeholder instead.

@@ -4,7 +4,7 @@ import { NodeDefinition } from '../engine/nodes/node';
 import type { ReactiveValue } from '../engine/nodes/reactiveValue';
 import type { JsonMap } from '../records/codecs';
 import { deepEqual } from '../records/values';
-import { createRegistry } from './registry';
+import { createRegistryWithFirstPageLoaded } from './registry';
 
 /**
  * Types in the documents of shops, including older names. None may be removed. New types are tested with their examples
@@ -74,7 +74,7 @@ const requiredValuesByType: Record<string, JsonMap> = {
 };
 
 test('every component type that shops use still exists, and reads a simple document', async () => {
-  const registry = createRegistry();
+  const registry = createRegistryWithFirstPageLoaded();
   expect(types.filter((type) => !registry.has(type))).toEqual([]);
   const failures: Record<string, unknown> = {};
   for (const type of types) {
@@ -215,7 +215,7 @@ test.each<[type: string, parameters: JsonMap, record: JsonMap]>([
 });
 
 test('a property that is invalid or bound to the page’s state changes no other property', async () => {
-  const registry = createRegistry();
+  const registry = createRegistryWithFirstPageLoaded();
   const changes: string[] = [];
   for (const type of types) {
     const node: JsonMap = { ...olderProperties, ...requiredValues, ...requiredValuesByType[type] };
@@ -319,7 +319,7 @@ test.each<[type: string, parameters: JsonMap, drawnAs: string, record: JsonMap]>
   ['inputText', { maxLines: 3, obscure: true }, 'inputText', { size: 'medium' }],
 ])('a "%s" %j is drawn as "%s"', async (type, parameters, drawnAs, expected) => {
   const document = structuredClone(parameters);
-  const registry = createRegistry();
+  const registry = createRegistryWithFirstPageLoaded();
   const { component, record, padding } = await build(type, parameters, registry);
   expect(component).toBe(registry.findLoaded(drawnAs));
   expect(record).toMatchObject(expected);
@@ -341,7 +341,7 @@ test('a form is read from the whole node, not only from its parameters', async (
 async function build(
   type: string,
   parameters: JsonMap,
-  registry = createRegistry(),
+  registry = createRegistryWithFirstPageLoaded(),
 ): Promise<ComponentWithRecord<unknown>> {
   await registry.loadIfNotLoaded(type)?.loaded;
   return chooseComponentAndReadNode(
@@ -352,7 +352,11 @@ async function build(
   ) as ComponentWithRecord<unknown>;
 }
 
-async function attempt(type: string, parameters: JsonMap, registry: ReturnType<typeof createRegistry>) {
+async function attempt(
+  type: string,
+  parameters: JsonMap,
+  registry: ReturnType<typeof createRegistryWithFirstPageLoaded>,
+) {
   const built = await build(type, parameters, registry).catch(() => undefined);
   return built?.record as unknown as JsonMap | undefined;
 }

@@ -3,6 +3,6 @@ import { components } from './firstPage';
 import { createLazyRegistry } from './lazyRegistry';
 
 /** Creates a registry of all component types. The components of a shop's first page are already loaded. */
-export function createRegistry(): ComponentRegistry<DrawnComponent> {
+export function createRegistryWithFirstPageLoaded(): ComponentRegistry<DrawnComponent> {
   return createLazyRegistry().add(components);
 }

@@ -16,7 +16,7 @@ import { PageHost } from '../engine/pages/PageHost';
 import { createStandaloneScope, openPage, StandalonePage } from '../engine/pages/testing';
 import { ContextDataStore } from '../engine/state/contextDataStore';
 import type { JsonMap } from '../records/codecs';
-import { createRegistry } from './registry';
+import { createRegistryWithFirstPageLoaded } from './registry';
 
 export interface Drawn<C = readonly unknown[]> {
   /** The element around the drawn nodes. */
@@ -40,7 +40,7 @@ interface Options {
 }
 
 /** All component types. Their code is loaded before the first test, because tests don't wait for it as pages do. */
-export const components = createRegistry();
+export const components = createRegistryWithFirstPageLoaded();
 await Promise.allSettled(components.types.map((type) => components.loadIfNotLoaded(type)?.loaded));
 
 /** Draws nodes of a page document for a browser test. Actions don't run, but are recorded in `runs`. */

@@ -5,11 +5,11 @@ import { NodeDefinition } from '../engine/nodes/node';
 import { isMap, type JsonMap } from '../records/codecs';
 import type { ReadError } from '../records/errors';
 import { deepEqual } from '../records/values';
-import { createRegistry } from './registry';
+import { createRegistryWithFirstPageLoaded } from './registry';
 
 const files = import.meta.glob<Examples>('./*/examples/*.ts', { eager: true, import: 'examples' });
 
-const registry = createRegistry();
+const registry = createRegistryWithFirstPageLoaded();
 await Promise.all(registry.types.map((type) => registry.loadIfNotLoaded(type)?.loaded));
 
 /** Properties that accept any value, or are only read when they are drawn, such as the steps of a tracker. */

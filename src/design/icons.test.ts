@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createIconFromCodePoint, createIconIfNameIsValid } from './icons';
+import { createIconIfNameIsValid, findSvgIconByCodePoint } from './icons';
 
 test.each([
   [createIconIfNameIsValid('add', 'MaterialIcons'), '/icons/MaterialIcons/add.svg'],
@@ -7,14 +7,14 @@ test.each([
   [createIconIfNameIsValid('Check'), undefined],
   [createIconIfNameIsValid('../../secret', 'FeatherIcons'), undefined],
   [createIconIfNameIsValid('', 'MaterialIcons'), undefined],
-  [createIconFromCodePoint(0xf0004, 'MaterialCommunityIcons'), '/icons/MaterialCommunityIcons/u-f0004.svg'],
+  [findSvgIconByCodePoint(0xf0004, 'MaterialCommunityIcons'), '/icons/MaterialCommunityIcons/u-f0004.svg'],
 ])('%o has the URL %s', (icon, url) => {
   expect(icon?.url).toBe(url);
 });
 
 test('the app’s own icons are found by name and by code point', () => {
   expect(createIconIfNameIsValid('alarm_clock')).toEqual({ lines: expect.stringMatching(/^M/) });
-  expect(createIconFromCodePoint(0xf101, 'PavoIcons')).toEqual(createIconIfNameIsValid('alarm_clock'));
-  expect(createIconFromCodePoint(0xf1c5, 'PavoIcons')).toEqual(createIconIfNameIsValid('zoom_out'));
-  expect(createIconFromCodePoint(0xf1c6, 'PavoIcons')).toBeUndefined();
+  expect(findSvgIconByCodePoint(0xf101, 'PavoIcons')).toEqual(createIconIfNameIsValid('alarm_clock'));
+  expect(findSvgIconByCodePoint(0xf1c5, 'PavoIcons')).toEqual(createIconIfNameIsValid('zoom_out'));
+  expect(findSvgIconByCodePoint(0xf1c6, 'PavoIcons')).toBeUndefined();
 });

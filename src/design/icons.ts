@@ -26,9 +26,9 @@ export function createIconIfNameIsValid(name: string, family: IconFontFamily = '
 }
 
 /** Returns the icon with this code point in the icon font `family`. */
-export function createIconFromCodePoint(codePoint: number, family: IconFontFamily): Icon | undefined {
-  if (family === 'PavoIcons') return findPavoIcon(Object.keys(ownLines)[codePoint - firstPavoCodePoint] ?? '');
-  return createIconFromFile(family, `u-${codePoint.toString(16)}`);
+export function findSvgIconByCodePoint(fontCodePoint: number, family: IconFontFamily): Icon | undefined {
+  if (family === 'PavoIcons') return findPavoIcon(Object.keys(ownLines)[fontCodePoint - firstPavoCodePoint] ?? '');
+  return createIconFromFile(family, `u-${fontCodePoint.toString(16)}`);
 }
 
 /**

@@ -1,7 +1,7 @@
 import { parameter } from '../engine/actions/parameters';
 import { required } from '../records/codecs';
 import { type AppAction, appAction } from '../services/actions/appAction';
-import { signOutAndRestart } from '../services/session/signOut';
+import { deleteShopperDataAndRestart } from '../services/session/signOut';
 import type { DeveloperTools } from './developerTools';
 
 /** How long to wait for the developer pages to close. */
@@ -36,7 +36,7 @@ export const createDeveloperActions = ({
       }
       chosenBackend.configurationUrl = address;
       chosenBackend.serviceId = header;
-      return signOutAndRestart(app);
+      return deleteShopperDataAndRestart(app);
     },
   ),
 

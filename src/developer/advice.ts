@@ -1,5 +1,5 @@
 import { PaddingDefinition } from '../components/layout/padding';
-import { createRegistry } from '../components/registry';
+import { createRegistryWithFirstPageLoaded } from '../components/registry';
 import { createIconIfNameIsValid } from '../design/icons';
 import { ThemeDocument } from '../design/themeDocument';
 import { ActionResponse } from '../engine/actions/response';
@@ -35,7 +35,7 @@ import {
 } from './adviceOnNumbers';
 import {
   describeIgnoredPartsOfCondition,
-  describeUnreplacedPlaceholders,
+  describeMisplacedPlaceholders,
   findUnnamedCalculationResults,
 } from './adviceOnOperations';
 import { findThemeMistakes } from './adviceOnThemes';
@@ -68,7 +68,7 @@ interface Place {
  * name. The messages quote the response, so they must only appear in the console of the developer's own machine.
  */
 export class ResponseChecker {
-  private readonly components = createRegistry();
+  private readonly components = createRegistryWithFirstPageLoaded();
   /** The states in all responses so far, keyed by id. Each state has the initial values of its entries. */
   private readonly states = new Map<unknown, Map<unknown, unknown>>();
   /**
@@ -114,7 +114,7 @@ export class ResponseChecker {
     const actionsForThisPage = {
       ...otherActions,
       reactions: this.omitChangesProbablyForOtherPages(reactions, Boolean(render)),
-      partialUpdates: this.pickUpdatesForPageOrAll(updates),
+      partialUpdates: this.pickUpdatesOfThisPageOrAll(updates),
     };
     const responseWithoutParts = { ...response, action: otherActions, render: null };
     const mistakes = [
@@ -175,7 +175,7 @@ export class ResponseChecker {
    * Returns the updates for nodes on this page. The rest are dropped, because a response can also update other pages.
    * If no update is for this page, returns all of them, so that they are reported as mistakes.
    */
-  private pickUpdatesForPageOrAll(updates: readonly JsonMap[]): readonly JsonMap[] {
+  private pickUpdatesOfThisPageOrAll(updates: readonly JsonMap[]): readonly JsonMap[] {
     const hasNode = (update: JsonMap) => this.nodeIds.has(targetNodeIdOf(update));
     if (!updates.some(hasNode)) return updates;
     return updates.filter((update) => hasNode(update) || !targetNodeIdOf(update));
@@ -275,7 +275,7 @@ export class ResponseChecker {
       ...findTooFrequentPolling(object),
       ...findUnnamedCalculationResults(object),
       ...describeIgnoredPartsOfCondition(object),
-      ...describeUnreplacedPlaceholders(object),
+      ...describeMisplacedPlaceholders(object),
     ];
   }
 
@@ -369,11 +369,11 @@ export class ResponseChecker {
       if (!record.fields[key]) return [];
       const mistake = findPropertyMistake(record, key, value, values[key], state);
       if (mistake !== undefined) return [`${place}: ${mistake}`];
-      return this.checkNestedRecordOrList(values[key], value, `${place}, ${key}`);
+      return this.checkAndRememberRecordOrList(values[key], value, `${place}, ${key}`);
     });
   }
 
-  private checkNestedRecordOrList(parsed: unknown, rawValue: unknown, place: string): readonly string[] {
+  private checkAndRememberRecordOrList(parsed: unknown, rawValue: unknown, place: string): readonly string[] {
     // If the lists differ in length, some items couldn't be read. The indexes of the other items then don't match.
     if (Array.isArray(parsed) && Array.isArray(rawValue) && parsed.length === rawValue.length)
       return parsed.flatMap((item, index) =>

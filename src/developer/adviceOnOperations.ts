@@ -28,7 +28,7 @@ export function describeIgnoredPartsOfCondition({
 }
 
 /** Finds texts with a placeholder such as "[path:total]" that the app doesn't replace. */
-export function describeUnreplacedPlaceholders(properties: JsonMap): readonly string[] {
+export function describeMisplacedPlaceholders(properties: JsonMap): readonly string[] {
   return Object.entries(properties).flatMap(([key, value]) => {
     if (typeof value !== 'string' || !/\[(path|var):.*\]/.test(value)) return [];
     const isReplaced = key === 'value' && 'operation' in properties && /^\[.*\]$/.test(value);

@@ -1,6 +1,6 @@
 import type { ActionCall } from '../engine/actions/actionCall';
 import { maskSecrets } from '../records/maskSecrets';
-import { maskForm, RecentEntriesLog } from './recentEntriesLog';
+import { maskSecretFieldsAndKnownSecrets, RecentEntriesLog } from './recentEntriesLog';
 
 /** An action that the app has run, as the developer tools show it. */
 export interface AnsweredAction {
@@ -21,7 +21,7 @@ export class EventLog extends RecentEntriesLog<AnsweredAction> {
       url: maskSecrets(url),
       elapsed: `${Date.now() - startedAt.getTime()} ms`,
       time: startedAt.toISOString(),
-      detail: JSON.stringify(maskForm(parameters, secretKeys), null, 2),
+      detail: JSON.stringify(maskSecretFieldsAndKnownSecrets(parameters, secretKeys), null, 2),
     });
   };
 }

@@ -25,7 +25,7 @@ export class RecentEntriesLog<Entry> {
  * Masks the secret fields of a form. The field "agregated" contains several forms in one text, so it is masked as a
  * whole.
  */
-export function maskForm(form: Texts, secretKeys: readonly string[]): Texts {
+export function maskSecretFieldsAndKnownSecrets(form: Texts, secretKeys: readonly string[]): Texts {
   const isSecret = (key: string) => secretKeys.includes(key) || (key === 'agregated' && secretKeys.length > 0);
   return maskSecrets(
     Object.fromEntries(Object.entries(form).map(([key, value]) => [key, isSecret(key) ? mask : value])),

@@ -1,6 +1,6 @@
 import type { Exchange } from '../network/dependencies';
 import { maskSecrets } from '../records/maskSecrets';
-import { maskForm, RecentEntriesLog } from './recentEntriesLog';
+import { maskSecretFieldsAndKnownSecrets, RecentEntriesLog } from './recentEntriesLog';
 
 /** A request and its response, as the developer tools show them. */
 export interface NetworkLogEntry {
@@ -29,7 +29,7 @@ export class RequestLog extends RecentEntriesLog<NetworkLogEntry> {
       requestHeaders: JSON.stringify(maskSecrets(Object.fromEntries(headers))),
       responseHeaders: JSON.stringify(maskSecrets(Object.fromEntries(response?.headers ?? []))),
       responseBody: maskSecrets(text),
-      requestBody: method === 'GET' ? '' : JSON.stringify(maskForm(form, secretKeys)),
+      requestBody: method === 'GET' ? '' : JSON.stringify(maskSecretFieldsAndKnownSecrets(form, secretKeys)),
       requestTime: new Date(startedAt).toISOString(),
       contentLength: new TextEncoder().encode(text).length,
     });

@@ -1,4 +1,4 @@
-import { randomId } from '../platform/randomId';
+import { randomUuid } from '../platform/randomId';
 import { getInstallationId } from '../platform/settings';
 import type { NetworkDependencies, OutgoingRequest } from './dependencies';
 import { isSecureOwnBackend } from './ownBackend';
@@ -38,7 +38,7 @@ async function collectHeaders(
   const { store } = dependencies.device;
   const { current = '/', previous = '/', mediaSource = 'organic' } = dependencies.pageInfo(fromPath);
   return {
-    'x-app-request-trace-id': randomId(),
+    'x-app-request-trace-id': randomUuid(),
     'x-package-name': app.packageName,
     'x-os': app.os,
     'x-app-version': app.version,

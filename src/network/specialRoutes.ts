@@ -50,7 +50,7 @@ export async function storeSpecialRoutes(
  * Whether the phone has stored the paths of all pages with which the app can start. Some may be missing if the phone's
  * storage was full.
  */
-export function hasStoredAllStartRoutes(store: KeyValueStore): boolean {
+export function hasStoredAllStartPagePaths(store: KeyValueStore): boolean {
   const { home, entrance, config, onboarding } = specialRouteKeys;
   return [home, entrance, config, onboarding].every(([setting]) => store.read(setting) !== undefined);
 }

@@ -8,7 +8,7 @@ import { runWheneverHiddenIncludingNow } from './onHidden';
 import { openAppStore, openInNewTabOrHere } from './openExternally';
 import type { Phone } from './phone/phone';
 import { createEncryptedOrMemoryStore, type SecretStore } from './secretStore';
-import { fetchTranslations } from './texts/fetchTranslations';
+import { fetchTranslationsOrEmptyIf404 } from './texts/fetchTranslations';
 import { withLock } from './withLock';
 
 /**
@@ -39,7 +39,7 @@ export interface Device {
   readonly visitSite: (address: string) => Promise<boolean>;
   readonly goBackToApp: () => Promise<void>;
   readonly setDocumentLanguage: typeof setDocumentLanguageAndDirection;
-  readonly fetchTranslations: typeof fetchTranslations;
+  readonly fetchTranslations: typeof fetchTranslationsOrEmptyIf404;
   readonly closeWindowOrThrow: typeof closeWindowOrThrow;
   /** Loads the functions that only some pages need, such as the camera. */
   readonly loadPhone: () => Promise<Phone>;
@@ -66,7 +66,7 @@ export function createDeviceServices(): Device {
     },
     goBackToApp: async () => (await import('./visitSite')).goBackPastVisitedSite(),
     setDocumentLanguage: setDocumentLanguageAndDirection,
-    fetchTranslations,
+    fetchTranslations: fetchTranslationsOrEmptyIf404,
     closeWindowOrThrow,
     loadPhone: async () => (await import('./phone/phone')).phone,
   };

@@ -1,6 +1,6 @@
 import { parseJsonOrThrow } from '../records/values';
 import type { KeyValueStore } from './keyValueStore';
-import { randomId } from './randomId';
+import { randomUuid } from './randomId';
 
 /**
  * Keys and readers of settings that several parts of the app use. Settings whose key begins with "persistent:" stay
@@ -13,7 +13,7 @@ const installationKey = 'persistent:installation_id';
 export function getInstallationId(store: KeyValueStore): string {
   const stored = store.read(installationKey);
   if (stored) return stored;
-  const id = randomId();
+  const id = randomUuid();
   store.write(installationKey, id);
   return id;
 }

@@ -122,18 +122,18 @@ export class WebPage {
     const content = identifyContent(page);
     this.pageFrame.hidden = content !== 'page';
     if (content === 'error page') {
-      this.reloadWhenOnline();
+      this.reportOfflineAndReloadWhenOnline();
       return;
     }
     // The shopper may have loaded the page again before the phone reported that it is online.
     removeEventListener('online', this.reload);
     this.countBackStepsAfterLoad();
-    if (content === 'page') this.handleAllowedPage(page);
+    if (content === 'page') this.confinePageAndReportLoad(page);
     else this.handleBlockedPage();
   }
 
   /** Doesn't change `sameOriginUrl`, because it tells `reload` whether the same page can be requested again. */
-  private reloadWhenOnline(): void {
+  private reportOfflineAndReloadWhenOnline(): void {
     addEventListener('online', this.reload, { once: true });
     this.options.onOffline();
   }
@@ -144,7 +144,7 @@ export class WebPage {
   }
 
   /** `page` is the window of the page, or null if the page has another origin. */
-  private handleAllowedPage(page: Window | null): void {
+  private confinePageAndReportLoad(page: Window | null): void {
     this.sameOriginUrl = page?.location.href;
     if (page) this.keepNavigationInFrameAndAllowedUrls(page);
     this.options.onLoad(this.sameOriginUrl);

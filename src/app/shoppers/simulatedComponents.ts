@@ -49,7 +49,7 @@ interface ControlProperties {
 const quantity = component(QuantityDefinition, (properties, self) => {
   const { picker } = useRememberedPickerModel(QuantityModel, properties, self);
   const { text } = useSyncExternalStore(picker.subscribe, picker.view);
-  return asReactNode({ text, set: (value) => picker.discardTypingAndSelectNearestAllowed(Number(value)) });
+  return asReactNode({ text, set: (value) => picker.changeAmountWithinLimitsAndSend(Number(value)) });
 });
 
 const choice = component(Control, ({ formId, onChanged }, self) => {

@@ -18,7 +18,7 @@ import { Text } from '../text/Text';
 import { useReportDocumentError } from '../useReportDocumentError';
 import css from './barChart.module.css';
 import { getRepeatingColor, isMissingOrEmptyList } from './chartParts';
-import { findGridLineValues } from './gridLines';
+import { roundGridLinesAroundZeroAndValues } from './gridLines';
 import { Legend } from './Legend';
 import { useChartTooltip } from './useChartTooltip';
 
@@ -73,7 +73,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
     color: disabled ? style.barDisabledColor : (color ?? getRepeatingColor(style.defaultBarColors, index)),
   }));
   const gridLineClass = properties.xAxisGridLine === 'on' ? css.line : '';
-  const lines = findGridLineValues(bars.map(({ value }) => value));
+  const lines = roundGridLinesAroundZeroAndValues(bars.map(({ value }) => value));
   const [lowest = 0] = lines;
   const range = (lines.at(-1) ?? 0) - lowest;
   return (

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findGridLineValues } from './gridLines';
+import { roundGridLinesAroundZeroAndValues } from './gridLines';
 
 test.each<[values: readonly number[], lines: readonly number[]]>([
   [
@@ -20,5 +20,5 @@ test.each<[values: readonly number[], lines: readonly number[]]>([
   [[0], [0, 1]],
   [[], [0, 1]],
 ])('a chart with the values %j has grid lines at %j', (values, lines) => {
-  expect(findGridLineValues(values)).toEqual(lines);
+  expect(roundGridLinesAroundZeroAndValues(values)).toEqual(lines);
 });

@@ -2,7 +2,7 @@
  * Returns the values at which a chart has grid lines, from bottom to top. They are round numbers at equal distances,
  * and include 0.
  */
-export function findGridLineValues(values: readonly number[]): readonly number[] {
+export function roundGridLinesAroundZeroAndValues(values: readonly number[]): readonly number[] {
   const lowest = Math.min(0, ...values);
   const highest = Math.max(0, ...values);
   if (lowest === highest) return [0, 1];

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { NodeDefinition } from '../../engine/nodes/node';
-import { createRegistry } from '../registry';
+import { createRegistryWithFirstPageLoaded } from '../registry';
 import { unwrapOlderCell } from './unwrapOlderCell';
 
 const child = { type: 'text', parameters: { text: 'Hello' } };
@@ -13,5 +13,7 @@ test.each<[type: string | undefined, shown: 'child' | 'cell']>([
   ['carousel', 'cell'],
 ])('for a cell of the type %s with a child, a table shows the %s', (type, shown) => {
   const cell = NodeDefinition.read({ type, parameters: { child } });
-  expect(unwrapOlderCell(cell, createRegistry())).toEqual(shown === 'child' ? NodeDefinition.read(child) : cell);
+  expect(unwrapOlderCell(cell, createRegistryWithFirstPageLoaded())).toEqual(
+    shown === 'child' ? NodeDefinition.read(child) : cell,
+  );
 });

@@ -13,7 +13,7 @@ import {
 import { record } from '../../records/record';
 import { convertDigits, removeInitialZero, rulesNeedLatinDigits, toLatinDigits } from './digits';
 import type { Formatter, TextFormat, TextWithCaret } from './formatWhileTyping';
-import { createMaskFormatter, Mask } from './mask';
+import { createShortestFittingMaskFormatter, Mask } from './mask';
 
 interface TextLimits {
   readonly allowEmoji?: boolean | undefined;
@@ -33,7 +33,7 @@ export function createTextFormat(
   const masks = validRules.filter((rule) => rule instanceof Mask);
   const formatters = [
     ...validRules.filter((rule) => typeof rule === 'function'),
-    ...(masks.length > 0 ? [createMaskFormatter(masks)] : []),
+    ...(masks.length > 0 ? [createShortestFittingMaskFormatter(masks)] : []),
     ...(allowEmoji ? [] : [removeMatches(emojiPattern)]),
     ...(maxLength === undefined ? [] : [limitLength(maxLength)]),
   ];

@@ -18,7 +18,7 @@ import css from './inputText.module.css';
 import { handleEnterKey, keyboardAttributes, toEnterKeyHint } from './keyboard';
 import { chooseInputComponent, olderInputText } from './olderInputText';
 import type { TextFieldModel, TextRules } from './textFieldModel';
-import { useTextFieldInFormAndRequests } from './useTextField';
+import { useFieldInFormRequestsAndState } from './useTextField';
 
 type Properties = Resolved<RecordOf<typeof InputTextDefinition>>;
 
@@ -99,7 +99,7 @@ function useInputTextModel(properties: Properties, self: Self<Properties>): Text
   const { formId, enabled, validators } = properties;
   const productValue = useReadOnlyProductValue(properties);
   useSecretParameter(formId, properties.obscure);
-  return useTextFieldInFormAndRequests(self, {
+  return useFieldInFormRequestsAndState(self, {
     ...properties,
     initialTextProperty: 'initialValue',
     textInsteadOfInitial: productValue,

@@ -28,7 +28,7 @@ import { splitIntoCharacters } from './formatters';
 import css from './inputTextArea.module.css';
 import { keyboardAttributes } from './keyboard';
 import type { TextFieldModel } from './textFieldModel';
-import { useTextFieldInFormAndRequests } from './useTextField';
+import { useFieldInFormRequestsAndState } from './useTextField';
 
 const InputTextAreaStyleOverrides = record('InputTextAreaStyleOverrides', {
   inputTextAreaLabelTextErrorFontFamily: bound.oneOf(fontFamily)(),
@@ -129,7 +129,7 @@ export const inputTextArea = component(
     const { label, hintText: hint, errorText: error, disabled, placeholder, formId, maxCharacter } = properties;
     const style = useStyle(InputTextAreaStyle, properties.styleOverrides);
     const id = useId();
-    const textField = useTextFieldInFormAndRequests(self, {
+    const textField = useFieldInFormRequestsAndState(self, {
       initialTextProperty: 'initialValue',
       allowEmoji: properties.allowEmoji,
       maxLength: maxCharacter,

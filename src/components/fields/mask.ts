@@ -15,12 +15,12 @@ interface MaskRule {
  * the position of the hyphen depends on the number of digits. So after each edit, the formatter removes the hyphen and
  * formats the digits again.
  */
-export function createMaskFormatter(unsortedMasks: readonly Mask[]): Formatter {
+export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[]): Formatter {
   const masks = unsortedMasks.toSorted((one, other) => one.format.length - other.format.length);
   const longestMask = masks.at(-1) as Mask;
   return (now, previous) => {
     // One of the masks was used to format the previous text. That mask tells which characters the shopper typed.
-    const previousMask = masks.find((mask) => mask.fitsFormat(previous.text));
+    const previousMask = masks.find((mask) => mask.fitsFormatSoFar(previous.text));
     const edit = previousMask ? readEdit(previousMask, now, previous) : readUnformattedText(longestMask, now);
     const typedBeforeCaret = edit.keptBefore + fitAddedText(edit, longestMask);
     const typedLength = typedBeforeCaret.length + edit.keptAfter.length;
@@ -122,7 +122,7 @@ export class Mask {
    * Whether `text` fits into the mask when its first character is placed at `position`. The text may be shorter than
    * the rest of the mask.
    */
-  fitsFormat(text: string, position = 0): boolean {
+  fitsFormatSoFar(text: string, position = 0): boolean {
     const fitsIntoFormat = position + text.length <= this.format.length;
     return fitsIntoFormat && [...text].every((char, index) => this.isAllowedAt(char, position + index));
   }
@@ -142,7 +142,7 @@ export class Mask {
   removePastedFormatOrForbiddenCharacters(text: string, position: number): string {
     // Pasted text may already be formatted: the "55" of "+55 (11) 98765-4321" is the country code from the format, and
     // is removed. A single typed character is always kept: a 5 typed after "+55 (" is the start of the area code.
-    if (text.length > 1 && this.fitsFormat(text, position)) return this.removeFixedCharacters(text, position);
+    if (text.length > 1 && this.fitsFormatSoFar(text, position)) return this.removeFixedCharacters(text, position);
     return [...text].filter((char) => this.fitsAnyPlaceholder(char)).join('');
   }
 

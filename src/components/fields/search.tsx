@@ -23,7 +23,7 @@ import { FieldBox } from './FieldBox';
 import { controlAttributes, FieldFrame } from './FieldFrame';
 import { isEnterOutsideSuggestions } from './keyboard';
 import css from './search.module.css';
-import { useTextFieldInFormAndRequests } from './useTextField';
+import { useFieldInFormRequestsAndState } from './useTextField';
 
 /** A category that shoppers can search in, such as "Products" or "Shops". */
 const SearchOption = record('SearchOption', {
@@ -218,7 +218,7 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
   const { inputValues } = useNodeScope();
   const { debounceDurationMs } = useStyle(SearchStyle);
   const { formId, onChanged, onSubmitted, onClear } = properties;
-  const textField = useTextFieldInFormAndRequests(self, {
+  const textField = useFieldInFormRequestsAndState(self, {
     initialTextProperty: 'text',
     toRequestValues: (text) => ({ searchString: text, [formId]: text }),
     allowEmoji: properties.allowEmoji,

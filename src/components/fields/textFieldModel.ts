@@ -56,7 +56,7 @@ export class TextFieldModel implements FormField {
   }
 
   /** Called after each render, because a new document can contain other rules, or another text for the field. */
-  refreshWithValueAndRules(value: Input<string>, rules: TextRules): void {
+  setRulesAndShowNewValue(value: Input<string>, rules: TextRules): void {
     this.value = value;
     this.rules = rules;
     this.updateInputAndErrorFromValue();

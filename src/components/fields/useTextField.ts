@@ -40,7 +40,7 @@ const numericKeyboards: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 
  * passes `ref={textField.attach}` to its `<input>`. Typing doesn't render the component again, only a new error message
  * does.
  */
-export function useTextFieldInFormAndRequests<P>(self: Self<P>, options: Options<P>): TextFieldModel {
+export function useFieldInFormRequestsAndState<P>(self: Self<P>, options: Options<P>): TextFieldModel {
   const textField = useTextFieldModel(self, options);
   useFormField(textField);
   const { outbox } = useNodeScope();
@@ -59,7 +59,7 @@ function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFieldMode
   const input = useInputWithoutRedraw(self, readText, toRequestValues, { isText: true, isSecret });
   const rules: TextRules = { ...options, ...useTextRules(self, options) };
   const [textField] = useState(() => new TextFieldModel(input, rules));
-  useLayoutEffect(() => textField.refreshWithValueAndRules(input, rules));
+  useLayoutEffect(() => textField.setRulesAndShowNewValue(input, rules));
   return textField;
 }
 

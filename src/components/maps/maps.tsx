@@ -116,7 +116,7 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
     if (isPositionPicker) return map?.returnToInitialView();
     if (!box.current) return;
     const spacingPx = Number.parseFloat(readCssTokenValue(box.current, centerSpacing));
-    map?.zoomToFitPins(spacingPx * settings.pinMarginFactor);
+    map?.zoomToFitIfSeveralPins(spacingPx * settings.pinMarginFactor);
   };
 
   return (

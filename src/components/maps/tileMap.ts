@@ -106,7 +106,7 @@ export class TileMap {
   }
 
   /** Moves and zooms the map so that all pins are visible. */
-  zoomToFitPins(marginPx: number): void {
+  zoomToFitIfSeveralPins(marginPx: number): void {
     const { positions = [] } = this.content?.shapes ?? {};
     if (positions.length < 2) return;
     const pinHeights = positions.map(

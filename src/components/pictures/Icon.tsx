@@ -3,9 +3,9 @@ import { findColorTokenByAnyName } from '../../design/colors';
 import { cssClass } from '../../design/cssClass';
 import { iconFontFamily, iconSize, textDirection } from '../../design/enumerations';
 import {
-  createIconFromCodePoint,
   createIconIfNameIsValid,
   detectMissingIcon,
+  findSvgIconByCodePoint,
   type IconFontFamily,
 } from '../../design/icons';
 import { IconStyle } from '../../design/styles/pictures';
@@ -82,7 +82,7 @@ type IconSize = (typeof iconSize.names)[number];
 /** Draws an icon, or nothing if the icon font has no icon with this name. */
 export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, label, testId }: IconProps) {
   const style = useStyle(IconStyle);
-  const icon = code === undefined ? createIconIfNameIsValid(name ?? '', family) : createIconFromCodePoint(code, family);
+  const icon = code === undefined ? createIconIfNameIsValid(name ?? '', family) : findSvgIconByCodePoint(code, family);
   const side = isThemeSize(size) ? style[sizes[size]] : size;
   const sharedProps = {
     className: `${layout.solid} ${css.icon} ${cssClass({ width: side, height: side, color })}`,

@@ -38,11 +38,11 @@ export class AddToCartModel {
     this.picker = new AmountPicker(createPickerOptions(properties), surroundings, page);
     this.picker.onChange = (change) =>
       this.scheduleChangeAction(findChangeAction(this.properties), this.picker, this.createChangeActionValues(change));
-    this.picker.sent = () => this.createRequestValues();
+    this.picker.sent = () => this.getProductAndQuantityToSend();
   }
 
   mount(surroundings: PickerSurroundings): () => void {
-    return this.picker.mount(surroundings);
+    return this.picker.mountWithLatestAmount(surroundings);
   }
 
   update(properties: AddToCartProperties): void {
@@ -120,14 +120,14 @@ export class AddToCartModel {
     this.pendingChange.send({ run, isReplaced: () => amount.shownQuantity !== shownQuantity }, changeDelayMs);
   }
 
-  protected createRequestValues(): RequestValues {
+  protected getProductAndQuantityToSend(): RequestValues {
     const { identifier, hType: type } = this.properties;
     return { identifier, type, quantity: String(this.picker.view().amount) };
   }
 
   /** The values for an action. `oldQuantity` is the amount before the change. */
   protected createActionValues(oldQuantity: number): RequestValues {
-    return { ...this.createRequestValues(), oldQuantity: String(oldQuantity) };
+    return { ...this.getProductAndQuantityToSend(), oldQuantity: String(oldQuantity) };
   }
 
   /** The values for the action that runs when the shopper has selected another amount. */

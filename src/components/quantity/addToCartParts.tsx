@@ -53,7 +53,7 @@ export function SuggestedAmounts({ items, picker, disabled, testId }: SuggestedA
           text={label}
           variant="secondary"
           disabled={disabled}
-          onTap={() => picker.discardTypingAndSelectNearestAllowed(value)}
+          onTap={() => picker.changeAmountWithinLimitsAndSend(value)}
           testId={partName(testId, `skeleton_top_${index}`)}
         />
       ))}

@@ -146,7 +146,7 @@ export class Amount {
       return;
     }
     const wasOutdatedBeforeEdit = amount !== shown.quantity && amount !== confirmed.quantity;
-    if (wasOutdatedBeforeEdit) this.blockEarlierOrders();
+    if (wasOutdatedBeforeEdit) this.blockOrdersPlacedBeforeEdit();
     // Responses can arrive in the wrong order. So a document that is older than the confirmed quantity is ignored.
     const isNewerThanConfirmed = !confirmed.source || timeline.documentReflects(document, confirmed.source);
     if (isNewerThanConfirmed) this.confirmed = inCart;
@@ -172,7 +172,7 @@ export class Amount {
    * 1, but the backend already has 5. The shopper places an order, and then changes the 1 to 2. When the document with
    * the 5 arrives, the order is blocked, because the shopper saw the wrong quantity when they placed it.
    */
-  private blockEarlierOrders(): void {
+  private blockOrdersPlacedBeforeEdit(): void {
     const edit = this.editThatSetShownQuantity;
     if (edit) this.timeline.addOutdatedPeriod(this.visibleSince, edit.createdAt);
   }

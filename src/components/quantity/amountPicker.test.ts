@@ -55,7 +55,7 @@ function mountPicker(
   );
   const changes: [number, AmountChange['method']][] = [];
   picker.onChange = ({ amount, method }) => void changes.push([amount, method]);
-  picker.mount();
+  picker.mountWithLatestAmount();
   return { picker, ...page, changes, product, list };
 }
 
@@ -102,7 +102,7 @@ function performSteps(picker: AmountPicker, steps: readonly Step[]): void {
   for (const step of steps) {
     if (step === '+') picker.plus();
     else if (step === '-') picker.minus();
-    else if (typeof step === 'string') picker.discardTypingAndSelectNearestAllowed(Number(step));
+    else if (typeof step === 'string') picker.changeAmountWithinLimitsAndSend(Number(step));
     else {
       const text = String(step);
       for (let end = 1; end <= text.length; end++) picker.enterText(text.slice(0, end));
@@ -221,7 +221,7 @@ test('a late document with an old amount changes nothing, and blocks no orders',
 
 test('an amount is rolled back after a refusal, even if the state of the page has repeated it', () => {
   const { picker: cola } = mountPicker({ amount: 4 });
-  cola.discardTypingAndSelectNearestAllowed(9);
+  cola.changeAmountWithinLimitsAndSend(9);
   const { edits, onRefused } = startSending(cola);
   for (const edit of edits ?? []) edit.markSentInOwnCall(new RoundTrip(true));
   cola.update({ ...defaultOptions, parameters: defaultOptions.parameters, amount: 9, amountInCart: 9 });
@@ -234,15 +234,15 @@ test('an amount that was refused while a tray was closed is not shown when the t
   const options = { ...optionsFromNewDocument(0), sharedAmount: new SharedAmount() };
   page.timeline.setDocumentSource(options.parameters, page.timeline.createRoundTripForRead());
   const [onPage, inTray] = [new AmountPicker(options, {}, page), new AmountPicker(options, {}, page)];
-  onPage.mount();
-  onPage.discardTypingAndSelectNearestAllowed(3);
+  onPage.mountWithLatestAmount();
+  onPage.changeAmountWithinLimitsAndSend(3);
   startSending(onPage);
-  inTray.mount()();
+  inTray.mountWithLatestAmount()();
   expect(inTray.view().amount).toBe(3);
   // Only the latest amount is sent to the backend, which refuses it.
-  onPage.discardTypingAndSelectNearestAllowed(4);
+  onPage.changeAmountWithinLimitsAndSend(4);
   startSending(onPage).onRefused?.();
-  inTray.mount();
+  inTray.mountWithLatestAmount();
   expect([onPage.view().amount, inTray.view().amount]).toEqual([0, 0]);
 });
 
@@ -380,7 +380,7 @@ test('a picker outside a productProvider adds its product to the list when the s
   expect(list.state()).toBe('update');
   // The page gets another list, but keeps its pickers.
   const next = new ProductList({});
-  cola.picker.mount({ list: next });
+  cola.picker.mountWithLatestAmount({ list: next });
   expect([next.state(), next.createRequestValues().cola]).toEqual(['enabled', '2']);
 });
 

@@ -135,7 +135,7 @@ export class AmountPicker implements PageInput {
    * Called when the picker appears on the screen. Shows the latest amount that the shopper has selected for the product
    * on any page. The returned function is called when the picker disappears.
    */
-  mount(surroundings = this.surroundings): () => void {
+  mountWithLatestAmount(surroundings = this.surroundings): () => void {
     const disconnect = this.connectWithProductAndList(surroundings);
     this.isShown = true;
     // The shopper's edit may also have set entries of the page's state. If these entries were removed in the meantime,
@@ -189,7 +189,7 @@ export class AmountPicker implements PageInput {
    * afford.
    */
   private updatePointsAndGroupLimit(product: Product): void {
-    if (this.listedProduct) this.surroundings.list?.setPointsAndGroupLimit(this.listedProduct, product);
+    if (this.listedProduct) this.surroundings.list?.setPointPriceAndGroupLimit(this.listedProduct, product);
     this.updateViewStateAndNotify();
   }
 
@@ -237,7 +237,7 @@ export class AmountPicker implements PageInput {
   private reduceToMax(): void {
     const { shownQuantity } = this.currentAmount;
     if (shownQuantity > getMaxAmount(this.options) && !this.page.outbox.isLeft)
-      this.discardTypingAndSelectNearestAllowed(shownQuantity, 'limit');
+      this.changeAmountWithinLimitsAndSend(shownQuantity, 'limit');
   }
 
   readonly plus = (): void => {
@@ -252,7 +252,7 @@ export class AmountPicker implements PageInput {
   };
 
   /** Selects this amount, or the nearest one that the limits of the picker and of the list allow. */
-  discardTypingAndSelectNearestAllowed(wantedAmount: number, method: 'edit' | 'limit' = 'edit'): void {
+  changeAmountWithinLimitsAndSend(wantedAmount: number, method: 'edit' | 'limit' = 'edit'): void {
     this.typing = undefined;
     this.changeAmountAndRunAction(this.findAllowedAmount(wantedAmount), method);
     this.updateViewStateAndNotify();

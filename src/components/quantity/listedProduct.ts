@@ -60,7 +60,7 @@ export class ListedProduct {
   }
 
   /** Called for the first picker of the product. All later pickers share the amount of the first one. */
-  replaceAmountWithPickerAmount(pickerAmount: Amount, quantityKnownToBackend: number): void {
+  adoptAmountOfFirstPicker(pickerAmount: Amount, quantityKnownToBackend: number): void {
     const countedQuantity = this.currentAmount.shownQuantity;
     this.hasPicker = true;
     this.currentAmount = pickerAmount;

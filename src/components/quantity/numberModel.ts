@@ -27,7 +27,7 @@ export class NumberModel {
   }
 
   mount(): () => void {
-    return this.picker.mount();
+    return this.picker.mountWithLatestAmount();
   }
 
   update(properties: Properties): void {

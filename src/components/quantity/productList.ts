@@ -103,12 +103,12 @@ export class ProductList {
    */
   addOrUpdateFromFirstPicker(identifier: string, product: Product, pickerAmount: Amount): ListedProduct {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, pickerAmount);
-    this.setPointsAndGroupLimit(listedProduct, product);
+    this.setPointPriceAndGroupLimit(listedProduct, product);
     if (!listedProduct.hasPicker) {
       // The backend has already stored the amount that it sent in the document. Exception: if the document only
       // suggests the amount, nothing is stored yet.
       const quantityKnownToBackend = product.isAmountOnlySuggested ? 0 : pickerAmount.quantityBeingAddedOrLastConfirmed;
-      listedProduct.replaceAmountWithPickerAmount(pickerAmount, quantityKnownToBackend);
+      listedProduct.adoptAmountOfFirstPicker(pickerAmount, quantityKnownToBackend);
       if (pickerAmount.shownQuantity > quantityKnownToBackend) this.hasSuggestion = true;
     }
     return listedProduct;
@@ -118,7 +118,7 @@ export class ProductList {
    * Reads the product's group and its price in points from the product's document. Sets the group's limit and the price
    * on `listedProduct`.
    */
-  setPointsAndGroupLimit(listedProduct: ListedProduct, product: Product): void {
+  setPointPriceAndGroupLimit(listedProduct: ListedProduct, product: Product): void {
     const { points, groupIndex } = product.current();
     listedProduct.enforcedLimit = this.findGroup(groupIndex)?.limit;
     listedProduct.setPriceAndUpdateUsedPoints(readWholeNumber(points) ?? 0);
@@ -136,7 +136,7 @@ export class ProductList {
    */
   addProductOrUpdateItsAmount(identifier: string, amount: Amount, quantityKnownToBackend: number): void {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
-    if (!listedProduct.hasPicker) listedProduct.replaceAmountWithPickerAmount(amount, quantityKnownToBackend);
+    if (!listedProduct.hasPicker) listedProduct.adoptAmountOfFirstPicker(amount, quantityKnownToBackend);
     // Several pickers can show the same product, but the list stores only the amount of the first one. If the shopper
     // has used another picker, the amount of the first one must be updated, too.
     if (listedProduct.amount !== amount) listedProduct.amount.set(amount.shownQuantity);
@@ -153,7 +153,10 @@ export class ProductList {
     this.hasSuggestion = false;
     const productCallbacks = request.products.map((product) => product.showAsSentEverywhereAndCreateCallbacks());
     this.listeners.notify();
-    const callbacks = mergeEditsAndCallbacks([...productCallbacks, { onRefused: () => this.undoMarkAsSent(request) }]);
+    const callbacks = mergeEditsAndCallbacks([
+      ...productCallbacks,
+      { onRefused: () => this.undoMarkAsSentIfLatest(request) },
+    ]);
     return { ...callbacks, neverRetry: true };
   }
 
@@ -161,7 +164,7 @@ export class ProductList {
    * Called when a request that sent the list has failed. The button then offers to send the list again. Nothing changes
    * if a newer request has sent the list in the meantime, because that request contains all amounts.
    */
-  private undoMarkAsSent(failedRequest: ListRequest): void {
+  private undoMarkAsSentIfLatest(failedRequest: ListRequest): void {
     const isLatest = failedRequest === [...this.sentRequests].at(-1);
     this.sentRequests.delete(failedRequest);
     if (!isLatest) return;

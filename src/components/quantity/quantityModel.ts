@@ -33,7 +33,7 @@ export class QuantityModel {
   }
 
   mount(surroundings: PickerSurroundings): () => void {
-    return this.picker.mount(surroundings);
+    return this.picker.mountWithLatestAmount(surroundings);
   }
 
   update(properties: QuantityProperties): void {

@@ -36,15 +36,15 @@ export class ReturnableModel extends AddToCartModel {
     this.returnedContainersPicker.onChange = (change) => {
       // If the number of returned containers has only dropped because the shopper reduced the product's amount, no
       // request is needed: the request for the new amount also contains the number of containers.
-      if (change.method !== 'limit') this.scheduleActionForReturnedContainers(change);
+      if (change.method !== 'limit') this.scheduleActionAfterReturnedContainersChange(change);
     };
-    this.returnedContainersPicker.sent = () => this.createRequestValues();
+    this.returnedContainersPicker.sent = () => this.getProductAndQuantityToSend();
   }
 
   override mount(surroundings: PickerSurroundings): () => void {
     return combineCleanups([
       super.mount(surroundings),
-      this.returnedContainersPicker.mount(),
+      this.returnedContainersPicker.mountWithLatestAmount(),
       this.picker.subscribe(() => {
         // Don't limit the number of returned containers while the shopper is typing an amount. On the way to "12", the
         // amount is briefly 1. This would reduce the number of containers, and it wouldn't go back up.
@@ -64,11 +64,11 @@ export class ReturnableModel extends AddToCartModel {
     return [...super.pickers, this.returnedContainersPicker];
   }
 
-  protected override createRequestValues(): RequestValues {
+  protected override getProductAndQuantityToSend(): RequestValues {
     // While the shopper is typing the product's amount, the picker for returned containers isn't updated. So it may
     // show more containers than the typed amount allows.
     const returnedContainers = Math.min(this.returnedContainersPicker.view().amount, this.maxReturnedContainers);
-    return { ...super.createRequestValues(), quantity_returnable: String(returnedContainers) };
+    return { ...super.getProductAndQuantityToSend(), quantity_returnable: String(returnedContainers) };
   }
 
   protected override createActionValues(oldQuantity: number): RequestValues {
@@ -88,7 +88,7 @@ export class ReturnableModel extends AddToCartModel {
   }
 
   /** Called when the shopper has changed the number of returned containers. */
-  private scheduleActionForReturnedContainers({ previousAmount, method }: AmountChange): void {
+  private scheduleActionAfterReturnedContainersChange({ previousAmount, method }: AmountChange): void {
     const { enableBlur, onReturnableBlur, onReturnableChanged } = this.properties;
     const action = enableBlur ? onReturnableBlur : onReturnableChanged;
     this.scheduleChangeAction(action, this.returnedContainersPicker, {

@@ -33,7 +33,7 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
     // Nothing to do if the middle number is still the selected one: the browser also fires `scrollend` if the shopper
     // hasn't moved the strip.
     if (index === numbers.selectedIndex || index < 0 || index >= count) return;
-    picker.discardTypingAndSelectNearestAllowed(numbers.numberAt(index));
+    picker.changeAmountWithinLimitsAndSend(numbers.numberAt(index));
   };
   const strip = useVirtualizedScrollStrip(numbers.selectedIndex, count, isHorizontal, selectIndex);
   const { firstDrawn, drawnCount } = strip;

@@ -118,7 +118,7 @@ function useRestoreAmounts(component: IdentifiableComponent, getPickers: () => r
     const amounts = takeRestoredAmounts(memory, component);
     const pickers = getPickers();
     for (const [index, amount] of amounts.entries())
-      if (amount !== null) pickers[index]?.discardTypingAndSelectNearestAllowed(amount);
+      if (amount !== null) pickers[index]?.changeAmountWithinLimitsAndSend(amount);
   });
   // Wait until all pickers are mounted. The list around them limits the sum of their amounts, and must know all pickers
   // to do this.

@@ -30,7 +30,7 @@ export function packTilesByHeight(grid: HTMLElement | null): (() => void) | unde
  * so all groups are then joined into one grid. A row can be incomplete because a node can draw no tile or several
  * tiles. Returns a function that stops observing the tiles.
  */
-export function markGridWhileGroupsShareRows(grid: HTMLElement | null): (() => void) | undefined {
+export function joinGroupsWheneverRowIsIncomplete(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;
   const update = () => {
     for (const container of findContainers(grid)) childrenObserver.observe(container, { childList: true });

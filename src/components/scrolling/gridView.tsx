@@ -10,7 +10,7 @@ import { header, nodes } from '../../engine/nodes/node';
 import { boolean, integer, real, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { convertOlder } from '../convertOlder';
-import { markGridWhileGroupsShareRows, packTilesByHeight } from './gridTiles';
+import { joinGroupsWheneverRowIsIncomplete, packTilesByHeight } from './gridTiles';
 import css from './gridView.module.css';
 import { Scroller } from './Scroller';
 
@@ -97,7 +97,7 @@ export const gridView = component(
         hasScrollBar={properties.isAlwaysShown || properties.isInteractive}
         className={`${hasSpanningTiles ? `${css.grid} ${css.tiles}` : rowsClass} ${sizeClass}`}
         outerClassName={fit ? '' : css.measured}
-        contentRef={hasSpanningTiles ? packTilesByHeight : markGridWhileGroupsShareRows}
+        contentRef={hasSpanningTiles ? packTilesByHeight : joinGroupsWheneverRowIsIncomplete}
       >
         <NodeList nodes={children} rowsClass={hasSpanningTiles ? undefined : rowsClass} columns={columns} />
       </Scroller>

@@ -45,7 +45,7 @@ export interface FittedText {
  * lines, or is cut off. Each step changes the elements, so `isTooLong` measures them again before the next step.
  */
 export function shrinkThenWrapOrCutTexts(texts: readonly FittedText[]): void {
-  for (const text of texts) undoFitting(text);
+  for (const text of texts) restoreNormalFontSizeAndLines(text);
   addLinesForLargeLetters(texts.filter(({ limits }) => limits.maxLines > 1));
   limitLinesToHeight(texts.filter(({ limits }) => limits.isHeightLimited));
 
@@ -68,7 +68,7 @@ export function shrinkThenWrapOrCutTexts(texts: readonly FittedText[]): void {
  * Gives the text its normal size again, by resetting everything that the last fitting has changed: the measured values
  * in `text`, the font size and number of lines in the element's `style`, and the marks in its `dataset`.
  */
-export function undoFitting(text: FittedText): void {
+export function restoreNormalFontSizeAndLines(text: FittedText): void {
   const { element, limits } = text;
   text.height = undefined;
   text.maxLines = limits.maxLines;
@@ -168,7 +168,7 @@ function applyLargestFittingSizes(searches: readonly FontSizeSearch[]): void {
     for (const search of unfinished) search.narrowSearchByFit();
     unfinished = unfinished.filter(({ hasSizesToTry }) => hasSizesToTry);
   }
-  for (const search of searches) search.applyFoundSize();
+  for (const search of searches) search.setFoundSizeAndVisibleLines();
 }
 
 /**
@@ -202,7 +202,7 @@ class FontSizeSearch {
   }
 
   /** Called after the search. If no size fits, the text gets its smallest size. */
-  applyFoundSize(): void {
+  setFoundSizeAndVisibleLines(): void {
     this.applyFontSizeAndLines(Math.max(this.font.minSize, this.maxSizeInSteps * this.text.limits.step));
   }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fillPlaceholders } from './providedValues';
+import { fillOrRemovePlaceholders } from './providedValues';
 
 const rule = { widgetAttribute: 'text', field: 'points', replace: 'points', provider: 'productsProvider' };
 const text = 'Total: {{points}}';
@@ -17,7 +17,7 @@ test.each<[what: string, change: object, points: unknown, grouped: boolean, expe
   ['ignores a rule for another attribute than the text', { widgetAttribute: 'color' }, 1, false, text],
 ])('%s', (_, change, points, grouped, expected) => {
   const data = { productsProvider: { points } };
-  expect(fillPlaceholders(text, [{ ...rule, fieldType: undefined, ...change }], data, grouped)).toBe(expected);
+  expect(fillOrRemovePlaceholders(text, [{ ...rule, fieldType: undefined, ...change }], data, grouped)).toBe(expected);
 });
 
 test('fills placeholders with values of both providers, and repeated ones each time', () => {
@@ -26,5 +26,5 @@ test('fills placeholders with values of both providers, and repeated ones each t
     { ...rule, field: 'quantity', replace: 'count', provider: 'productProvider', fieldType: undefined },
   ];
   const data = { productProvider: { quantity: 2 }, productsProvider: { points: 30 } };
-  expect(fillPlaceholders('{{count}} × {{points}}, {{points}} each', rules, data)).toBe('2 × 30, 30 each');
+  expect(fillOrRemovePlaceholders('{{count}} × {{points}}, {{points}} each', rules, data)).toBe('2 × 30, 30 each');
 });

@@ -53,7 +53,7 @@ export function useProductValue(key: string): unknown {
  * Replaces placeholders such as "{{amount}}" with provided values. The component is rendered again when a value
  * changes.
  */
-export function useTextFilledWithProductData(
+export function useTextWithProvidedValues(
   text: string,
   rules: PlaceholderRules,
   hasThousandSeparator: boolean,
@@ -65,7 +65,7 @@ export function useTextFilledWithProductData(
     [productProvider, productsProvider],
   );
   return useSyncExternalStore(subscribe, () =>
-    fillPlaceholders(
+    fillOrRemovePlaceholders(
       text,
       rules,
       { productProvider: productProvider?.current(), productsProvider: productsProvider?.current() },
@@ -83,7 +83,7 @@ type PlaceholderRules = readonly RecordOf<typeof ProvideValueRule>[];
 type ProvidedData = { readonly [name in keyof Providers]: JsonMap | undefined };
 
 /** Replaces each placeholder with its value. A placeholder without a value disappears. */
-export function fillPlaceholders(
+export function fillOrRemovePlaceholders(
   text: string,
   rules: PlaceholderRules,
   data: ProvidedData,

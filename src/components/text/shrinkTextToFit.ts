@@ -1,5 +1,5 @@
 import { subscribeToRowRenderingPauses } from '../../engine/nodes/RowsRenderedNearScreen';
-import { type FittedText, shrinkThenWrapOrCutTexts, type TextLimits, undoFitting } from './fitTexts';
+import { type FittedText, restoreNormalFontSizeAndLines, shrinkThenWrapOrCutTexts, type TextLimits } from './fitTexts';
 
 /**
  * Shrinks a text until it fits into its space, and again whenever that space changes. Returns a function that restores
@@ -19,7 +19,7 @@ export function shrinkTextToFit(element: HTMLElement, limits: TextLimits): () =>
     pendingTexts.delete(text);
     observers?.textObserver.unobserve(element);
     stopObservingSpace(text);
-    undoFitting(text);
+    restoreNormalFontSizeAndLines(text);
   };
 }
 

@@ -6,7 +6,7 @@ import { header } from '../../engine/nodes/node';
 import { boolean, listOf } from '../../records/codecs';
 import { record } from '../../records/record';
 import { convertOlder } from '../convertOlder';
-import { ProvideValueRule, useTextFilledWithProductData } from './providedValues';
+import { ProvideValueRule, useTextWithProvidedValues } from './providedValues';
 import { renderTextOrEmptyElement } from './Text';
 import { TextViewLegacyProperties } from './textView';
 
@@ -40,7 +40,7 @@ const TextViewTemplateLegacyProperties = record('TextViewTemplateLegacyPropertie
 export const textViewTemplate = component(
   TextViewTemplateDefinition,
   ({ text = '', provideValues, bold, hasThousandSeparator, ...properties }, { root }) => {
-    const filled = useTextFilledWithProductData(text, provideValues, hasThousandSeparator);
+    const filled = useTextWithProvidedValues(text, provideValues, hasThousandSeparator);
     const fontWeight = bold ? 'qx-font-weight-semibold' : 'qx-font-weight-normal';
     return renderTextOrEmptyElement(filled, { ...properties, fontWeight }, root['data-testid']);
   },

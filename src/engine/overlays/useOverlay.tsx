@@ -1,7 +1,7 @@
 import { type ReactNode, use, useLayoutEffect, useMemo, useSyncExternalStore } from 'react';
 import { createPortal } from 'react-dom';
 import { useThemeClassForOverlays } from '../../design/ThemeScope';
-import { randomId } from '../../platform/randomId';
+import { randomUuid } from '../../platform/randomId';
 import { useNodeScope } from '../nodes/component';
 import type { ComponentMemory } from '../nodes/componentMemory';
 import { createScopeForLayer, type NodeScope, NodeScopeContext } from '../nodes/nodeScope';
@@ -127,7 +127,7 @@ interface OpenedOverlay {
  * moves.
  */
 class OverlayState {
-  readonly id = randomId();
+  readonly id = randomUuid();
   onClose: (() => void) | undefined;
   /**
    * Whether the component was unmounted while the overlay was open. If the component is mounted again, `OverlayContent`

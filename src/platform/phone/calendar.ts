@@ -1,5 +1,5 @@
 import { appInfo } from '../appInfo';
-import { randomId } from '../randomId';
+import { randomUuid } from '../randomId';
 import { saveToDownloads } from './saveToDownloads';
 
 interface CalendarEvent {
@@ -30,7 +30,7 @@ export function createCalendarFile(event: CalendarEvent, now: Date): string {
     'VERSION:2.0',
     `PRODID:-//${appInfo.name}//EN`,
     'BEGIN:VEVENT',
-    `UID:${randomId()}`,
+    `UID:${randomUuid()}`,
     `DTSTAMP:${toCalendarTime(now.toISOString())}`,
     ...times,
     `SUMMARY:${escapeText(title)}`,

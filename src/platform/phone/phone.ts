@@ -2,7 +2,7 @@ import { downloadCalendarFile } from './calendar';
 import { copyText } from './clipboard';
 import { localFiles } from './localFiles';
 import { hasPermission, requestPermission } from './permissions';
-import { pickPictureAndCompressIfRequested, pickVideo } from './pickers';
+import { pickPictureAndShrinkIfRequested, pickVideo } from './pickers';
 import { getPositionOrUndefinedIfDenied } from './position';
 import { push } from './push';
 import { shareTextOrThrow } from './share';
@@ -13,7 +13,7 @@ export const phone = {
   shareTextOrThrow,
   copyText,
   downloadCalendarFile,
-  pickPicture: pickPictureAndCompressIfRequested,
+  pickPicture: pickPictureAndShrinkIfRequested,
   pickVideo,
   findPosition: getPositionOrUndefinedIfDenied,
   hasPermission,

@@ -11,7 +11,7 @@ export interface PictureOptions {
  * Lets the shopper take or choose a picture. Returns undefined if the shopper cancels. The browser itself asks for the
  * permission to use the camera.
  */
-export async function pickPictureAndCompressIfRequested(options: PictureOptions): Promise<File | undefined> {
+export async function pickPictureAndShrinkIfRequested(options: PictureOptions): Promise<File | undefined> {
   const { fromCamera, maxWidth = Infinity, maxHeight = Infinity, quality } = options;
   const isSizeInvalid = maxWidth < 0 || maxHeight < 0;
   const isQualityInvalid = quality !== undefined && (quality < 0 || quality > 100);

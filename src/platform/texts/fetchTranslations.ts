@@ -2,11 +2,11 @@ import { ChunkLoadError } from '../loadChunk';
 import type { Translations } from './english';
 
 /** Loads a translation file, made by `scripts/translationFiles.ts`. A language without a file has no translations. */
-export async function fetchTranslations(file: string): Promise<Translations> {
+export async function fetchTranslationsOrEmptyIf404(file: string): Promise<Translations> {
   try {
     const response = await fetch(file);
     return response.status === 404 ? {} : await response.json();
   } catch (error) {
-    throw new ChunkLoadError(error, () => fetchTranslations(file));
+    throw new ChunkLoadError(error, () => fetchTranslationsOrEmptyIf404(file));
   }
 }

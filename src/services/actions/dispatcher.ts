@@ -17,7 +17,7 @@ import { handlers } from './actionHandlers';
 import type { AppAction } from './appAction';
 import { callBackend } from './loadPage';
 import { loadPagePart } from './loadPagePart';
-import { mergeCalls } from './mergeCalls';
+import { mergeIntoLastCallAsJsonList } from './mergeCalls';
 import { openPageOrSite } from './openPage';
 
 /**
@@ -78,7 +78,7 @@ export class ActionDispatcher {
    * page happen once.
    */
   private async sendMergedAndAnswerLastCall(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
-    const result = await this.runHandlerAndReportErrors(callBackend, mergeCalls(calls));
+    const result = await this.runHandlerAndReportErrors(callBackend, mergeIntoLastCallAsJsonList(calls));
     const { outcome, offline } = result;
     const resultWithoutEffects = { ...emptyResult, outcome, offline };
     return calls.map((call) => (call === calls.at(-1) ? result : resultWithoutEffects));

@@ -18,9 +18,13 @@ import { isHomeOrEntrancePage, readHomeAndSpecialPagePaths } from '../../network
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
 import type { Navigation, OpenPage } from '../navigation/navigation';
-import { createErrorPage, createNotFoundPage, readStoredOrCreateOfflinePage } from '../pages/builtInPages';
+import {
+  createErrorPageWithReloadButton,
+  createNotFoundPage,
+  readStoredOrCreateOfflinePage,
+} from '../pages/builtInPages';
 import { addTabBar } from '../pages/tabBar';
-import { deleteShopperData, signOutAndRestart } from '../session/signOut';
+import { deleteShopperData, deleteShopperDataAndRestart } from '../session/signOut';
 import { replaceOnlyPageIfWrong } from '../start/startRoute';
 import type { ActionRequest } from './actionHandler';
 import { refreshOldRoutes, waitForRoutes } from './resources';
@@ -96,7 +100,7 @@ export async function reloadPage(pageId: string | undefined, app: AppServices): 
   }
   const areRoutesLost = hasOnlyOfflineRoute(await device.documents.routes.getAll());
   // If the shopper has followed a link, the linked page opens after the restart.
-  if (areRoutesLost) return keepPostponedLinkDuring(app, () => signOutAndRestart(app));
+  if (areRoutesLost) return keepPostponedLinkDuring(app, () => deleteShopperDataAndRestart(app));
   return page ? requestPageAgain(page, app) : emptyResult;
 }
 
@@ -270,7 +274,7 @@ export function hasNothingToShow({ outcome, render, goTo, closePage, refreshPrev
 export function withErrorOrOfflinePage(app: AppServices, pathForTabBar: string, failed: ActionResult): ActionResult {
   const { device, navigation } = app;
   const result = device.isOnline()
-    ? { ...failed, message: undefined, render: createErrorPage(failed) }
+    ? { ...failed, message: undefined, render: createErrorPageWithReloadButton(failed) }
     : readStoredOrCreateOfflinePage(device.store);
   return { ...result, offline: true, render: addTabBar(result.render ?? {}, pathForTabBar, navigation) };
 }

@@ -11,7 +11,7 @@ import { omitAppParameters } from './loadPage';
  * Merges calls that have waited in a queue together, so that they are sent as one request. The parameter "agregated"
  * (the backend's spelling) of this request contains a list with the parameters of each call.
  */
-export function mergeCalls(calls: readonly ActionCall[]): ActionCall {
+export function mergeIntoLastCallAsJsonList(calls: readonly ActionCall[]): ActionCall {
   // A request without a body sends its parameters in the URL. URLs appear in logs, so secrets are left out there.
   const haveBodies = calls.every(({ type }) => methodHasBody(type));
   const sentCalls = haveBodies ? calls : calls.map(removeSecrets);

@@ -92,7 +92,7 @@ function addToStack(
   } else if (clearStack || opensAsFirstPage(path, app)) {
     navigation.openAsOnlyPage({ ...page, introAnimation });
   } else if (replaceRoute && navigation.pagesInStack.some((open) => open.path === path)) {
-    navigation.replacePagesFrom(routeToReplace, page);
+    navigation.replacePagesFromButKeepFirst(routeToReplace, page);
   } else {
     navigation.openPageUnlessJustOpened(page);
   }

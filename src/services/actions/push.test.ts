@@ -8,8 +8,8 @@ import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
 async function appWithPush(pages = ['/home', '/offer']) {
   const app = await testApp();
   const engagement = { mayIdentifyBySettingsOrConsent: vi.fn(async () => true) };
-  const registerPushToken = vi.fn();
-  app.outsideServices.mockResolvedValue({ engagement, registerPushToken } as unknown as OutsideServices);
+  const registerPushTokenWhereAllowed = vi.fn();
+  app.outsideServices.mockResolvedValue({ engagement, registerPushTokenWhereAllowed } as unknown as OutsideServices);
   const section = { senderId: 'key', senderId_android: 'phone key', initializationRoute: '/offer' };
   app.sections.readAfterDueRefresh.mockResolvedValue(section);
   const phone = await app.device.loadPhone();
@@ -19,7 +19,7 @@ async function appWithPush(pages = ['/home', '/offer']) {
     return true;
   });
   for (const path of pages) app.navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
-  return { ...app, ...phone, engagement, registerPushToken };
+  return { ...app, ...phone, engagement, registerPushTokenWhereAllowed };
 }
 type TestApp = Awaited<ReturnType<typeof appWithPush>>;
 
@@ -27,7 +27,7 @@ test('registers the push address when the shopper permits push messages', async 
   const app = await appWithPush();
   expect((await app.run('action:register_for_push')).outcome).toBe('done');
   expect(app.push.subscribeToPush).toHaveBeenCalledExactlyOnceWith('phone key');
-  expect(app.registerPushToken).toHaveBeenCalledExactlyOnceWith('address');
+  expect(app.registerPushTokenWhereAllowed).toHaveBeenCalledExactlyOnceWith('address');
 });
 
 test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
@@ -50,7 +50,7 @@ test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   prepare(app);
   expect((await app.run('action:register_for_push')).outcome).toBe('refused');
   expect(app.requestPermission).toHaveBeenCalledTimes(questions);
-  expect(app.registerPushToken).not.toHaveBeenCalled();
+  expect(app.registerPushTokenWhereAllowed).not.toHaveBeenCalled();
 });
 
 test('asks for push messages on the page that the shop has chosen, but not on the first page or after a refusal', async () => {
@@ -92,5 +92,5 @@ test('a sign-out removes all push messages, and cancels a registration that is i
   subscribed('address');
   expect((await registering).outcome).toBe('refused');
   expect(app.push.closeNotifications).toHaveBeenCalledOnce();
-  expect(app.registerPushToken).not.toHaveBeenCalled();
+  expect(app.registerPushTokenWhereAllowed).not.toHaveBeenCalled();
 });

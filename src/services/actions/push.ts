@@ -71,7 +71,7 @@ async function subscribeToPush(app: AppServices): Promise<boolean> {
   const address = await push.subscribeToPush(await readPublicKey(app));
   // The subscription may take long. If the shopper has signed out in the meantime, the address is not sent.
   if (!address || app.device.store.read(pushKey) !== 'on') return false;
-  await (await app.outsideServices())?.registerPushToken(address);
+  await (await app.outsideServices())?.registerPushTokenWhereAllowed(address);
   return true;
 }
 

@@ -8,7 +8,7 @@ import { callUrlOrReloadPage } from '../actions/loadPage';
 import { loadResources } from '../actions/resources';
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
-import { signOutAndRestart } from '../session/signOut';
+import { deleteShopperDataAndRestart } from '../session/signOut';
 import { applyConsent } from '../start/afterFirstPage';
 import { startSendingQueuedEvents } from '../start/lifecycleEvents';
 
@@ -58,7 +58,7 @@ export const actions = {
     { country: required(parameter.text()), language: required(parameter.text()) },
     async ({ country, language }, app) => {
       await changeLocale({ country, language }, app);
-      return keepPostponedLinkDuring(app, () => signOutAndRestart(app));
+      return keepPostponedLinkDuring(app, () => deleteShopperDataAndRestart(app));
     },
     { receivesForm: true },
   ),

@@ -1,8 +1,8 @@
 import { parameter } from '../../engine/actions/parameters';
 import { appAction, otherParameters } from '../actions/appAction';
 import { endSession } from '../session/endedSession';
-import { finishEarlierSignInOrStartNew } from '../session/journey';
-import { signOutAndRestart } from '../session/signOut';
+import { finishEarlierSignInOrOpenJourney } from '../session/journey';
+import { deleteShopperDataAndRestart } from '../session/signOut';
 import { renewDueSessionIfSignedIn } from '../session/startSession';
 
 export const actions = {
@@ -15,7 +15,7 @@ export const actions = {
        */
       isEnded: parameter.boolean(false),
     },
-    ({ isEnded }, app) => (isEnded ? endSession(app) : signOutAndRestart(app)),
+    ({ isEnded }, app) => (isEnded ? endSession(app) : deleteShopperDataAndRestart(app)),
   ),
 
   /**
@@ -49,7 +49,7 @@ export const actions = {
       /** Parameters that begin with "additional-" are sent to the authorization server: "additional-hint" as "hint". */
       '*': otherParameters(),
     },
-    (_, app, request) => finishEarlierSignInOrStartNew(request, app),
+    (_, app, request) => finishEarlierSignInOrOpenJourney(request, app),
     { receivesForm: true },
   ),
 

@@ -21,11 +21,11 @@ import {
   storeConsentAnswers,
 } from './permissions';
 import { createUndecidedContactChoices, listPurposesThatHaveChannels, readContactConsentDialogTexts } from './purposes';
-import { askQuestion } from './questions';
+import { askOnStartPageAfterOtherQuestions } from './questions';
 import {
   expandUnsentChoicesForAllPurposes,
   fetchContactChoicesButKeepNewer,
-  mergeStoredContactChoicesIntoOptions,
+  mergeSentAndUnsentChoicesIntoOptions,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
   sendUnsentReceipts,
@@ -136,7 +136,7 @@ export async function askForContactPreferencesOnce(app: AppServices): Promise<vo
 async function openPreferencesPage(path: string, app: AppServices): Promise<void> {
   const isDue = async () => !isTrueIgnoringCase(app.device.store.read(preferencesKey)) && app.session.isSignedIn();
   const show = () => app.runOnPage({ action: path, type: 'navigation', parameters: {} });
-  await askQuestion({ id: 'preferences', isDue, show }, app);
+  await askOnStartPageAfterOtherQuestions({ id: 'preferences', isDue, show }, app);
 }
 
 /** Shows the contact settings to a shopper who is signed in, if there is something to choose. */
@@ -222,7 +222,7 @@ async function loadContactChoices(
   await expandUnsentChoicesForAllPurposes(device, () => allOptions);
   const config = readConsentServiceConfigAndCountry(await sections.readAfterDueRefresh('privacy_config'), device.store);
   const fromService = await fetchContactChoicesButKeepNewer(device, identifier, allOptions, config).catch(report);
-  return fromService ?? (await mergeStoredContactChoicesIntoOptions(device.secrets, identifier, allOptions)).choices;
+  return fromService ?? (await mergeSentAndUnsentChoicesIntoOptions(device.secrets, identifier, allOptions)).choices;
 }
 
 async function shopperIdentifier({ session }: AppServices): Promise<string | undefined> {
@@ -261,7 +261,7 @@ async function askInSheet(
   const loadedView = await view;
   if (!loadedView) return;
   const show = () => openSheet(app, { ...sheet, view: loadedView });
-  await askQuestion({ id: sheet.id, isDue, show }, app);
+  await askOnStartPageAfterOtherQuestions({ id: sheet.id, isDue, show }, app);
 }
 
 /**

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testApp } from '../testing';
-import { askQuestion } from './questions';
+import { askOnStartPageAfterOtherQuestions } from './questions';
 
 test('asks the tracking question when the first page has loaded and nothing covers it', async () => {
   const app = await testApp({ 'backend:/offer': { outcome: 'refused' } });
@@ -34,7 +34,7 @@ test('asks several questions one after the other, each once, and closes those th
       asked.push(id);
       navigation.openOverlay({ id, view: () => id });
     };
-    return askQuestion({ id, isDue: () => !answered.has(id), show }, app);
+    return askOnStartPageAfterOtherQuestions({ id, isDue: () => !answered.has(id), show }, app);
   };
   await app.run('/home', {}, 'navigation');
   const answers = Promise.all(['first', 'second', 'first', 'answered', 'third'].map(ask));

@@ -14,7 +14,7 @@ interface Question {
  * Asks a question when the shopper is on the home page or entrance page and nothing covers that page. Several questions
  * are asked one after the other, and each only once. Resolves when the question was answered, or is no longer due.
  */
-export function askQuestion(question: Question, app: AppServices): Promise<void> {
+export function askOnStartPageAfterOtherQuestions(question: Question, app: AppServices): Promise<void> {
   const { openQuestions } = app.lifecycle;
   const sameQuestion = openQuestions.get(question.id);
   if (sameQuestion) return sameQuestion;

@@ -163,7 +163,7 @@ export async function fetchContactChoicesButKeepNewer(
   // Read the stored choices before asking the service for its choices. If a new choice reaches the service during that
   // request, the response doesn't include it yet, and the phone no longer lists it as unsent. Reading the phone
   // afterwards would lose it.
-  const onPhone = await mergeStoredContactChoicesIntoOptions(secrets, identifier, allChoices);
+  const onPhone = await mergeSentAndUnsentChoicesIntoOptions(secrets, identifier, allChoices);
   // For some time after new choices were sent, the service still returns the old ones. During this time, the choices on
   // the phone count.
   if (Date.now() - onPhone.sentAt < receiptIntervalMs) return onPhone.choices;
@@ -172,7 +172,7 @@ export async function fetchContactChoicesButKeepNewer(
   const { at: sentAt } = await readSentContactChoices(secrets, identifier);
   // If new choices were sent while this request was running, the response may not include them yet.
   if (sentAt !== onPhone.sentAt)
-    return (await mergeStoredContactChoicesIntoOptions(secrets, identifier, allChoices)).choices;
+    return (await mergeSentAndUnsentChoicesIntoOptions(secrets, identifier, allChoices)).choices;
 
   const undecided = findUndecided(fromService, onPhone.choices);
   if (undecided.length > 0) await queueContactChoices(device, identifier, undecided);
@@ -199,7 +199,7 @@ interface StoredContactChoices {
 }
 
 /** Returns the choices that are stored on the phone, without asking the consent service. */
-export async function mergeStoredContactChoicesIntoOptions(
+export async function mergeSentAndUnsentChoicesIntoOptions(
   secrets: SecretStore,
   identifier: string,
   allOptions: readonly ContactChoice[],

@@ -5,7 +5,7 @@ import { appText } from '../../platform/texts/appText';
 import type { AppServices } from '../appServices';
 import { ConsentQuestion, ConsentSheet } from './ConsentSheet';
 import { readTrackingAnswer } from './permissions';
-import { askQuestion } from './questions';
+import { askOnStartPageAfterOtherQuestions } from './questions';
 
 /** Asks whether the app may share the shopper's activity with other companies. */
 export function showTrackingQuestion({ navigation, runOnPage }: AppServices): undefined {
@@ -23,7 +23,7 @@ export function showTrackingQuestion({ navigation, runOnPage }: AppServices): un
 /** Asks the tracking question, unless the shopper has already answered it. */
 export function askUnansweredTrackingQuestionOnStartPage(app: AppServices): Promise<void> {
   const isDue = () => readTrackingAnswer(app.device.store) === 'notSet';
-  return askQuestion({ id: 'tracking', isDue, show: () => showTrackingQuestion(app) }, app);
+  return askOnStartPageAfterOtherQuestions({ id: 'tracking', isDue, show: () => showTrackingQuestion(app) }, app);
 }
 
 interface Props {

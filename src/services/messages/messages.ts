@@ -4,7 +4,7 @@ import type { ActionItem, ButtonItem, OverlayMessage } from '../../engine/action
 import type { Layer } from '../../engine/overlays/layer';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { currentLogicalTime } from '../../engine/state/timeline';
-import { randomId } from '../../platform/randomId';
+import { randomUuid } from '../../platform/randomId';
 import { appText } from '../../platform/texts/appText';
 import { deepEqual } from '../../records/values';
 import { type Navigation, waitForChange } from '../navigation/navigation';
@@ -96,7 +96,7 @@ export class Messages {
     } else if (content.type === 'dialog') {
       // Without a network, the code for dialogs may be missing. The message is then shown in a banner.
       const showBanner = () => this.showOrPostpone({ ...content, type: 'banner' }, options);
-      this.queueDialogUnlessDuplicate(content, options.run ?? this.dependencies.run).catch(showBanner);
+      this.openDialogAfterCurrentUnlessSame(content, options.run ?? this.dependencies.run).catch(showBanner);
     } else {
       this.addNotice(this.createNotice(content, options));
     }
@@ -106,7 +106,7 @@ export class Messages {
   private createNotice(content: MessageContent, { run = this.dependencies.run, call }: ShowOptions): Notice {
     const { type, style, message, actions = [] } = content;
     const isBanner = type === 'banner';
-    const id = randomId();
+    const id = randomUuid();
     // A notice disappears when its call succeeds at the next attempt. If another control has caused the same message, the
     // notice must stay until that control's error is corrected, too, so it remembers no call.
     const correctableCall = this.hasOtherControlSameMessage(message, call) ? undefined : call;
@@ -141,7 +141,7 @@ export class Messages {
     // A success message is shown before the errors of earlier responses. A shopper who doesn't see that the shop has
     // received the order may place it again.
     const isShownFirst = isFirstOfResponse && !notice.isImportant;
-    if (isFirstOfResponse) this.expectMoreNoticesOfResponse();
+    if (isFirstOfResponse) this.setAddingNoticesUntilNextMicrotask();
     this.setNoticesAndMarkFirstAsSeen(isShownFirst ? [notice, ...others] : [...others, notice]);
   }
 
@@ -149,7 +149,7 @@ export class Messages {
    * Sets `isAddingNotices` until the next microtask. The notices of one response are all added synchronously, so a
    * notice that is added later belongs to another response.
    */
-  private expectMoreNoticesOfResponse(): void {
+  private setAddingNoticesUntilNextMicrotask(): void {
     this.isAddingNotices = true;
     queueMicrotask(() => {
       this.isAddingNotices = false;
@@ -222,14 +222,17 @@ export class Messages {
    * Opens a dialog. If another dialog is open, this one waits until it closes. If both have the same content, only one
    * is shown.
    */
-  private async queueDialogUnlessDuplicate(question: MessageContent, run: MessageDependencies['run']): Promise<void> {
+  private async openDialogAfterCurrentUnlessSame(
+    question: MessageContent,
+    run: MessageDependencies['run'],
+  ): Promise<void> {
     const { navigation } = this.dependencies;
     const { MessageDialog } = await import('./MessageDialog');
     while (navigation.stack.at(-1)?.id === this.dialog.id) {
       if (deepEqual(question, this.dialog.question)) return;
       await waitForChange(navigation);
     }
-    const id = randomId();
+    const id = randomUuid();
     this.dialog = { id, question };
     const view = (layer: Layer) => createElement(MessageDialog, createDialogProps(question, run, layer));
     navigation.openOverlay({ id, modal: true, view });

@@ -12,11 +12,11 @@ test('the only page can’t be closed', () => {
 });
 
 test.each<[name: string, change: (navigation: Navigation) => void, left: readonly string[]]>([
-  ['replaces a page below', (navigation) => navigation.replacePagesFrom('/b', page('/e')), ['/a', '/e']],
-  ['keeps the first page', (navigation) => navigation.replacePagesFrom('/a', page('/e')), ['/a', '/e']],
+  ['replaces a page below', (navigation) => navigation.replacePagesFromButKeepFirst('/b', page('/e')), ['/a', '/e']],
+  ['keeps the first page', (navigation) => navigation.replacePagesFromButKeepFirst('/a', page('/e')), ['/a', '/e']],
   [
     'adds the page if the path to replace isn’t open',
-    (navigation) => navigation.replacePagesFrom('/x', page('/e')),
+    (navigation) => navigation.replacePagesFromButKeepFirst('/x', page('/e')),
     ['/a', '/b', '/c', '/d', '/e'],
   ],
   ['replaces all pages', (navigation) => navigation.openAsOnlyPage(page('/e')), ['/e']],

@@ -3,7 +3,7 @@ import { CauseChain } from '../../engine/state/causeChain';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { Texts } from '../../network/dependencies';
 import { isRecent } from '../../platform/isRecent';
-import { randomId } from '../../platform/randomId';
+import { randomUuid } from '../../platform/randomId';
 import { timeLimits } from '../../platform/timeLimits';
 import { type JsonMap, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
@@ -112,7 +112,7 @@ export class Navigation {
   }
 
   /** Finds the latest page with this `path`, and returns the path of the page that has opened it. */
-  findReferrerPath(path: string | undefined): string | undefined {
+  findReferrerPathOrLastKnown(path: string | undefined): string | undefined {
     const index = this.pagesInStack.findLastIndex((page) => page.path === path);
     const isCovered = index >= 0 && index < this.pagesInStack.length - 1;
     return isCovered ? this.pagesInStack[index - 1]?.path : this.latestReferrerPath;
@@ -186,13 +186,13 @@ export class Navigation {
    * Finds the latest page that has this path. Replaces this page and everything above it with a new page. The first
    * page of the stack always stays.
    */
-  replacePagesFrom(path: string, request: PageRequest): void {
+  replacePagesFromButKeepFirst(path: string, request: PageRequest): void {
     const index = this.stack.findLastIndex((entry) => isPage(entry) && entry.path === path);
     this.openNewPageAbove(index < 0 ? this.stack : this.stack.slice(0, Math.max(index, 1)), request);
   }
 
   /** Opens a dialog or tray over a page, even if that page is covered. If the page is already closed, nothing opens. */
-  openOverlay({ id = randomId(), view, onOpen, ...options }: Overlay, page = this.currentPage?.id): Layer {
+  openOverlay({ id = randomUuid(), view, onOpen, ...options }: Overlay, page = this.currentPage?.id): Layer {
     const handle = this.createLayerHandle(id);
     const pageIndex = this.stack.findIndex((entry) => entry.id === page);
     const isOpen = this.stack.some((entry) => entry.id === id);
@@ -298,7 +298,7 @@ export class Navigation {
     const top = this.currentPage;
     this.backgroundTabs = [];
     this.replaceStackAndNotifyClosedOverlays(
-      this.pagesInStack.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })),
+      this.pagesInStack.map((page) => (page === top ? page : { ...page, id: randomUuid(), valid: true })),
     );
   }
 
@@ -348,7 +348,7 @@ export class Navigation {
   /** Creates a page and shows it above the entries in `below`. */
   private openNewPageAbove(below: readonly PageOrOverlay[], request: PageRequest): void {
     // Until the response names a theme, the new page has the theme of the previous one.
-    const opened = { ...request, id: randomId(), valid: true, theme: this.currentPage?.theme };
+    const opened = { ...request, id: randomUuid(), valid: true, theme: this.currentPage?.theme };
     this.lastOpening = { page: opened, time: Date.now() };
     this.showPageAndCloseTransientOverlays(below, opened);
   }

@@ -25,7 +25,7 @@ export class DeviceRisk extends OutsideService {
   }
 
   /** Requests an id for this phone, unless it already has one. If the fraud detection isn't allowed, deletes the id. */
-  async requestOrDeleteRiskId(): Promise<void> {
+  async requestMissingOrDeleteForbiddenRiskId(): Promise<void> {
     const { tabStore } = this.dependencies.device;
     if (!(await this.isAllowedBySettingsOrConsent())) return tabStore.remove(deviceRiskKey);
     if (tabStore.read(deviceRiskKey)) return;

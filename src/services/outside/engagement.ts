@@ -50,8 +50,8 @@ export class Engagement extends OutsideService {
   async identifyUserIfAllowed(traits: UserTraits): Promise<void> {
     const { userId, uniqueUserId } = traits;
     await this.queueEventIfRulesOrConsentAllow('User Identified', { userId: uniqueUserId });
-    await this.queueCallIfIdentifyingAllowed('changeUser', { userId });
-    await this.queueCallIfIdentifyingAllowed('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
+    await this.queueCallToSendIfIdentifyingAllowed('changeUser', { userId });
+    await this.queueCallToSendIfIdentifyingAllowed('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
     await this.sendTraits(traits);
   }
 
@@ -80,7 +80,7 @@ export class Engagement extends OutsideService {
     ];
     for (const [operation, details] of calls) {
       const isTraitKnown = Object.values(details).every(isDefined);
-      if (isTraitKnown) await this.queueCallIfIdentifyingAllowed(operation, details);
+      if (isTraitKnown) await this.queueCallToSendIfIdentifyingAllowed(operation, details);
     }
     // The calls were only queued above. Send them now, but don't let the caller wait for the response.
     void this.sendAllowedAndDropOthersNow();
@@ -88,21 +88,21 @@ export class Engagement extends OutsideService {
 
   async sendLanguageIfIdentifyingAllowed(language: string): Promise<void> {
     if (language === '') return;
-    await this.queueCallIfIdentifyingAllowed('setLanguage', { language });
+    await this.queueCallToSendIfIdentifyingAllowed('setLanguage', { language });
     await this.sendAllowedAndDropOthersNow();
   }
 
   async sendTokenAndSubscribeIfAllowed(pushToken: string): Promise<void> {
-    await this.queueCallIfIdentifyingAllowed('registerPushToken', { pushToken });
+    await this.queueCallToSendIfIdentifyingAllowed('registerPushToken', { pushToken });
     if (!(await this.loadSettings()).blockSubscription) {
-      await this.queueCallIfIdentifyingAllowed('setPushNotificationSubscriptionType', {
+      await this.queueCallToSendIfIdentifyingAllowed('setPushNotificationSubscriptionType', {
         type: 'SubscriptionType.subscribed',
       });
     }
     await this.sendAllowedAndDropOthersNow();
   }
 
-  private queueCallIfIdentifyingAllowed(operation: string, details: JsonMap): Promise<void> {
+  private queueCallToSendIfIdentifyingAllowed(operation: string, details: JsonMap): Promise<void> {
     return this.queueCall(operation, details, () => this.mayIdentifyBySettingsOrConsent());
   }
 

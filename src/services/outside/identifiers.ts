@@ -1,4 +1,4 @@
-import { randomId } from '../../platform/randomId';
+import { randomUuid } from '../../platform/randomId';
 import { isPurposeAllowedNow } from '../consent/permissions';
 import type { ConsentDependencies } from './dependencies';
 
@@ -21,7 +21,7 @@ export function ensureAnonymousIdIfAllowed(dependencies: ConsentDependencies): s
     isPurposeAllowedNow('targeting', dependencies) ||
     dependencies.sections.readNowAndRefreshIfOutdated('analytics').sendAnonymousId === true;
   if (!mayBeSent) return undefined;
-  const id = store.read(anonymousKey) ?? randomId();
+  const id = store.read(anonymousKey) ?? randomUuid();
   store.write(anonymousKey, id);
   return id;
 }
@@ -31,6 +31,6 @@ export const emptyAnalyticsContext = btoa('{}');
 
 /** Creates a W3C "traceparent" header, with which the monitoring service can follow a request through the backend. */
 export function createTraceparent(): string {
-  const digits = () => randomId().replaceAll('-', '');
+  const digits = () => randomUuid().replaceAll('-', '');
   return `00-${digits()}-${digits().slice(0, 16)}-01`;
 }

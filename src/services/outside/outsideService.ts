@@ -1,4 +1,4 @@
-import { randomId } from '../../platform/randomId';
+import { randomUuid } from '../../platform/randomId';
 import { getInstallationId, readLocaleIfStored } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import { boolean, isMap, type JsonMap } from '../../records/codecs';
@@ -117,7 +117,7 @@ export class OutsideService {
 
 /** Creates a message. Its id lets the service recognise a message that it has received before. */
 function createMessage(operation: string, details: Details): JsonMap {
-  return { id: randomId(), time: new Date().toISOString(), operation, ...structuredClone(details) };
+  return { id: randomUuid(), time: new Date().toISOString(), operation, ...structuredClone(details) };
 }
 
 /** The properties of a message, without those that `createMessage` adds. */

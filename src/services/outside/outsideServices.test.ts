@@ -208,7 +208,7 @@ test('tells the attribution service each change of the shopper, and the push add
     await signIn(app, who);
     await services.identifyOrForgetUser();
   }
-  await services.registerPushToken('address');
+  await services.registerPushTokenWhereAllowed('address');
   await services.sendAllowedMessagesAndDropOthers();
   const calls = sent.filter(({ operation }) => operation === 'setCustomerUserId');
   expect(calls.map(({ userId }) => userId)).toEqual(['ana', 'ben', 'ana']);

@@ -40,7 +40,7 @@ export class OutsideServices {
    */
   async startOrStopServicesByConsent(): Promise<void> {
     await this.waitAndReportErrors([
-      this.deviceRisk.requestOrDeleteRiskId(),
+      this.deviceRisk.requestMissingOrDeleteForbiddenRiskId(),
       this.monitoring.applyConsent(),
       this.attribution.startIfAllowedAndOpenCampaignPage(),
     ]);
@@ -76,7 +76,7 @@ export class OutsideServices {
   }
 
   /** Gives the phone's push token to the services that are allowed to receive it. */
-  registerPushToken(token: string): Promise<void> {
+  registerPushTokenWhereAllowed(token: string): Promise<void> {
     return this.waitAndReportErrors([
       this.engagement.sendTokenAndSubscribeIfAllowed(token),
       this.attribution.queuePushTokenIfIdentifyingAllowed(token),

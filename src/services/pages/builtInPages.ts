@@ -16,7 +16,7 @@ export const loadingPage: JsonMap = {
  * The page for a failed request. If the backend has sent a message, the page shows this message. Otherwise the page
  * says whether the network or the shop has failed.
  */
-export function createErrorPage(result: ActionResult): JsonMap {
+export function createErrorPageWithReloadButton(result: ActionResult): JsonMap {
   return {
     extendBody: true,
     type: 'page',

@@ -44,7 +44,7 @@ export interface JourneyServer {
 }
 
 /** Returns the authorization server's URLs for a journey, and the app's client id. */
-export async function buildAuthorizationServerForJourney(
+export async function getServerUrlsAndClientId(
   journey: string,
   dependencies: SessionDependencies,
 ): Promise<JourneyServer> {

@@ -9,7 +9,7 @@ import { parseJsonOrThrow } from '../../records/values';
 import type { AppServices } from '../appServices';
 import { loadSignInSettings } from './authorizationServer';
 import { readClaims } from './claims';
-import { clearTabDataAndRestart, signOutAndRestart } from './signOut';
+import { clearTabDataAndRestart, deleteShopperDataAndRestart } from './signOut';
 import { type StoredForm, storedFormKey } from './storedForm';
 import { pickParametersForLaterJourneys } from './storedJourney';
 
@@ -49,7 +49,7 @@ export async function endSession(app: AppServices): Promise<ActionResult> {
     // Store the session first, because the sign-out deletes the tokens, which contain the shopper's id and sign-in
     // method.
     const shopper = await storeEndedSession(app);
-    return await keepPageAndFormDuring(() => signOutAndRestart(app), shopper, app);
+    return await keepPageAndFormDuring(() => deleteShopperDataAndRestart(app), shopper, app);
   } finally {
     lifecycle.isSigningOut = false;
   }

@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { failedResult } from '../../engine/actions/response';
 import { delay } from '../../platform/timeLimits';
 import { testApp } from '../testing';
-import { finishEarlierSignInOrStartNew } from './journey';
+import { finishEarlierSignInOrOpenJourney } from './journey';
 import { startExchangeAfterReturnFromSignIn } from './journeyReturn';
 import { storeJourneyResponse } from './storedJourney';
 
@@ -24,7 +24,8 @@ async function createShopper(parameters: Parameters, country = 'US') {
   );
   vi.stubGlobal('fetch', server);
   app.navigation.openPageUnlessJustOpened({ path: '/cart', address: '/cart', parameters: {} });
-  const startJourney = () => finishEarlierSignInOrStartNew({ parameters: { journey: 'sign_in_', ...parameters } }, app);
+  const startJourney = () =>
+    finishEarlierSignInOrOpenJourney({ parameters: { journey: 'sign_in_', ...parameters } }, app);
   /** The browser doesn't keep the page in memory, so the app starts again after the journey. */
   const startJourneyWithReload = async () => {
     app.device.visitSite.mockReturnValueOnce(new Promise(() => {}));

@@ -15,7 +15,10 @@ import { Journey, storeJourney } from './storedJourney';
  * end of the journey, the shopper returns to the current page, and this function handles the response of the server. If
  * the browser has closed the app in the meantime, `finishSignIn` handles the response at the next start.
  */
-export async function finishEarlierSignInOrStartNew(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+export async function finishEarlierSignInOrOpenJourney(
+  request: ActionRequest,
+  app: AppServices,
+): Promise<ActionResult> {
   // The shopper may have left the sign-in pages, gone back to them later and signed in there. In this case, complete
   // that sign-in instead of starting a new one.
   const returnedJourney = startExchangeAfterReturnFromSignIn(app);

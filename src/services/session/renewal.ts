@@ -1,5 +1,5 @@
 import { withLock } from '../../platform/withLock';
-import { buildAuthorizationServerForJourney, requestTokens, revokeTokens } from './authorizationServer';
+import { getServerUrlsAndClientId, requestTokens, revokeTokens } from './authorizationServer';
 import type { SessionDependencies } from './dependencies';
 import { isPastRefreshWindow, migrateAndReadTokens, replaceTokens, type TokenRecord } from './tokens';
 
@@ -30,7 +30,7 @@ async function requestNewTokens(
   dependencies: SessionDependencies,
 ): Promise<TokenRecord | undefined> {
   const { device } = dependencies;
-  const server = await buildAuthorizationServerForJourney(tokens.tokenJourney, dependencies);
+  const server = await getServerUrlsAndClientId(tokens.tokenJourney, dependencies);
   const renewed = await requestTokens(server, 'refresh_token', { refresh_token: tokens.refreshToken }, tokens);
   if (!renewed) return undefined;
   if (await replaceTokens(device, tokens, renewed)) return renewed;

@@ -37,7 +37,7 @@ export class Session {
 
   /** Returns the headers that tell the shop's backend who is signed in. An expired token is renewed first. */
   async createTokenHeadersAfterDueRenewal(): Promise<Texts> {
-    const tokens = this.hasNoStoredSession() ? undefined : await this.getTokensForRequest();
+    const tokens = this.hasNoStoredSession() ? undefined : await this.getTokensWithoutWaitingWhenHidden();
     return tokens ? { 'x-token': tokens.token, 'x-token-type': tokens.tokenType } : {};
   }
 
@@ -90,8 +90,8 @@ export class Session {
 
   /** Returns the URLs of the authorization server for a journey. */
   async buildAuthorizationServerForJourney(journey: string): Promise<JourneyServer> {
-    const { buildAuthorizationServerForJourney } = await import('./authorizationServer');
-    return buildAuthorizationServerForJourney(journey, this.dependencies);
+    const { getServerUrlsAndClientId } = await import('./authorizationServer');
+    return getServerUrlsAndClientId(journey, this.dependencies);
   }
 
   /**
@@ -99,7 +99,7 @@ export class Session {
    * returns the cached tokens at once. The phone may soon close a hidden app, and a request that still waits for tokens
    * would never be sent.
    */
-  private getTokensForRequest(): Promise<TokenRecord | undefined> {
+  private getTokensWithoutWaitingWhenHidden(): Promise<TokenRecord | undefined> {
     return new Promise((resolve, reject) => {
       const unsubscribe = this.dependencies.device.onHidden(() => {
         const tokens = this.readCachedTokens();

@@ -6,12 +6,12 @@ import { clearPictureCaches } from '../../platform/pictureCache';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import type { AppServices } from '../appServices';
 import { bannerPausedKey } from '../consent/permissions';
-import { startServices } from '../start/afterFirstPage';
+import { startBackgroundTasks } from '../start/afterFirstPage';
 import { startSendingQueuedEvents } from '../start/lifecycleEvents';
 import { loadFirstPath } from '../start/loadFirstPath';
 
 /** Deletes everything that belongs to the shopper, and returns to the first page. */
-export async function signOutAndRestart(app: AppServices): Promise<ActionResult> {
+export async function deleteShopperDataAndRestart(app: AppServices): Promise<ActionResult> {
   app.messages.removeAllNotices();
   resetNavigation(app);
   await startSendingQueuedEvents(app, { isSignOut: true });
@@ -39,7 +39,7 @@ function resetNavigation({ navigation }: AppServices): void {
 async function restart(app: AppServices): Promise<ActionResult> {
   const goTo = await loadFirstPath(app);
   app.lifecycle.markFirstPageShown();
-  startServices(app);
+  startBackgroundTasks(app);
   return { ...emptyResult, goTo };
 }
 

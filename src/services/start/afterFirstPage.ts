@@ -16,7 +16,7 @@ const services: readonly ((app: AppServices) => Promise<unknown>)[] = [
 ];
 
 /** Starts everything that waits until the first page has appeared. */
-export function startServices(app: AppServices): void {
+export function startBackgroundTasks(app: AppServices): void {
   for (const begin of services) retryWhileCodeFailsToLoad(() => begin(app)).catch(app.report);
 }
 

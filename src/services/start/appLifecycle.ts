@@ -37,7 +37,7 @@ export class AppLifecycle {
   lastVisitEventAt = 0;
 
   /** Whether the phone asks the shopper for a permission. */
-  get isAskingPermission(): boolean {
+  get isAskingPermissionOrHasJustAsked(): boolean {
     return this.openPermissionDialogs > 0;
   }
 

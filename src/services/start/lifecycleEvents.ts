@@ -45,7 +45,7 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
  */
 export function reportAppOpenedOnNewVisit(app: AppServices): void {
   const { lifecycle, device } = app;
-  if (!device.isOnline() || lifecycle.isSigningIn || lifecycle.isAskingPermission) return;
+  if (!device.isOnline() || lifecycle.isSigningIn || lifecycle.isAskingPermissionOrHasJustAsked) return;
   trackVisit('App Opened', app);
 }
 

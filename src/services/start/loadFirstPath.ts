@@ -1,4 +1,4 @@
-import { hasStoredAllStartRoutes } from '../../network/specialRoutes';
+import { hasStoredAllStartPagePaths } from '../../network/specialRoutes';
 import { loadResources, refreshRoutes } from '../actions/resources';
 import type { AppServices } from '../appServices';
 import { chooseFirstPagePathForShopper, replaceOnlyPageIfWrong } from './startRoute';
@@ -8,7 +8,7 @@ import { chooseFirstPagePathForShopper, replaceOnlyPageIfWrong } from './startRo
  * when they have arrived. This function also sets `configurationReady`, for which every request for a page waits.
  */
 export function loadFirstPath(app: AppServices, resources?: Promise<unknown>): Promise<string> {
-  const hasRoutes = hasStoredAllStartRoutes(app.device.store);
+  const hasRoutes = hasStoredAllStartPagePaths(app.device.store);
   return hasRoutes ? chooseFromStoredRoutes(app, resources) : chooseAfterLoadingRoutes(app, resources);
 }
 

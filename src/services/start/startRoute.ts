@@ -1,4 +1,4 @@
-import { hasStoredAllStartRoutes, readHomeAndSpecialPagePaths } from '../../network/specialRoutes';
+import { hasStoredAllStartPagePaths, readHomeAndSpecialPagePaths } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { isTrueIgnoringCase, parseJsonArray, readLocaleIfStored } from '../../platform/settings';
 import type { AppServices } from '../appServices';
@@ -66,7 +66,7 @@ async function findNewFirstPath(
 ): Promise<string | undefined> {
   const { store } = app.device;
   // After a sign-out, the phone has no routes until the configuration is loaded again.
-  if (!hasStoredAllStartRoutes(store)) return undefined;
+  if (!hasStoredAllStartPagePaths(store)) return undefined;
   const { home, entrance, onboarding, offline } = readHomeAndSpecialPagePaths(store);
   const rightPath = await chooseFirstPagePathForShopper(app);
   // Only replace pages that the app has opened by itself. The shopper has opened any other page on purpose.
