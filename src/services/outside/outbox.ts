@@ -92,25 +92,21 @@ export class Outbox<Message> {
   /** Sends messages with one request. If this fails, they return to the queue. */
   private async send(waiting: readonly Waiting<Message>[]): Promise<void> {
     const { device, send, report } = this.dependencies;
-    if (!device.isOnline()) {
-      this.hasFailed = true;
-      this.requeueAndDropOldestBeyondLimit(waiting);
-      return;
-    }
+    if (!device.isOnline()) return this.recordFailureAndRequeue(waiting);
     try {
       await send(waiting.map(({ message }) => message));
       this.hasFailed = false;
     } catch (error) {
       const isFirstFailure = !this.hasFailed;
-      this.hasFailed = true;
-      this.requeueAndDropOldestBeyondLimit(waiting);
+      this.recordFailureAndRequeue(waiting);
       // Only the first failure is reported, because the report itself may be a message that can't be sent.
       if (device.isOnline() && isFirstFailure) report(error);
     }
   }
 
-  /** Puts unsent messages back at the front of the queue. */
-  private requeueAndDropOldestBeyondLimit(unsent: readonly Waiting<Message>[]): void {
+  /** Puts unsent messages back at the front of the queue. If it gets too long, the oldest messages are dropped. */
+  private recordFailureAndRequeue(unsent: readonly Waiting<Message>[]): void {
+    this.hasFailed = true;
     this.waiting = [...unsent, ...this.waiting].slice(-maxWaiting);
   }
 }
