@@ -197,9 +197,7 @@ export class SettingsSections {
   private async fetchSections(): Promise<SectionMap | undefined> {
     const { settings, device, report } = this.dependencies;
     try {
-      return await this.decryptPrefixedEntriesAndStripPrefixes(
-        await fetchFlags({ settings, device, flags: sectionNames, report }),
-      );
+      return await this.decryptEachSection(await fetchFlags({ settings, device, flags: sectionNames, report }));
     } catch (error) {
       report(error);
       return undefined;
@@ -213,13 +211,11 @@ export class SettingsSections {
     if (!country || store.read(storedSectionsKey) !== country) return;
     const { [storedSectionsKey]: text } = await secrets.read([storedSectionsKey]);
     // Earlier versions of the app stored the sections as the backend had sent them, with encrypted values.
-    const sections = await this.decryptPrefixedEntriesAndStripPrefixes(
-      text ? mapOf(map).read(parseJsonOrThrow(text)) : {},
-    );
+    const sections = await this.decryptEachSection(text ? mapOf(map).read(parseJsonOrThrow(text)) : {});
     this.latest = { country, sections, latestRequest: 'none', askedAt: 0 };
   }
 
-  private async decryptPrefixedEntriesAndStripPrefixes(encrypted: SectionMap): Promise<SectionMap> {
+  private async decryptEachSection(encrypted: SectionMap): Promise<SectionMap> {
     const { sectionPassphrase } = this.dependencies.settings;
     const sections = Object.entries(encrypted).map(
       async ([name, section]) =>
