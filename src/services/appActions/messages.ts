@@ -25,7 +25,7 @@ export const actions = {
       maxLines: parameter.integer(4),
       /** The text of the button that confirms. */
       confirmationLabel: parameter.text(''),
-      /** What the confirming button does: the URL of a request, a route, or the name of an app action. */
+      /** The action of the confirming button: the URL of a request, a route, or the name of an app action. */
       confirmationEvent: parameter.text(''),
       /** The type of the confirming button's action, such as "post" or "navigation". Default: "get". */
       confirmationType: parameter.text(''),
@@ -33,7 +33,7 @@ export const actions = {
       confirmationParameters: parameter.map({}),
       /** The text of the dismiss button. In a dialog this button is highlighted. */
       discardLabel: parameter.text(''),
-      /** What the dismiss button does: the URL of a request, a route, or the name of an app action. */
+      /** The action of the dismiss button: the URL of a request, a route, or the name of an app action. */
       dismissEvent: parameter.text(''),
       /** The type of the dismiss button's action, such as "post" or "navigation". Default: "get". */
       dismissType: parameter.text(''),

@@ -35,8 +35,8 @@ export const actions = {
       /** The language of the sign-in pages. Default: the shopper's language. */
       ui_locales: parameter.text(),
       /**
-       * What the authorization server must ask for again, separated by commas. For example, "login,consent" asks for
-       * the password and for consent, even if the shopper is still signed in there.
+       * The questions that the authorization server must ask again, separated by commas. For example, "login,consent"
+       * asks for the password and for consent, even if the shopper is still signed in there.
        */
       prompt_values: parameter.texts([]),
       /** The route to open if the shopper's account belongs to another country. */

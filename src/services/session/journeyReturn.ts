@@ -46,7 +46,7 @@ export async function finishJourney(
 /** Reloads all open pages after a sign-in. If there is a next page, opens it above them. */
 async function reloadPages(nextPage: string | undefined, app: AppServices): Promise<void> {
   const { navigation, runOnPage } = app;
-  // This also closes the other tabs, so that the next page can't appear as it was before the sign-in.
+  // `resetCoveredPages` also closes the other tabs. Otherwise the next page could appear as it was before the sign-in.
   navigation.resetCoveredPages();
   if (nextPage) {
     await openPageOrSite({ url: nextPage }, app);

@@ -119,7 +119,7 @@ export class Session {
       tokens && needsRenewalBeforeUse(tokens, this.dependencies.device) && !this.wasRenewalTriedRecently(tokens);
     if (!isRenewalDue) return tokens;
     await this.renewTokens(tokens.token).catch(this.dependencies.report);
-    // These are the new tokens, or still the old ones if the renewal has failed.
+    // The stored tokens are the new ones, or still the old ones if the renewal has failed.
     const latestTokens = await this.loadAndCacheTokens();
     // In both cases, the next requests use these tokens without another renewal, until `renewalIntervalMs` has passed.
     // Otherwise each request would first wait for an authorization server that is down.
@@ -139,7 +139,7 @@ export class Session {
    */
   private async cacheTokensForSyncReads(tokens: TokenRecord | undefined): Promise<void> {
     const { device } = this.dependencies;
-    // These functions are loaded in advance, because `readCachedTokens` must be synchronous.
+    // Both functions are loaded in advance, because `readCachedTokens` must be synchronous.
     const { belongToCurrentShopper, needsRenewalBeforeUse } = await import('./tokens');
     this.readCachedTokens = () => {
       if (!tokens || !belongToCurrentShopper(tokens, device)) return undefined;

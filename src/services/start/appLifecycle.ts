@@ -36,7 +36,7 @@ export class AppLifecycle {
   /** When the app last reported that the shopper has opened or left it, in milliseconds since 1970. */
   lastVisitEventAt = 0;
 
-  /** Whether the phone asks the shopper for a permission. */
+  /** Whether a permission dialog of the phone is open, or has closed within `returnAfterQuestionMs`. */
   get isAskingPermissionOrHasJustAsked(): boolean {
     return this.openPermissionDialogs > 0;
   }
