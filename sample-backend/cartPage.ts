@@ -172,8 +172,8 @@ function orderCart(request: ShopRequest): ShopResponse {
 
 /** Shows why an order was refused, and updates the checkout. */
 function explainRefusedOrder(error: string, request: ShopRequest): ShopResponse {
-  // Another open page may have overwritten the stored delivery details in the meantime. So the details in the order are
-  // stored again, and the updated checkout shows what the shopper has entered.
+  // If the shopper has two pages open, the other page may have overwritten the stored delivery details. So the details
+  // in the order are stored again, and the updated checkout shows what the shopper has entered.
   storeDeliveryDetails(request, pickDeliveryDetailsAndDecodeDay(request.fields));
   // Only this response updates the totals and the order button. If responses to other requests updated them, too, the
   // price on the button could change just when the shopper taps the button.

@@ -43,7 +43,7 @@ export interface Order {
    * When the order was placed, in milliseconds since 1970. Orders from earlier versions of the shop have no such time.
    */
   readonly placed?: number;
-  /** What the shopper has written about broken or missing products. */
+  /** The shopper's text about broken or missing products. */
   readonly complaint?: string;
   /** The name and size of a photo for the complaint, such as "bottle.jpg, 120 KB". */
   readonly photo?: string;

@@ -27,7 +27,7 @@ const maxResendAgeMs = 60_000;
  */
 const resentOnce: ChangeCallbacks = { neverRetry: true };
 
-/** What the app stores when it goes to the background, because the phone may close it there. */
+/** The data that the app stores when it goes to the background, because the phone may close the app there. */
 interface UnconfirmedState {
   readonly leftAt: number;
   readonly shopper: string;

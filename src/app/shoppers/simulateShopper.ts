@@ -58,7 +58,7 @@ export async function testAppWithSimulatedShopper(seed: number, kind: ShopperKin
 
 const advanceTime = (durationMs: number) => vi.advanceTimersByTimeAsync(durationMs);
 
-/** What the shopper can do. An action that is in the list several times is chosen more often. */
+/** The actions from which the shopper chooses at random. An action that is listed several times is more likely. */
 type ActionsRepeatedByLikelihood = readonly (() => void)[];
 
 const repeat = <T>(times: number, action: T): readonly T[] => Array.from({ length: times }, () => action);

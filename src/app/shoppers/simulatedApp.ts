@@ -30,7 +30,7 @@ import { SimulatedScreen } from './simulatedScreen';
 import type { Client, SimulatedShop } from './simulatedShop';
 import type { SimulationLog } from './simulationLog';
 
-/** These services don't influence the simulation, so all simulated apps share them. */
+/** Services that all simulated apps share, because they don't influence the simulation. */
 const { device: testDevice, dispatcher: _, ...commonServices } = await testApp();
 const settings = Object.fromEntries(testDevice.store.keys().map((key) => [key, testDevice.store.read(key) ?? '']));
 

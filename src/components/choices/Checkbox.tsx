@@ -20,7 +20,7 @@ import { ErrorLine, errorAttributes } from './ErrorLine';
 import { InputRow } from './InputRow';
 import css from './inputs.module.css';
 
-/** These colours have no effect: check boxes always have the colours of the theme. */
+/** Colours for check boxes. They have no effect, because check boxes always have the colours of the theme. */
 const CheckboxStyleOverrides = record('CheckboxStyleOverrides', {
   enabledTextColor: bound.oneOf(color)(),
   disabledTextColor: bound.oneOf(color)(),

@@ -79,8 +79,8 @@ function useAnimation(container: RefObject<HTMLElement | null>, props: Animation
   const { path, package: packageName, animate = true, repeat = false, reverse = false, fit = 'fit' } = props;
   const reportError = useReportAnimationError(props);
 
-  // These actions start without a tap, so they run as automatic actions. The app never counts an automatic action as an
-  // order by the shopper.
+  // The animation runs its actions without a tap, so they are automatic actions. The app never counts an automatic
+  // action as an order by the shopper.
   const onLoaded = useEffectEvent(() => runAsAutomaticAction(() => props.onLoaded?.()));
   const onFinished = useEffectEvent(() => runAsAutomaticAction(() => props.onFinished?.()));
   const onWarning = useEffectEvent((message: string) => runAsAutomaticAction(() => props.onWarning?.(message)));

@@ -61,7 +61,7 @@ export interface ActionCall {
   readonly from?: string | undefined;
   /** The dialog or tray from which the call is made. Undefined for the page itself. */
   readonly layer?: Layer | undefined;
-  /** What the call is for. The table in `roles.ts` defines what each role waits for, and what happens on a failure. */
+  /** The purpose of the call. The table in `roles.ts` defines what a call with this role waits for. */
   readonly role: Role;
   /** The component that has made the call. */
   readonly control?: Control | undefined;

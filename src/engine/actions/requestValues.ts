@@ -26,7 +26,7 @@ export interface PageInput {
 interface Parameter {
   /** The control that provides the value. */
   input?: PageInput | undefined;
-  /** Another control, which provides the value while `input` isn't on the screen. */
+  /** A second control for the same parameter. It provides the value while `input` isn't on the screen. */
   substitute?: PageInput | undefined;
   /** The value that an action has set for this parameter. It is sent instead of the control's value. */
   actionValue?: OptimisticValue<string | null | undefined> | undefined;

@@ -179,7 +179,7 @@ type ActionParameters = RecordOf<typeof ActionParameters>;
 export const ActionResponse = record(
   'ActionResponse',
   {
-    /** What the app does when the response arrives, such as show a message or open another page. */
+    /** Instructions for the app, such as to show a message or to open another page. */
     action: nested(ActionParameters)(),
     /** How long the app may cache this response, in seconds. With 0, the response is not cached. */
     lifeTime: integer(0),

@@ -89,7 +89,7 @@ export class PageController implements Caller {
     this.placeholder = new Placeholder(this.content, () => this.callsAwaitedByPage, options);
     this.postponedActions = new PostponedActions((action) => this.runTimedActionRetryingReads(action));
     this.scope = this.createScope(states, restoredInput);
-    // These two come last, because they use all the objects above.
+    // `PageRequests` and `PageAnswers` use all the objects above, so they are created last.
     this.requests = new PageRequests(this, options);
     this.answers = new PageAnswers(this, options);
     this.addRestoredValuesToRequests(restoredInput);

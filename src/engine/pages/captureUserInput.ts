@@ -78,8 +78,8 @@ export function findUnconfirmedInputForNextVisit(page: Page): UserInput {
   // A control in a tray and a control on the page can belong to the same setting, such as the delivery day. Only the
   // newer of the two values is kept.
   const latest = inputs.filter((input) => !inputs.some((other) => isNewerNamesake(other, input)));
-  // The same control can be on the page and in a tray. The tray is closed when the page opens, so copy a value that was
-  // set in the tray to the control on the page.
+  // A control can be on the page and in a tray. When the page opens again, the tray is closed. So a value that was set
+  // in the tray is copied to the control on the page.
   const copiesForPage = latest.filter(({ tray }) => tray).map((input) => ({ ...input, tray: '' }));
   return { inputs: [...latest, ...copiesForPage], entries };
 }
