@@ -174,9 +174,10 @@ export async function fetchContactChoicesButKeepNewer(
   if (sentAt !== onPhone.sentAt)
     return (await mergeSentAndUnsentChoicesIntoOptions(secrets, identifier, allChoices)).choices;
 
+  // Store the response right after this check, so that no receipt can be sent in between.
+  await storeSentContactChoices(secrets, identifier, fromService, sentAt);
   const undecided = findUndecided(fromService, onPhone.choices);
   if (undecided.length > 0) await queueContactChoices(device, identifier, undecided);
-  await storeSentContactChoices(secrets, identifier, fromService, sentAt);
   return mergeChoices(mergeChoices(allChoices, fromService), onPhone.unsent);
 }
 
