@@ -59,7 +59,7 @@ const CarouselDefinition = record('CarouselDefinition', {
   interactionType: bound.oneOf(oneOf(['swipe', 'tap']))('swipe'),
   /** Whether the dots are inside the slides or below them. */
   position: bound.oneOf(oneOf(['inFrame', 'outFrame']))('outFrame'),
-  /** Which colour the dot for the current page has: `selectedIndicatorLightColor` or `selectedIndicatorDarkColor`. */
+  /** The colour of the dot for the current page: `selectedIndicatorLightColor` or `selectedIndicatorDarkColor`. */
   theme: bound.oneOf(lightOrDark)('light'),
   /**
    * The slides. To make a whole slide react to a tap, use a node of the type "carouselItem", whose parameters are a

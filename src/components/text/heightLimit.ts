@@ -1,7 +1,7 @@
 import { createContext } from 'react';
 
 /**
- * Which components in this part of the page have a limited height:
+ * The components in this part of the page that have a limited height:
  *
  * - "none": no component, because the page scrolls. Every scrolling component sets this value for its content.
  * - "all": all components, because they are in a box with a fixed height.
