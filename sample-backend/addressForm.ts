@@ -101,7 +101,7 @@ export function deliveryDetailsFields(request: ShopRequest): PageNode[] {
 function streetFields(request: ShopRequest): PageNode[] {
   const { street } = loadDeliveryDetailsWithAvailableTime(request);
   const fault = findStreetError(street);
-  const rules = createStreetRules(street);
+  const rules = createStreetRules(street, fault);
   const streetField = addressField(request, 'street', 'Street and number', bindToEntry('street', street), {
     context: declareState('address', { street, fault, rules }),
     keyboardType: 'streetAddress',
@@ -119,10 +119,8 @@ function streetFields(request: ShopRequest): PageNode[] {
  */
 export function createStreetErrorAndRuleUpdates(request: ShopRequest) {
   const { street } = loadDeliveryDetailsWithAvailableTime(request);
-  return [
-    setEntry('address', 'fault', findStreetError(street)),
-    setEntry('address', 'rules', createStreetRules(street)),
-  ];
+  const fault = findStreetError(street);
+  return [setEntry('address', 'fault', fault), setEntry('address', 'rules', createStreetRules(street, fault))];
 }
 
 /** Returns an error text if the town has no street with this name, or else an empty text. */
@@ -134,9 +132,9 @@ function findStreetError(street: string): string {
 /**
  * Returns the rules with which the app validates the street field. The app doesn't know which streets exist. So if the
  * stored street doesn't exist, an additional rule rejects exactly this text, and the shopper can't order with it.
+ * `error` is the result of `findStreetError`.
  */
-function createStreetRules(street: string): readonly object[] {
-  const error = findStreetError(street);
+function createStreetRules(street: string, error: string): readonly object[] {
   return [
     { required: 'Where shall we deliver?' },
     { [streetWithoutNumberPattern]: 'The number of the house is missing.' },
