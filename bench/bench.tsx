@@ -56,14 +56,14 @@ const bench = {
   names: Object.keys(benchmarks),
   run: (name: string) => benchmarks[name]?.(),
   measureRowsDrawing: () => measurePageDrawing(createPageJson(createProductCards(300))),
-  measureHtmlLayoutMs: measureHtmlParseAndLayoutMs,
+  measureHtmlParseAndLayoutMs,
   renderThousandCards,
   renderThousandHtmlCards,
-  measureScrollingMs: scrollToEndAndMeasureMs,
+  scrollToEndAndMeasureMs,
   renderProductList,
   renderHtmlProductList,
   scrollToEnd,
-  waitForFrameAfter: waitUntilFrameDrawnAfterNext,
+  waitUntilFrameDrawnAfterNext,
 };
 Object.assign(globalThis, { bench });
 

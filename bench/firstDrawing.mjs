@@ -29,7 +29,7 @@ async function drawRows(openPage) {
 async function measureHtml(openPage, html, styles) {
   const page = await openPage();
   await page.addStyleTag({ content: styles });
-  const milliseconds = await page.evaluate((text) => bench.measureHtmlLayoutMs(text), html);
+  const milliseconds = await page.evaluate((text) => bench.measureHtmlParseAndLayoutMs(text), html);
   await page.close();
   return milliseconds;
 }

@@ -42,7 +42,7 @@ async function measureScrollingMs(openPage, showFunction) {
   // Waits until the app has drawn the rows below the screen. In real use, the app draws them while the shopper looks at
   // the first rows.
   await page.waitForTimeout(2000);
-  const milliseconds = await page.evaluate(() => bench.measureScrollingMs());
+  const milliseconds = await page.evaluate(() => bench.scrollToEndAndMeasureMs());
   await page.close();
   return milliseconds;
 }
@@ -81,7 +81,7 @@ async function measureInput(page, devTools, event, sendInput) {
     await page.waitForTimeout(100);
     // `evaluateHandle` would wait for a promise, but this promise only resolves after the input below. So the promise
     // is wrapped in an object.
-    const result = await page.evaluateHandle((name) => ({ isShown: bench.waitForFrameAfter(name) }), event);
+    const result = await page.evaluateHandle((name) => ({ isShown: bench.waitUntilFrameDrawnAfterNext(name) }), event);
     const before = await readProcessorSeconds(devTools);
     await sendInput();
     await result.evaluate(({ isShown }) => isShown);

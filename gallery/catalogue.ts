@@ -3,7 +3,7 @@ import { createRegistryWithFirstPageLoaded } from '../src/components/registry';
 import { loadVisibleThenUnseenComponents } from '../src/engine/pages/loadComponents';
 import { documentedActionNames as actionNames, findActionDescription } from './actions';
 import { chapterNames, findAndParseChapter, type Piece } from './chapters';
-import { createPageForEachSurrounding } from './family';
+import { createPageForEachLayout } from './family';
 import { createRecordDocumentationTables, type Table } from './tables';
 
 /** The content of a gallery page. */
@@ -102,7 +102,7 @@ async function loadComponentPage(name: string): Promise<GalleryPage | undefined>
 async function loadFamilyPage(family: string): Promise<GalleryPage> {
   const members = components.filter((component) => component.family === family);
   const descriptions = await Promise.all(members.map(({ load }) => load()));
-  const examples = createPageForEachSurrounding(descriptions.map(({ examples }) => examples));
+  const examples = createPageForEachLayout(descriptions.map(({ examples }) => examples));
   await loadVisibleThenUnseenComponents({ components: registry }, examples);
   return { examples, tables: [], isFamily: true };
 }

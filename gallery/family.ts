@@ -38,7 +38,7 @@ export const rootElementChanges: Readonly<Record<string, (root: HTMLElement) => 
  * Creates one page for each typical layout, such as narrow tiles or a tray. Each page shows all examples in `files`,
  * except those that are whole pages.
  */
-export function createPageForEachSurrounding(files: readonly Examples[]): Readonly<Record<string, PageDocument>> {
+export function createPageForEachLayout(files: readonly Examples[]): Readonly<Record<string, PageDocument>> {
   const examples = files
     .flatMap((file) => Object.values(file))
     .flatMap((example) => ('body' in example ? [] : example));

@@ -23,8 +23,8 @@ function Themed({ children }: { children: ReactNode }): ReactNode {
 
 /**
  * Renders the page of a component, an action or a chapter. A top-level `await` instead of this function would never
- * end: the built gallery has all modules in one file, and `loadGalleryPage` imports some of them, so the file would wait for
- * itself.
+ * end: the built gallery has all modules in one file, and `loadGalleryPage` imports some of them, so the file would wait
+ * for itself.
  */
 async function renderGalleryPage(name: string): Promise<void> {
   const galleryPage = await loadGalleryPage(name);

@@ -14,8 +14,8 @@ interface OpenExample {
 }
 
 /**
- * Opens an example as the app would open a page. State and nodes can change, but requests go to `onForegroundCall` instead of a
- * server.
+ * Opens an example as the app would open a page. State and nodes can change, but requests go to `onForegroundCall`
+ * instead of a server.
  */
 export function openExampleWithFakeServer(
   example: Examples[string],
