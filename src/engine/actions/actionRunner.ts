@@ -275,7 +275,8 @@ class ActionRun {
   }
 
   private showFormErrorsAndCreateCall(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
-    // The form adds its values to `inputValues`. `createCallAndExtendFutureRequests` reads them from there, so the form comes first.
+    // The form adds its values to `inputValues`. `createCallAndExtendFutureRequests` reads them from there, so the form
+    // comes first.
     const { hasShownErrors } = this.addFormValues();
     const call = this.createCallAndExtendFutureRequests(action, ownParameters);
     // The call is sent even if the form has errors, because the app can't tell whether the pressed button belongs to
@@ -289,8 +290,8 @@ class ActionRun {
    */
   private addFormValues(): { readonly hasShownErrors: boolean } {
     const { isFromForm, isAutomatic, input } = this.event;
-    // When the shopper submits a form, its fields may run actions of their own. By then, `form.submit` has already added
-    // the values and validated the form.
+    // When the shopper submits a form, its fields may run actions of their own. By then, `form.submit` has already
+    // added the values and validated the form.
     if (isFromForm) return { hasShownErrors: false };
     const isBeingFilledIn = input !== undefined;
     if (!isAutomatic) return this.page.form.submit(isBeingFilledIn);

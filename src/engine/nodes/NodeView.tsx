@@ -39,8 +39,8 @@ interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
 export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: ListProps): ReactNode {
   const isLong = useIsLongList(nodes, grows);
   const keys = useStableNodeKeys(nodes);
-  // A node with a template draws an inner list. With `rowsClass`, a long inner list groups its rows into boxes with this
-  // class. Where such boxes would leave gaps, the inner lists get no class, and draw their rows without boxes.
+  // A node with a template draws an inner list. With `rowsClass`, a long inner list groups its rows into boxes with
+  // this class. Where such boxes would leave gaps, the inner lists get no class, and draw their rows without boxes.
   const rowsClassOfInnerLists = canInnerListsHaveBoxes(nodes, columns) ? rowsClass : undefined;
   const views = useMemo(
     () =>

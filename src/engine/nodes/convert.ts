@@ -3,8 +3,8 @@ import { wrongTypeError } from '../../records/errors';
 import { formatWithoutQuotes, parseJsonOrThrow } from '../../records/values';
 
 /*
- * Type conversions for values whose type differs from the type of the property, such as "12" for a number. Documents and
- * the page's state contain such values.
+ * Type conversions for values whose type differs from the type of the property, such as "12" for a number. Documents
+ * and the page's state contain such values.
  */
 
 /** Creates a codec from a function that reads a value. The codec writes values unchanged. */

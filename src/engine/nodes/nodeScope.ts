@@ -99,7 +99,7 @@ export interface OpenedPage extends Pick<Overlay, 'id' | 'onClose'> {
   view(page: ShownPage): ReactNode;
 }
 
-/** What is needed to draw a page. */
+/** Everything that is needed to draw a page. */
 export interface ShownPage {
   readonly scope: NodeScope;
   readonly content: {

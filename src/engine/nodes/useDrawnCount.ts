@@ -162,8 +162,8 @@ const scrollingChecks = new WeakMap<Element, () => boolean>();
 
 /** Returns a function that tells whether the element is being scrolled. */
 function getScrollingCheck(scroller: Element): () => boolean {
-  const knownTracker = scrollingChecks.get(scroller);
-  if (knownTracker) return knownTracker;
+  const knownCheck = scrollingChecks.get(scroller);
+  if (knownCheck) return knownCheck;
   // A page that has just opened also counts as being scrolled. So only a few nodes are drawn at once, and the drawing
   // doesn't delay the first tap.
   let lastScrollTime = performance.now();

@@ -40,7 +40,8 @@ class StatesOfUndrawnNodes {
   }
 
   /**
-   * Releases the states of all nodes that have been drawn or removed, so that only those of `stillUndrawnNodes` are left.
+   * Releases the states of all nodes that have been drawn or removed, so that only those of `stillUndrawnNodes` are
+   * left.
    */
   releaseStatesOfAllNodesExcept(stillUndrawnNodes: readonly NodeDefinition[]): void {
     const stillUndrawn = new Set(stillUndrawnNodes);

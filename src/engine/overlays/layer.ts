@@ -29,7 +29,7 @@ export interface Overlay {
 export interface OpenOverlay extends Omit<Overlay, 'view' | 'onOpen'> {
   readonly id: string;
   readonly view: ReactNode;
-  /** What opened this overlay: a tap by the shopper, or a chain of automatic actions. */
+  /** The cause of this overlay: a tap by the shopper, or a chain of automatic actions. */
   readonly chain: CauseChain;
 }
 

@@ -226,8 +226,8 @@ export class ContextDataStore {
     // Remember the id, so that a late action of this page doesn't change the state of another page that has the same
     // id.
     this.endedIds.add(id);
-    // Remember the entries that controls have set. `restoreRemovedEntriesUnlessChangedSince` restores them when the controls are
-    // mounted again, for example when a tray reopens.
+    // Remember the entries that controls have set. `restoreRemovedEntriesUnlessChangedSince` restores them when the
+    // controls are mounted again, for example when a tray reopens.
     for (const entry of entriesSetByUserOrObservers.filter(({ edit }) => edit.isInputValue)) {
       const earlierEntries = this.removedEntriesByEdit.get(entry.edit) ?? [];
       this.removedEntriesByEdit.set(entry.edit, [...earlierEntries, entry]);

@@ -163,7 +163,7 @@ export class ContextState implements ValueHolder {
     return this.timeline.mayDocumentReplaceCurrentValue(context, currentSource, !isRepeated);
   }
 
-  /** The entries that the shopper has set, with the data that is needed to restore them later. */
+  /** The entries that the shopper or an observer has set, with the data that is needed to restore them later. */
   get entriesSetByUserOrObservers(): readonly EntrySetByUser[] {
     const { id } = this;
     return [...this.shared.entries].flatMap(([path, { value, source }]) =>
@@ -288,8 +288,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Applies a value from a response that is older than the shopper's latest edit. The value is only shown if the backend
-   * refuses that edit.
+   * Applies a value from a response that is older than the shopper's latest edit. The value is only shown if the
+   * backend refuses that edit.
    */
   applyOlderValue(path: string, value: unknown, source: Source): void {
     this.storeForRollBack(path, value, source);

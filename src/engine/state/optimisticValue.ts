@@ -58,9 +58,10 @@ function findValueToRestore<T>(edit: Edit, current: OptimisticValue<T>): Optimis
 }
 
 /**
- * Whether the shopper replaced this value before any request contained it. Example: a slider passes $5 on its way to $8.
- * If the backend refuses $8, the slider returns to the value from before $5. But if an order was sent while the slider
- * was at $5, the backend knows $5. A later document may then repeat $5, so the app must still remember this value.
+ * Whether the shopper replaced this value before any request contained it. Example: a slider passes $5 on its way to
+ * $8. If the backend refuses $8, the slider returns to the value from before $5. But if an order was sent while the
+ * slider was at $5, the backend knows $5. A later document may then repeat $5, so the app must still remember this
+ * value.
  */
 function wasNeverSent(source: Source | undefined): boolean {
   return source instanceof Edit && source.wasReplacedBeforeOwnRequest && !source.includingCall;

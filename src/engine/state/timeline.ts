@@ -285,8 +285,8 @@ export class RoundTrip {
    * know the value, for example from an order that contained it.
    */
   private mayReplaceEditWithoutOwnCall(edit: Edit): boolean {
-    // The backend doesn't store search texts and filters, even if an order contains them. So this response only reflects
-    // the edit if the request that it answers contained the new search text or filter.
+    // The backend doesn't store search texts and filters, even if an order contains them. So this response only
+    // reflects the edit if the request that it answers contained the new search text or filter.
     if (edit.hasStartedSearch) return this.reflectsSearchesUntil >= edit.createdAt;
     // If an observer has calculated the value, check the change from which the value was calculated. Example: if the
     // response contains the new amount, it also contains the new total.
@@ -313,8 +313,8 @@ export class RoundTrip {
 
   /**
    * Whether this response is newer than `other`, judged by when both requests were sent and answered. Usually, the
-   * response to the later request is newer, even if it arrives first. Exception: a response that may lack a change, such
-   * as a new product in the cart, counts as older than the response to that change.
+   * response to the later request is newer, even if it arrives first. Exception: a response that may lack a change,
+   * such as a new product in the cart, counts as older than the response to that change.
    */
   private reflectsLaterBackendStateThan(other: RoundTrip): boolean {
     if (other.isChange) return !this.mayMissChange(other);
