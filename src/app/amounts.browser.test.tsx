@@ -356,8 +356,7 @@ test.each<
     });
     const screen = await openTestShop(async ({ url, parameters }) => {
       if (!isOnline) return unansweredResult;
-      if (url === 'showOrPostpone')
-        return { ...emptyResult, partialUpdates: [{ targetNodeId: 'cola', widget: row() }] };
+      if (url === 'show') return { ...emptyResult, partialUpdates: [{ targetNodeId: 'cola', widget: row() }] };
       if (url !== 'set')
         return {
           ...emptyResult,

@@ -84,13 +84,13 @@ test('loads a chunk again until that succeeds, unless a new release has removed 
   await vi.advanceTimersByTimeAsync(60_000);
   expect(await words).toBe('part');
   responses[`/${file('old')}`] = [missing, missing];
-  const old = retryWhileCodeFailsToLoad(() => loadChunk(run, [file('old')])).catch((error) => error.again);
+  const old = retryWhileCodeFailsToLoad(() => loadChunk(run, [file('old')])).catch((error) => error.retry);
   await vi.advanceTimersByTimeAsync(1000);
   expect(await old).toBeUndefined();
   expect(run).toHaveBeenCalledOnce();
 });
 
-test('runWithLoadingState reports a slow chunk, but no quick one and none of another caller', async () => {
+test('watchChunkLoading reports a slow chunk, but no quick one and none of another caller', async () => {
   const changes: boolean[] = [];
   const onChange = (isLate: boolean) => void changes.push(isLate);
   responses[`/${file('other')}`] = [never];
