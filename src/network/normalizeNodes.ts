@@ -123,7 +123,8 @@ class UniqueKeys {
     }
     // All keys that were tried get the same next key. Otherwise the loop would try all of them again for the next node,
     // and a page with thousands of equal keys would load very slowly.
-    for (const key of [...usedKeys, freeKey]) this.nextKeys.set(key, nextKeyAfter(freeKey));
+    const keyAfterFreeKey = nextKeyAfter(freeKey);
+    for (const key of [...usedKeys, freeKey]) this.nextKeys.set(key, keyAfterFreeKey);
     return freeKey;
   }
 }
