@@ -53,8 +53,8 @@ function listenToVisibility(app: AppServices, pages: OpenPages, queue: CallQueue
 function pauseApp(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { currentPage: topPage } = app.navigation;
   if (topPage) storeScrollPositionOfTopPage(topPage.id);
-  // This adds the typed texts to the queue, where they replace older texts of the same fields. The next line sends the
-  // whole queue at once, so an older text could otherwise arrive last.
+  // The pages add the typed texts to the queue, where they replace older texts of the same fields. The next line sends
+  // the whole queue at once, so an older text could otherwise arrive last.
   pages.sendChangesAndRunLifecycleActions('onAppPaused');
   queue.setAppInBackgroundAndSendReady(true);
   // If the shopper comes back, the queue still has all unconfirmed changes, so the stored copy is deleted.

@@ -24,7 +24,7 @@ export async function enableOfflineStartAndUpdates(): Promise<void> {
   await serviceWorker.register('/service-worker.js');
   // Without a network, the check for a new version fails. It is repeated at the next start.
   updateServiceWorker().catch(() => {});
-  // This tells the service worker which build has started, so that it doesn't delete the files of this build.
+  // The message tells the service worker which build has started, so that the files of this build aren't deleted.
   const { active } = await serviceWorker.ready;
   active?.postMessage(createStartMessage());
 }

@@ -20,7 +20,7 @@ afterEach(() => void vi.useRealTimers());
 
 type Values = Readonly<Record<string, string>>;
 
-/** What the shopper can search for. A page begins with the first value of each. */
+/** The values that the shopper can search for. A page begins with the first value of each list. */
 const choices = { words: ['', 'fern', 'rose'], order: ['name', 'price', 'new'], size: ['all', 'small', 'large'] };
 type Name = keyof typeof choices;
 const names = Object.keys(choices) as Name[];
@@ -31,7 +31,7 @@ function column(nodeId: string, ...children: object[]) {
   return { type: 'column', parameters: { nodeId, children } };
 }
 
-/** What the shop returns after a search: new lists, or a page whose controls show what was searched for. */
+/** The responses that a shop can give to a search: new lists, or a page whose controls show what was searched for. */
 const responseTypes = ['lists', 'page', 'parameters'] as const;
 
 /**

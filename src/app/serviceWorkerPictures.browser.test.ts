@@ -5,7 +5,7 @@ import { getPicture } from './serviceWorkerPictures';
 const day = 24 * 60 * 60 * 1000;
 const image = (body = 'lime', status = 200) => new Response(body, { status, headers: { 'content-type': 'image/png' } });
 
-/** What a host returns for a request that may read the picture, and for one that may only display it. */
+/** The responses of a host to a request that may read the picture, and to one that may only display it. */
 interface Host {
   readonly read: () => Response;
   readonly show?: () => Response;

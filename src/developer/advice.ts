@@ -55,7 +55,7 @@ const heightLimitingKeys = ['height', 'constraints', 'aspectRatio', 'bottom', 't
 /** Keys in responses and actions whose value is the route of a page to open. */
 const keysWithRoutes = ['goTo', 'openPageSuccess', 'openPageFail', 'openPageUnsure', 'openPageFinish'];
 
-/** What is known about an object from its position in a response. */
+/** The facts about an object that follow from its position in a response. */
 interface Place {
   /** Whether the object is inside an element that may limit the height of its content. */
   readonly isHeightLimited: boolean;

@@ -35,7 +35,7 @@ export interface Device {
   readonly systemVersion: typeof systemVersion;
   readonly openExternally: typeof openInNewTabOrHere;
   readonly openAppStore: typeof openAppStore;
-  /** Opens another site in the same tab, for example to sign in. `goBackPastVisitedSite` returns to the app's page. */
+  /** Opens another site in the same tab, for example to sign in. `goBackToApp` returns to the app's page. */
   readonly visitSite: (address: string) => Promise<boolean>;
   readonly goBackToApp: () => Promise<void>;
   readonly setDocumentLanguage: typeof setDocumentLanguageAndDirection;

@@ -167,8 +167,8 @@ export class ShopDocumentBuilder {
   ) {}
 
   /**
-   * Builds the document of a page. `searchValues` are the values of the search controls, and `idempotencyKeyOfAddButton` is the
-   * idempotency key that a press of the "Add" button sends.
+   * Builds the document of a page. `searchValues` are the values of the search controls, and
+   * `idempotencyKeyOfAddButton` is the idempotency key that a press of the "Add" button sends.
    */
   buildPageDocument(path: string, searchValues: Values, idempotencyKeyOfAddButton: number): JsonMap {
     const controlNames = this.omitSoldOutProduct(controlNamesByPath[this.kind.pages][path] ?? []);
@@ -309,7 +309,7 @@ export class ShopDocumentBuilder {
 
   /**
    * Builds the part of a quantity picker's action that changes the page's state: it sets the new amount and calculates
-   * the totals, so that the page shows both before the shop has responded. `pricePerPiece` is the price of one piece.
+   * the totals, so that the page shows both before the shop has responded. `price` is the price of one piece.
    */
   private buildStateChangesOnNewAmount(productName: string, price: string | undefined): JsonMap {
     const { calculates } = this.kind;

@@ -1,6 +1,5 @@
 import { combineCleanups } from '../../engine/state/listeners';
 import { runWhenVisible } from '../../platform/runWhenVisible';
-
 import type { Messages, Notice } from '../../services/messages/messages';
 import type { Order } from './shopperMemory';
 import type { Client, SimulatedShop } from './simulatedShop';

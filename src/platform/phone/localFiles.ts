@@ -59,7 +59,8 @@ export const localFiles = {
     const documents = await openFolder();
     for await (const name of documents.keys()) {
       // A file can't be deleted while it is being downloaded. This error can be ignored: the download was aborted
-      // above, and `saveOrThrowIfInvalid` deletes the empty file. Any other error is thrown, because the file still has content.
+      // above, and `saveOrThrowIfInvalid` deletes the empty file. Any other error is thrown, because the file still has
+      // content.
       await documents.removeEntry(name).catch(async (error) => {
         if (await findFile(name)) throw error;
       });
