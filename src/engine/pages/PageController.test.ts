@@ -346,11 +346,11 @@ test('sends a location once for a double tap on “Confirm”, and again when th
   expect(sent()).toMatchObject([['/place', place]]);
 });
 
-const cartWith = (total: string, key: string, inBar = total) => {
+const cartWith = (total: string, key: string | number, inBar = total) => {
   const onTap = {
     type: 'post',
     url: '/api/order',
-    parameters: { key, openPageSuccess: `/payment?key=${key}&by=card` },
+    parameters: { key, openPageSuccess: `/payment?key=${key}&by=card&back=/cart?key=${key}` },
   };
   return {
     body: [
@@ -364,6 +364,7 @@ test.each([
   ['the same total', cartWith('$2', 'a'), cartWith('$2', 'b'), 'done'],
   ['another total', cartWith('$2', 'a'), cartWith('$6', 'b'), 'outdated'],
   ['a key that begins like another parameter', cartWith('$2', 'c'), cartWith('$2', 'b'), 'done'],
+  ['a key that is a number', cartWith('$2', 1), cartWith('$2', 2), 'done'],
   ['another sum in the bar', cartWith('$2', 'a', '$2'), cartWith('$2', 'b', '$6'), 'done'],
 ])('holds back an order from an outdated page until the page has reloaded with %s', async (...row) => {
   const [, before, now, outcome] = row;

@@ -169,7 +169,10 @@ function omitKeysAndIds(node: JsonMap): JsonMap {
  * versions of a page. Without the key, the same button has the same URL in both versions, so it is recognized.
  */
 function removeKeyFromUrl(text: string, key: unknown): string {
-  return text.replace(/=([^&#]*)/g, (parameter, value) => (value === key ? '=' : parameter));
+  return text.replaceAll(`=${key}`, (match, start: number) => {
+    const isWholeValue = /^([&#]|$)/.test(text.slice(start + match.length));
+    return isWholeValue ? '=' : match;
+  });
 }
 
 /** Whether `part`, or anything nested inside it, equals `wanted`. */
