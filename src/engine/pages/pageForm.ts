@@ -83,7 +83,11 @@ export class PageForm {
    * can be called for automatic requests while the shopper is still filling in the form.
    */
   addValuesUnlessBlocked(): void {
-    if (canBeSentDespite(this.findInvalidFields())) for (const field of this.fields) field.addValueToRequest();
+    if (canBeSentDespite(this.findInvalidFields())) this.addValues();
+  }
+
+  private addValues(): void {
+    for (const field of this.fields) field.addValueToRequest();
   }
 
   /**
@@ -95,8 +99,9 @@ export class PageForm {
    */
   submit(isBeingFilledIn: boolean): { readonly hasShownErrors: boolean } {
     const invalidFields = this.findInvalidFields();
-    this.addValuesUnlessBlocked();
-    this.runFieldActions(canBeSentDespite(invalidFields));
+    const canBeSent = canBeSentDespite(invalidFields);
+    if (canBeSent) this.addValues();
+    this.runFieldActions(canBeSent);
     const mustShowErrors = invalidFields.length > 0 && !isBeingFilledIn && this.isPressOutsideFields();
     if (mustShowErrors) showErrorsAndFocusFirst(invalidFields);
     return { hasShownErrors: mustShowErrors };
