@@ -8,7 +8,7 @@ import { RoundTrip, type Source } from '../state/timeline';
 import type { PageContent } from './PageContent';
 
 /**
- * What to do with a search after the page has changed:
+ * The next step for a search after the page has changed:
  *
  * - "repeat": the page has lost the results of the search, and the shopper still wants them.
  * - "forget": the shopper no longer wants the results, so the search is never repeated.
@@ -139,9 +139,9 @@ export class Refetcher {
 
   /** Call this when the network may be back. Repeats failed searches and failed requests for parts of the page. */
   repeatFailedSearchesAndParts(): void {
-    // This also repeats searches that were replaced by a newer one: if the backend has refused the newer search, the
-    // control has returned to the earlier value, and the page needs the earlier results. `repeatSearches` leaves out
-    // all searches whose value is no longer in the control.
+    // Also repeat searches that were replaced by a newer one: if the backend has refused the newer search, the control
+    // has returned to the earlier value, and the page needs the earlier results. `repeatSearches` leaves out all
+    // searches whose value is no longer in the control.
     void this.repeatSearches(this.searches.filter(isReplacedOrFailedWithoutContent));
     // Retry only the failed parts that belong to the current page. If a new page has arrived since the failure, it has
     // already requested its own parts.

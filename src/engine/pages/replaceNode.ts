@@ -159,6 +159,6 @@ const typesOfActionsOnly: ReadonlySet<unknown> = new Set(actionTypes.filter((typ
  * Whether an object in a document is an action. An action has its `url` next to `parameters`, a component has it inside
  * `parameters`.
  */
-export function isActionDocument({ type, url }: JsonMap): boolean {
+function isActionDocument({ type, url }: JsonMap): boolean {
   return url !== undefined || typesOfActionsOnly.has(type);
 }
