@@ -189,7 +189,9 @@ export class AmountPicker implements PageInput {
    * afford.
    */
   private updatePointsAndGroupLimit(product: Product): void {
-    if (this.listedProduct) this.surroundings.list?.setPointPriceAndGroupLimit(this.listedProduct, product);
+    // Points and groups only exist in a list.
+    if (!this.listedProduct) return;
+    this.surroundings.list?.setPointPriceAndGroupLimit(this.listedProduct, product);
     this.updateViewStateAndNotify();
   }
 

@@ -275,10 +275,10 @@ class ActionRun {
   }
 
   private showFormErrorsAndCreateCall(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
-    // The form adds its values to `inputValues`. `createCallAndExtendFutureRequests` reads them from there, so the form
+    // The form adds its values to `inputValues`. `createCallAndExtendLaterRequests` reads them from there, so the form
     // comes first.
     const { hasShownErrors } = this.addFormValues();
-    const call = this.createCallAndExtendFutureRequests(action, ownParameters);
+    const call = this.createCallAndExtendLaterRequests(action, ownParameters);
     // The call is sent even if the form has errors, because the app can't tell whether the pressed button belongs to
     // the form. But no placeholder is shown: it would cover the field that the shopper has to correct.
     return hasShownErrors ? { ...call, skeleton: '' } : call;
@@ -304,7 +304,7 @@ class ActionRun {
    * Creates the call of an action. If the action also sends entries of the page's states, later requests of the page
    * send these entries, too.
    */
-  private createCallAndExtendFutureRequests(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
+  private createCallAndExtendLaterRequests(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
     const { control, callbacks, retry, layer } = this.event;
     const call = createCallAndExtendLaterRequests(
       action,
