@@ -1,4 +1,4 @@
-import { randomUuid } from '../platform/randomId';
+import { randomUuid } from '../platform/randomUuid';
 import { delay } from '../platform/timeLimits';
 import { listOf, mapOf, required, text } from '../records/codecs';
 import { nested, type RecordOf, record } from '../records/record';

@@ -31,7 +31,7 @@ import { AppLifecycle } from '../services/start/appLifecycle';
 import { readStartPageForCurrentOwner } from '../services/start/storedFirstPage';
 import type { BaseServices } from './baseServices';
 import { getOfflineOrLoadingFailureText } from './errorPage';
-import { listenToSystemEvents } from './listenToAppEvents';
+import { listenToSystemEvents } from './listenToSystemEvents';
 import { OpenPages } from './openPages';
 import { readScrollPosition } from './storedScrollPosition';
 import { followSessionAndLocaleOfOtherTabs } from './syncWithOtherTabs';

@@ -1,4 +1,4 @@
-import { randomUuid } from '../platform/randomId';
+import { randomUuid } from '../platform/randomUuid';
 import { signInResponseKey } from '../platform/settings';
 import { loadStoredTemplates } from '../services/actions/resources';
 import { bannerPausedKey } from '../services/consent/permissions';

@@ -1,4 +1,4 @@
-import { findPageScrollerInside } from '../engine/pages/findPageScroller';
+import { findPageScrollerInside } from '../engine/pages/findPageScrollerInside';
 import { tabKeyValueStore } from '../platform/keyValueStore';
 
 const scrollPositionKey = 'place';

@@ -4,7 +4,7 @@ import type { CallQueue } from '../engine/actions/callQueue';
 import { emptyResult } from '../engine/actions/response';
 import type { Device } from '../platform/device';
 import { isRecent } from '../platform/isRecent';
-import { randomUuid } from '../platform/randomId';
+import { randomUuid } from '../platform/randomUuid';
 import { runWhenVisible } from '../platform/runWhenVisible';
 import { readValuesIdentifyingShopperAndStore } from '../platform/settings';
 import { applyCallResult, createUnansweredOrderMessage } from '../services/actions/applyCallResult';

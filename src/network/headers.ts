@@ -1,4 +1,4 @@
-import { randomUuid } from '../platform/randomId';
+import { randomUuid } from '../platform/randomUuid';
 import { getInstallationId } from '../platform/settings';
 import type { NetworkDependencies, OutgoingRequest } from './dependencies';
 import { isSecureOwnBackend } from './ownBackend';

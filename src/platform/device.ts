@@ -8,7 +8,7 @@ import { runWheneverHiddenIncludingNow } from './onHidden';
 import { openAppStore, openInNewTabOrHere } from './openExternally';
 import type { Phone } from './phone/phone';
 import { createEncryptedOrMemoryStore, type SecretStore } from './secretStore';
-import { fetchTranslationsOrEmptyIf404 } from './texts/fetchTranslations';
+import { fetchTranslationsOrEmptyIf404 } from './texts/fetchTranslationsOrEmptyIf404';
 import { withLock } from './withLock';
 
 /**

@@ -1,6 +1,6 @@
 import { parseJsonOrThrow } from '../records/values';
 import type { KeyValueStore } from './keyValueStore';
-import { randomUuid } from './randomId';
+import { randomUuid } from './randomUuid';
 
 /**
  * Keys and readers of settings that several parts of the app use. Settings whose key begins with "persistent:" stay

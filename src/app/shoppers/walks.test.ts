@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { fakeBrowserAndTimeInEachTest } from './setUpFakeBrowser';
 import { shopperKinds } from './shopperKinds';
-import { testAppWithSimulatedShopper } from './simulateShopper';
+import { testAppWithSimulatedShopper } from './testAppWithSimulatedShopper';
 
 /*
  * Random shoppers use the engine with fake timers and without a browser, more than a hundred of them each second. They

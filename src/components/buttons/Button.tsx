@@ -1,6 +1,6 @@
+import { buildUrlIfBundledAssetPath } from '../../design/buildUrlIfBundledAssetPath';
 import { cssClass } from '../../design/cssClass';
 import { buttonElevation, buttonIconType, size, socialIcon } from '../../design/enumerations';
-import { buildUrlIfBundledAssetPath } from '../../design/findBundledAssetUrl';
 import { ButtonStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
 import { type ColorToken, color } from '../../design/tokens';

@@ -19,7 +19,7 @@ import { FieldBox } from '../fields/FieldBox';
 import { controlAttributes, FieldFrame } from '../fields/FieldFrame';
 import { handleEnterKey } from '../fields/keyboard';
 import { Text } from '../text/Text';
-import { useDelayedSendThroughOutbox } from '../useDebouncedSend';
+import { useDelayedSendThroughOutbox } from '../useDelayedSendThroughOutbox';
 import { useInput } from '../useInput';
 import css from './slider.module.css';
 import { useFormValue } from './useFormValue';

@@ -3,7 +3,7 @@ import { partName } from '../../engine/nodes/partName';
 import css from './Calendar.module.css';
 import type { ChosenDays, DayLimits } from './chosenDays';
 import { type DaysSince1970, toUtcDate } from './day';
-import { formatDayAsCapitalizedTitle } from './formatDay';
+import { formatDayAsCapitalizedTitle } from './formatDayAsCapitalizedTitle';
 import type { Period } from './periods';
 import type { CalendarState, DayEvent } from './useCalendarState';
 import type { DayClasses, DayState, MarkerState } from './useDayClasses';

@@ -7,7 +7,7 @@ import { partName } from '../../engine/nodes/partName';
 import { IconButton } from '../buttons/IconButton';
 import { Text } from '../text/Text';
 import css from './Calendar.module.css';
-import { formatDayAsCapitalizedTitle } from './formatDay';
+import { formatDayAsCapitalizedTitle } from './formatDayAsCapitalizedTitle';
 
 interface NeighborPeriod {
   /**

@@ -10,7 +10,7 @@ import { ariaAttributes } from '../ariaRole';
 import { IconButton } from '../buttons/IconButton';
 import { Text } from '../text/Text';
 import { type ChosenDays, moveChosenDay } from './chosenDays';
-import { formatDayAsCapitalizedTitle } from './formatDay';
+import { formatDayAsCapitalizedTitle } from './formatDayAsCapitalizedTitle';
 import css from './SelectedDayStepper.module.css';
 import type { CalendarState } from './useCalendarState';
 

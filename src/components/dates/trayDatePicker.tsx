@@ -8,7 +8,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { normalizeTagOrUseDocumentLanguage } from '../../platform/resolveLanguageTag';
+import { normalizeTagOrUseDocumentLanguage } from '../../platform/normalizeTagOrUseDocumentLanguage';
 import { listWithGapsOf, requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { PressAreaIgnoringInnerButtons } from '../overlays/PressAreaIgnoringInnerButtons';

@@ -18,7 +18,7 @@ import css from './inputText.module.css';
 import { handleEnterKey, keyboardAttributes, toEnterKeyHint } from './keyboard';
 import { chooseInputComponent, olderInputText } from './olderInputText';
 import type { TextFieldModel, TextRules } from './textFieldModel';
-import { useFieldInFormRequestsAndState } from './useTextField';
+import { useFieldInFormRequestsAndState } from './useFieldInFormRequestsAndState';
 
 type Properties = Resolved<RecordOf<typeof InputTextDefinition>>;
 

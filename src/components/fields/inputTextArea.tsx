@@ -28,7 +28,7 @@ import { splitIntoCharacters } from './formatters';
 import css from './inputTextArea.module.css';
 import { keyboardAttributes } from './keyboard';
 import type { TextFieldModel } from './textFieldModel';
-import { useFieldInFormRequestsAndState } from './useTextField';
+import { useFieldInFormRequestsAndState } from './useFieldInFormRequestsAndState';
 
 const InputTextAreaStyleOverrides = record('InputTextAreaStyleOverrides', {
   inputTextAreaLabelTextErrorFontFamily: bound.oneOf(fontFamily)(),

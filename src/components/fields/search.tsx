@@ -16,14 +16,14 @@ import { nested, type RecordOf, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { convertOlder } from '../convertOlder';
 import { Icon, IconDefinition } from '../pictures/Icon';
-import { useDelayedSendThroughOutbox } from '../useDebouncedSend';
+import { useDelayedSendThroughOutbox } from '../useDelayedSendThroughOutbox';
 import { useInput } from '../useInput';
 import { TextFieldProperties } from './definitions';
 import { FieldBox } from './FieldBox';
 import { controlAttributes, FieldFrame } from './FieldFrame';
 import { isEnterOutsideSuggestions } from './keyboard';
 import css from './search.module.css';
-import { useFieldInFormRequestsAndState } from './useTextField';
+import { useFieldInFormRequestsAndState } from './useFieldInFormRequestsAndState';
 
 /** A category that shoppers can search in, such as "Products" or "Shops". */
 const SearchOption = record('SearchOption', {

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
+import { buildUrlIfBundledAssetPath } from '../../design/buildUrlIfBundledAssetPath';
 import { cssClass } from '../../design/cssClass';
-import { buildUrlIfBundledAssetPath } from '../../design/findBundledAssetUrl';
 import { MapsPinStyle } from '../../design/styles/maps';
 import { useStyle, useThemeMode } from '../../design/ThemeScope';
 import type { Self } from '../../engine/nodes/component';

@@ -16,7 +16,7 @@ interface CollapsingHeaderProps {
   readonly snap: boolean;
   /**
    * Whether the header grows when the page is pulled down. If so, the header gets the attribute `data-stretch`, by
-   * which `enablePullToRefresh` finds it.
+   * which `createPullToRefresh` finds it.
    */
   readonly stretch: boolean;
   /** Content behind the header, such as an image. It disappears while the header collapses. */

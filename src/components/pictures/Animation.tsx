@@ -119,5 +119,5 @@ function useReportAnimationError({ path, testId }: AnimationProps): (error: Erro
 async function loadAnimation(path: string, packageName: string | undefined, signal: AbortSignal) {
   const source = resolvePictureSource(path, packageName);
   if (!source) throw new Error('its URL is not allowed');
-  return Promise.all([import('./playAnimation'), fetch(source.url, { signal })]);
+  return Promise.all([import('./loadAndStartAnimation'), fetch(source.url, { signal })]);
 }

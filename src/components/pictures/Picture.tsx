@@ -1,7 +1,7 @@
 import { type ReactNode, use, useCallback, useEffect, useEffectEvent, useState } from 'react';
+import { buildUrlIfBundledAssetPath } from '../../design/buildUrlIfBundledAssetPath';
 import { cssClass } from '../../design/cssClass';
 import type { imageFill } from '../../design/enumerations';
-import { buildUrlIfBundledAssetPath } from '../../design/findBundledAssetUrl';
 import { ImageStyle, NoImagePlaceHolderStyle } from '../../design/styles/pictures';
 import { useStyle } from '../../design/ThemeScope';
 import { NodeScopeContext } from '../../engine/nodes/nodeScope';

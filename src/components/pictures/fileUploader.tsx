@@ -1,5 +1,5 @@
+import { buildUrlIfBundledAssetPath } from '../../design/buildUrlIfBundledAssetPath';
 import { cssClass } from '../../design/cssClass';
-import { buildUrlIfBundledAssetPath } from '../../design/findBundledAssetUrl';
 import { FileUploaderStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
 import { textStyleOfPart } from '../../design/textStyleOfPart';

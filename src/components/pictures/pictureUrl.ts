@@ -1,4 +1,4 @@
-import { buildUrlIfBundledAssetPath } from '../../design/findBundledAssetUrl';
+import { buildUrlIfBundledAssetPath } from '../../design/buildUrlIfBundledAssetPath';
 import { parseUrl } from '../../records/url';
 
 export interface PictureSource {

@@ -11,7 +11,7 @@ import { cssClass } from '../../design/cssClass';
 import { QuantifierStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
-import { announceToScreenReadersDebounced } from '../../platform/announceToScreenReaders';
+import { announceToScreenReadersDebounced } from '../../platform/announceToScreenReadersDebounced';
 import { appText } from '../../platform/texts/appText';
 import { IconButton } from '../buttons/IconButton';
 import { formatWhileTyping } from '../fields/formatWhileTyping';

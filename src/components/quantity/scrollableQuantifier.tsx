@@ -13,7 +13,7 @@ import { ScrollableQuantifierDefinition } from './definitions';
 import { NumberModel } from './numberModel';
 import css from './scrollableQuantifier.module.css';
 import { useRememberedPickerModel } from './usePickerModel';
-import { useVirtualizedScrollStrip } from './useScrollStrip';
+import { useVirtualizedScrollStrip } from './useVirtualizedScrollStrip';
 
 /**
  * The maximum count of numbers in the strip. With more numbers, the strip would be too long for browsers to lay out.

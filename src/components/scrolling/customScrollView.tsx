@@ -4,7 +4,7 @@ import { component } from '../../engine/nodes/component';
 import { bound, knownNameOf } from '../../engine/nodes/fields';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { header, nodes } from '../../engine/nodes/node';
-import { createPullToRefresh } from '../../engine/pages/enablePullToRefresh';
+import { createPullToRefresh } from '../../engine/pages/createPullToRefresh';
 import { PullToRefresh } from '../../engine/pages/PullToRefresh';
 import { useMovePullToRefreshHere } from '../../engine/pages/usePullToRefresh';
 import { boolean, required, text } from '../../records/codecs';

@@ -9,7 +9,7 @@ import {
   type DrawnComponent,
   type ViewProps,
 } from './componentRegistry';
-import type { LoadingCode } from './createSharedLoader';
+import type { LoadingCode } from './createSharedLoaderWithBackgroundRetries';
 import { type ItemGroup, ItemGroups } from './itemGroups';
 import { LoadingPart, MissingPart } from './MissingPart';
 import { getReadErrors, isInvalidNodePlaceholder, type NodeDefinition, nodes } from './node';

@@ -1,7 +1,7 @@
 import type { ReactNode, ComponentType as ReactType } from 'react';
 import type { JsonMap, Report } from '../../records/codecs';
 import { copyWith, type Fields, type RecordOf, type RecordType } from '../../records/record';
-import { createSharedLoaderWithBackgroundRetries, type LoadingCode } from './createSharedLoader';
+import { createSharedLoaderWithBackgroundRetries, type LoadingCode } from './createSharedLoaderWithBackgroundRetries';
 import type { header, NodeDefinition } from './node';
 import { type OlderForm, readWithOlderForm } from './readWithOlderForm';
 import { replaceEachTemplateWithFilledCopies, type StoredTemplate } from './templates';

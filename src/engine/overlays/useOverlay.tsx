@@ -1,7 +1,7 @@
 import { type ReactNode, use, useLayoutEffect, useMemo, useSyncExternalStore } from 'react';
 import { createPortal } from 'react-dom';
 import { useThemeClassForOverlays } from '../../design/ThemeScope';
-import { randomUuid } from '../../platform/randomId';
+import { randomUuid } from '../../platform/randomUuid';
 import { useNodeScope } from '../nodes/component';
 import type { ComponentMemory } from '../nodes/componentMemory';
 import { createScopeForLayer, type NodeScope, NodeScopeContext } from '../nodes/nodeScope';

@@ -6,7 +6,7 @@ import type { ColorToken } from '../../design/tokens';
 import { appText } from '../../platform/texts/appText';
 import { NodeView } from '../nodes/NodeView';
 import { NodeDefinition } from '../nodes/node';
-import { createPullToRefresh } from './enablePullToRefresh';
+import { createPullToRefresh } from './createPullToRefresh';
 import css from './PullToRefresh.module.css';
 
 const spinner = NodeDefinition.read({ type: 'loadingSpinner', parameters: { size: 'large', scheme: 'onLight' } });

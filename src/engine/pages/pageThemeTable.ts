@@ -1,5 +1,8 @@
 import type { ThemeDataOverride } from '../../design/themeDocument';
-import { createSharedLoaderWithBackgroundRetries, type LoadingCode } from '../nodes/createSharedLoader';
+import {
+  createSharedLoaderWithBackgroundRetries,
+  type LoadingCode,
+} from '../nodes/createSharedLoaderWithBackgroundRetries';
 
 let table: typeof ThemeDataOverride | undefined;
 

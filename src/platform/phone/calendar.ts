@@ -1,5 +1,5 @@
 import { appInfo } from '../appInfo';
-import { randomUuid } from '../randomId';
+import { randomUuid } from '../randomUuid';
 import { saveToDownloads } from './saveToDownloads';
 
 interface CalendarEvent {

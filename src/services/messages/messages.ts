@@ -4,7 +4,7 @@ import type { ActionItem, ButtonItem, OverlayMessage } from '../../engine/action
 import type { Layer } from '../../engine/overlays/layer';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { currentLogicalTime } from '../../engine/state/timeline';
-import { randomUuid } from '../../platform/randomId';
+import { randomUuid } from '../../platform/randomUuid';
 import { appText } from '../../platform/texts/appText';
 import { deepEqual } from '../../records/values';
 import { type Navigation, waitForChange } from '../navigation/navigation';

@@ -3,7 +3,7 @@ import { CauseChain } from '../../engine/state/causeChain';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { Texts } from '../../network/dependencies';
 import { isRecent } from '../../platform/isRecent';
-import { randomUuid } from '../../platform/randomId';
+import { randomUuid } from '../../platform/randomUuid';
 import { timeLimits } from '../../platform/timeLimits';
 import { type JsonMap, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';

@@ -1,4 +1,4 @@
-import { randomUuid } from '../../platform/randomId';
+import { randomUuid } from '../../platform/randomUuid';
 import { isPurposeAllowedNow } from '../consent/permissions';
 import type { ConsentDependencies } from './dependencies';
 

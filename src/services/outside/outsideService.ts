@@ -1,4 +1,4 @@
-import { randomUuid } from '../../platform/randomId';
+import { randomUuid } from '../../platform/randomUuid';
 import { getInstallationId, readLocaleIfStored } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import { boolean, isMap, type JsonMap } from '../../records/codecs';

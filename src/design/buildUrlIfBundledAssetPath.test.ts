@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { buildUrlIfBundledAssetPath } from './findBundledAssetUrl';
+import { buildUrlIfBundledAssetPath } from './buildUrlIfBundledAssetPath';
 
 test.each([
   ['assets/maps/pinpoint_without_icon.png', 'trelliq_zuvo'],
